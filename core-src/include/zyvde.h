@@ -47,7 +47,7 @@ using MKConsole = sDEConsole;
 // One element of a stored document. A node owns its text, its children and the siblings that follow it.
 struct sDETreeRep {
     int name;      // string id of the element
-    wchar_t* text; // allocated with malloc; null when the element has no text
+    wchar_t* text; // owned by the node: read it, never free or replace it; null when the element has no text
     int reserved;
     int objectId;
     int kind; // 2 object, 1 attribute, 0 value
@@ -56,12 +56,13 @@ struct sDETreeRep {
     sDETreeRep* child;
 };
 
-// A sink of bytes; the record behind it may be longer.
+// A sink of bytes.
 struct sDEByteStream {
     void (*putBytes)(void* context, const void* bytes, int count);
     void* context;
 };
-struct sDEByteStreamToLocalFile;
+// A sink that ends in a file.
+struct sDEByteStreamToLocalFile : sDEByteStream {};
 
 // The data of query_accept_attribute.
 struct DEQueryAcceptAttribute {
