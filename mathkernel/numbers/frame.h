@@ -5,6 +5,7 @@
 #include "mk.h"
 #include "numbers/real.h"
 #include <memory>
+#include <optional>
 #include <sstream>
 #include <type_traits>
 #include <typeinfo>
@@ -59,6 +60,13 @@ template <class Body> auto guarded(Body body) noexcept
         else
             return Result(-1);
     }
+}
+
+// Writes the result of a construction when it is defined, and answers whether it is.
+template <class T> int assign(const std::optional<T>& result, T* output)
+{
+    if (result) *output = *result;
+    return result.has_value();
 }
 
 template <class T> int copyObject(const void* source, void* destination)
