@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <limits>
+#include <string_view>
 
 namespace mk {
 
@@ -59,6 +60,10 @@ inline bool areClose(double p, double q, int eps = Epsilon)
 // Appends the text of a number as documents store it. It depends on no locale, and every text reads back to the same
 // double.
 void serialize(std::wostream& out, double value);
+
+// The value of a text that has the form of a decimal number (digits, one point, an exponent): infinite when it is too
+// large for a double, 0 when it is too small; false for any other text.
+bool decimalValue(std::wstring_view text, double& value);
 
 // Reads a kernel text from left to right. Separators must stand exactly where they are expected; blanks are skipped
 // before numbers only. Whatever was read before a failure stays read.

@@ -1,0 +1,46 @@
+// Start-up and release of the library, and its version.
+
+#include "linear/topology.h"
+#include "numbers/approximation.h"
+#include "numbers/frame.h"
+
+namespace mk {
+
+// Where the kernel may report to its host; no operation does so yet.
+static sDEConsole* pConsole = nullptr;
+
+template <class Topology> static void createMissing(std::unique_ptr<const Topology>& topology)
+{
+    if (!topology) topology = std::make_unique<Topology>();
+}
+
+} // namespace mk
+
+int MKInitLibraryInternal(sDEConsole* console)
+{
+    if (!console) return -1;
+    return mk::guarded([&] {
+        mk::pConsole = console;
+        mk::initRealApproxTable();
+        mk::createMissing(mk::gLineTopology);
+        mk::createMissing(mk::gConicTopology);
+        mk::createMissing(mk::gPlaneTopology);
+        mk::createMissing(mk::gQuadricTopology);
+        return 1;
+    });
+}
+
+int MKFreeLibraryInternal()
+{
+    mk::gLineTopology.reset();
+    mk::gConicTopology.reset();
+    mk::gPlaneTopology.reset();
+    mk::gQuadricTopology.reset();
+    mk::freeRealApproxTable();
+    return 1;
+}
+
+int MKGetLibraryVersion()
+{
+    return 341;
+}
