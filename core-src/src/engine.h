@@ -6,12 +6,16 @@
 namespace de {
 
 extern sDEConsole Console;
+extern MKFunctionTable MKInstance;
 
 // The class registry: the root class, and the end of all classes.
 bool registerObjectClass();
 void clearClassTable();
 
-// Modules stay in memory, but their classes and names end with the engine.
+// Modules stay in memory, but the classes and names that they registered end with the engine.
 void forgetModuleRegistrations();
+
+// A library of the system: <directory>/<stem>-341.dylib. Of each wide character only the low byte counts.
+std::string libraryPath(const char* directory, std::string_view prefix, std::wstring_view name);
 
 } // namespace de

@@ -1,0 +1,160 @@
+#include "tree.h"
+
+#include "text.h"
+
+#include <cstdlib>
+#include <cwchar>
+#include <new>
+
+namespace de {
+
+namespace {
+
+wchar_t* ownText(sDETreeRep* node)
+{
+    return reinterpret_cast<wchar_t*>(node + 1);
+}
+
+// Copies the node alone, without what hangs on it.
+sDETreeRep* copyNode(const sDETreeRep* node)
+{
+    sDETreeRep* copy = createTreeRep(node->name, node->text);
+    if (!copy) throw std::bad_alloc();
+    copy->objectId = node->objectId;
+    copy->kind = node->kind;
+    return copy;
+}
+
+// The id that the text of an `id` element stands for; 0 when it can't be read. An empty text names nothing.
+int idFromText(const wchar_t* text, StringTable& strings)
+{
+    if (!text || !*text) return 0;
+    if (*text != L'%') return strings.getIndex(text, true);
+    int number = 0;
+    wcstoi(text + 1, nullptr, number);
+    return number > 0 ? -number : 0;
+}
+
+} // namespace
+
+sDETreeRep* createTreeRep(int name, const wchar_t* text)
+{
+    return createTreeRep(name, text, text ? std::wcslen(text) : 0);
+}
+
+sDETreeRep* createTreeRep(int name, const wchar_t* text, size_t length)
+{
+    const size_t textSize = text ? (length + 1) * sizeof(wchar_t) : 0;
+    void* memory = std::malloc(sizeof(sDETreeRep) + textSize);
+    if (!memory) return nullptr;
+    auto* node = new (memory) sDETreeRep{};
+    node->name = name;
+    if (text) {
+        node->text = ownText(node);
+        std::wmemcpy(node->text, text, length);
+        node->text[length] = 0;
+    }
+    return node;
+}
+
+// Children take their place in front of the siblings that follow their parent, so that the deepest tree needs no stack.
+void destroyTreeRep(sDETreeRep* node)
+{
+    while (node) {
+        sDETreeRep* next = node->next;
+        if (node->child) {
+            sDETreeRep* last = node->child;
+            while (last->next) last = last->next;
+            last->next = next;
+            next = node->child;
+        }
+        std::free(node);
+        node = next;
+    }
+}
+
+sDETreeRep* dup(const sDETreeRep* node, bool withSiblings)
+{
+    if (!node) return nullptr;
+    Tree first;
+    sDETreeRep* last = nullptr;
+    for (; node; node = withSiblings ? node->next : nullptr) {
+        sDETreeRep* copy = copyNode(node);
+        last ? last->next = copy : (first.reset(copy), copy);
+        last = copy;
+        copy->child = dup(node->child, true);
+    }
+    return first.release();
+}
+
+bool compare(const sDETreeRep* a, const sDETreeRep* b)
+{
+    for (; a && b && a != b; a = a->next, b = b->next) {
+        if (a->name != b->name || !a->text != !b->text) return false;
+        if (a->text && std::wcscmp(a->text, b->text) != 0) return false;
+        if (!compare(a->child, b->child)) return false;
+    }
+    return a == b;
+}
+
+void insertChild(sDETreeRep* parent, sDETreeRep* child)
+{
+    if (!parent || !child) return;
+    sDETreeRep* last = child;
+    while (last->next) last = last->next;
+    last->next = parent->child;
+    parent->child = child;
+}
+
+bool parseID(const sDETreeRep* node, StringTable& strings, int* id)
+{
+    if (!node || !id) return false;
+    const sDETreeRep* child = node->child;
+    while (child && child->name != names::id) child = child->next;
+    const wchar_t* text = child ? child->text : nullptr;
+    if (text && *text == L'%') {
+        int number = 0;
+        if (!wcstoi(text + 1, nullptr, number)) return false;
+    }
+    const bool none = text && std::wcscmp(text, L"*") == 0;
+    *id = none ? 0 : idFromText(text, strings);
+    return none || *id != 0;
+}
+
+void buildTreeRepMapID(const sDETreeRep* node, StringTable& strings, int* counter, std::map<int, int>& ids)
+{
+    if (!node) return;
+    if (node->name == names::id) {
+        const int id = idFromText(node->text, strings);
+        if (id != 0 && ids.try_emplace(id, *counter).second) --*counter;
+    }
+    for (const sDETreeRep* child = node->child; child; child = child->next)
+        buildTreeRepMapID(child, strings, counter, ids);
+}
+
+} // namespace de
+
+sDETreeRep* DECreateTreeRep(int name, const wchar_t* text)
+{
+    return de::createTreeRep(name, text);
+}
+
+int DEDestroyTreeRep(sDETreeRep* node)
+{
+    DE_REQUIRE(node, -1);
+    de::destroyTreeRep(node);
+    return 0;
+}
+
+int DEInsertTreeRepChild(sDETreeRep* parent, sDETreeRep* child)
+{
+    DE_REQUIRE(parent && child, -1);
+    de::insertChild(parent, child);
+    return 0;
+}
+
+int DEAreTreeRepEqual(const sDETreeRep* a, const sDETreeRep* b)
+{
+    DE_REQUIRE(a && b, -1);
+    return de::compare(a, b);
+}
