@@ -2,8 +2,8 @@
 #include "text.h"
 
 #include <climits>
-#include <cmath>
 #include <clocale>
+#include <cmath>
 #include <cwctype>
 #include <locale.h>
 
@@ -77,6 +77,36 @@ wchar_t toLower(wchar_t c)
 {
     if (c >= 0 && c < 128) return lowerASCII(c);
     return static_cast<wchar_t>(ask(towlower_l, towlower, c));
+}
+
+char32_t nextCharacter(const wchar_t*& text, const wchar_t* end)
+{
+    const auto first = static_cast<char32_t>(*text++);
+    if (first >> 10 != 0xD800 >> 10 || text == end || static_cast<char32_t>(*text) >> 10 != 0xDC00 >> 10) return first;
+    return 0x10000 + ((first & 0x3FF) << 10) + (static_cast<char32_t>(*text++) & 0x3FF);
+}
+
+std::string toUTF8(std::wstring_view text)
+{
+    std::string bytes;
+    bytes.reserve(text.size());
+    const wchar_t* end = text.data() + text.size();
+    for (const wchar_t* p = text.data(); p != end;) {
+        const char32_t c = nextCharacter(p, end);
+        const auto append = [&](char32_t lead, int shift) {
+            bytes += static_cast<char>(lead | c >> shift);
+            while ((shift -= 6) >= 0) bytes += static_cast<char>(0x80 | (c >> shift & 0x3F));
+        };
+        if (c < 0x80)
+            append(0, 0);
+        else if (c < 0x800)
+            append(0xC0, 6);
+        else if (c < 0x10000)
+            append(0xE0, 12);
+        else
+            append(0xF0, 18);
+    }
+    return bytes;
 }
 
 bool wcstoi(const wchar_t* text, const wchar_t** end, int& value)

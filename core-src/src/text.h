@@ -15,6 +15,10 @@ bool isLetter(wchar_t c);
 bool isDigit(wchar_t c);
 wchar_t toLower(wchar_t c);
 
+// Takes one character from wide text, joining the two halves into which 16-bit text splits the rarer ones.
+char32_t nextCharacter(const wchar_t*& text, const wchar_t* end);
+std::string toUTF8(std::wstring_view text);
+
 bool wcstoi(const wchar_t* text, const wchar_t** end, int& value);
 bool wcstod(const wchar_t* text, const wchar_t** end, double& value);
 bool wcstob(const wchar_t* text, const wchar_t** end, bool& value);

@@ -25,10 +25,10 @@ sDETreeRep* copyNode(const sDETreeRep* node)
     return copy;
 }
 
-// The id that the text of an `id` element stands for; 0 when it can't be read. An empty text names nothing.
+// The id that the text of an `id` element stands for; 0 for "*", for an empty text and for one that can't be read.
 int idFromText(const wchar_t* text, StringTable& strings)
 {
-    if (!text || !*text) return 0;
+    if (!text || !*text || std::wcscmp(text, L"*") == 0) return 0;
     if (*text != L'%') return strings.getIndex(text, true);
     int number = 0;
     wcstoi(text + 1, nullptr, number);
@@ -75,16 +75,13 @@ void destroyTreeRep(sDETreeRep* node)
 
 sDETreeRep* dup(const sDETreeRep* node, bool withSiblings)
 {
-    if (!node) return nullptr;
-    Tree first;
-    sDETreeRep* last = nullptr;
-    for (; node; node = withSiblings ? node->next : nullptr) {
-        sDETreeRep* copy = copyNode(node);
-        last ? last->next = copy : (first.reset(copy), copy);
-        last = copy;
-        copy->child = dup(node->child, true);
+    sDETreeRep* first = nullptr;
+    for (sDETreeRep** slot = &first; node; node = withSiblings ? node->next : nullptr) {
+        *slot = copyNode(node);
+        (*slot)->child = dup(node->child, true);
+        slot = &(*slot)->next;
     }
-    return first.release();
+    return first;
 }
 
 bool compare(const sDETreeRep* a, const sDETreeRep* b)
@@ -116,9 +113,8 @@ bool parseID(const sDETreeRep* node, StringTable& strings, int* id)
         int number = 0;
         if (!wcstoi(text + 1, nullptr, number)) return false;
     }
-    const bool none = text && std::wcscmp(text, L"*") == 0;
-    *id = none ? 0 : idFromText(text, strings);
-    return none || *id != 0;
+    *id = idFromText(text, strings);
+    return *id != 0 || (text && std::wcscmp(text, L"*") == 0);
 }
 
 void buildTreeRepMapID(const sDETreeRep* node, StringTable& strings, int* counter, std::map<int, int>& ids)

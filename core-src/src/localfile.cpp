@@ -1,0 +1,95 @@
+// A file is written beside the one that it replaces, brought to the disk, and renamed: whoever looks, now or after a
+// crash, sees the old content or the new one.
+#include "localfile.h"
+
+#include "text.h"
+
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace de {
+
+std::unique_ptr<LocalFile> LocalFile::create(const wchar_t* path)
+{
+    std::unique_ptr<LocalFile> result(new LocalFile);
+    result->path_ = toUTF8(path);
+    std::error_code error;
+    const fs::file_status old = fs::status(result->path_, error);
+    if (fs::exists(old)) {
+        // Renaming would replace even a protected file.
+        if (fs::is_directory(old) || access(result->path_.c_str(), W_OK) != 0) return nullptr;
+        if (!fs::is_regular_file(old)) {
+            result->file_ = std::fopen(result->path_.c_str(), "wb");
+            return result->file_ ? std::move(result) : nullptr;
+        }
+        result->path_ = fs::canonical(result->path_, error); // a link stays, and what it leads to is replaced
+        if (error) return nullptr;
+    }
+
+    static int serial = 0;
+    const std::string name = ".zyv-" + std::to_string(getpid()) + "-" + std::to_string(++serial) + ".part";
+    result->side_ = result->path_.parent_path() / name;
+    result->file_ = std::fopen(result->side_.c_str(), "wbx");
+    if (!result->file_) return nullptr;
+    if (fs::exists(old)) fs::permissions(result->side_, old.permissions(), error);
+    return result;
+}
+
+LocalFile::~LocalFile()
+{
+    if (!file_) return;
+    std::fclose(file_);
+    if (!side_.empty()) std::remove(side_.c_str());
+}
+
+void LocalFile::write(const void* bytes, size_t count)
+{
+    if (std::fwrite(bytes, 1, count, file_) != count) failed_ = true;
+}
+
+bool LocalFile::commit()
+{
+    failed_ |= std::fflush(file_) != 0;
+    if (!side_.empty()) failed_ |= fsync(fileno(file_)) != 0;
+    failed_ |= std::fclose(file_) != 0;
+    file_ = nullptr;
+    if (side_.empty()) return !failed_;
+    if (!failed_ && std::rename(side_.c_str(), path_.c_str()) == 0) return true;
+    std::remove(side_.c_str());
+    return false;
+}
+
+} // namespace de
+
+namespace {
+
+struct ByteSink : sDEByteStreamToLocalFile {
+    std::unique_ptr<de::LocalFile> file;
+};
+
+void putBytes(void* context, const void* bytes, int count)
+{
+    if (count > 0) static_cast<ByteSink*>(context)->file->write(bytes, static_cast<size_t>(count));
+}
+
+} // namespace
+
+sDEByteStreamToLocalFile* DEGetByteStreamToLocalFile(const wchar_t* path)
+{
+    DE_REQUIRE(path, nullptr);
+    auto file = de::LocalFile::create(path);
+    if (!file) return nullptr;
+    auto* sink = new ByteSink;
+    sink->putBytes = putBytes;
+    sink->context = sink;
+    sink->file = std::move(file);
+    return sink;
+}
+
+int DEDestroyByteStreamToLocalFile(sDEByteStreamToLocalFile* stream)
+{
+    DE_REQUIRE(stream, 0);
+    const std::unique_ptr<ByteSink> sink(static_cast<ByteSink*>(stream));
+    return sink->file->commit();
+}
