@@ -1,0 +1,85 @@
+#pragma once
+// Spheres, cones and cylinders, and the planes that they degenerate to.
+//
+// A quadric is described in a frame of four homogeneous points F0 to F3: a sphere by its centre F3 and its radius, a
+// cone by a conic through F0, F1, F2 and its apex F3, which lies at infinity for a cylinder.
+
+#include "quadrics/conic3.h"
+
+namespace mk {
+
+enum QuadricKind { // the numbers are known to callers of the kernel
+    Sphere = 0,
+    Cone = 2,        // or cylinder
+    PlanePair = 4,   // the planes F0F1F2 and F0F1F3
+    DoublePlane = 5, // one plane counted twice: F0 a point, F1 and F2 directions, F3 the coordinates of the plane
+};
+
+class Quadric3 final : public Object, public Surface {
+  public:
+    // Whoever writes these must call `updateSecondaryFields`.
+    int kind = -1;
+    Vec4 frame[4]{};
+    double a = 0, b = 0, c = 0; // a sphere's radius a; a cone's a x0 x1 + b x0 x2 + c x1 x2 = 0 with a, b > 0
+    bool deriveBounds = false;  // the bounds of a cone follow from its conic
+
+    // The planes between which a cone or cylinder is shown: that of its base, and the other end.
+    Vec4 bounds[2] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
+
+    // The symmetric matrix Q of the points X with X . Q X = 0.
+    double matrix[16]{};
+
+    // Rebuilds the matrix and all else that is derived. False when the frame and the kind don't make a quadric.
+    bool updateSecondaryFields();
+
+    Vec4 polar(const Vec4& x) const; // the matrix times a point: its polar plane
+    std::optional<Vec4> toFrame(const Vec4& point) const;
+    std::optional<Conic3> getBaseConic() const; // of a cone or cylinder
+
+    const SurfaceTopology& getTopology() const override { return quadricTopology(); }
+    bool isFaceEnabled(int face) const override { return face >= 0 && face <= 22; }
+    bool getPointOnSurface(int face, double u, double v, double* point) const override;
+    bool getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const override;
+    bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const override;
+    bool getPointParameter(const double*, SurfaceParameter&) const override { return false; }
+    void clipPolygonal(const double*, PolygonalSurfaceSubset&) const override {}
+    void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
+                                   const MKGraphicDevice* device, int mask) const override;
+    void discretizePolygonGraphic4(int, const double*, const double*, const double*, const double*,
+                                   const MKGraphicDevice*, int) const override
+    {
+    }
+
+  private:
+    double factors_[16]{}; // of the frame
+    int pivots_[4]{};
+    bool flat_ = false; // a cone whose apex lies in the plane of its conic
+};
+
+// The place of a point of a sphere or cone. Of other points only the direction from the centre counts, or the
+// generator.
+std::optional<SurfaceParameter> getQuadricParameter(const Point3& point, const Quadric3& quadric);
+
+// ---- constructions (quadric_constructions.cpp). Spheres may degenerate to a plane: look at the kind of the result.
+
+std::optional<Quadric3> sphereByFourPoints(const Point3& p0, const Point3& p1, const Point3& p2, const Point3& p3);
+std::optional<Quadric3> sphereByCenterAndPoint(const Point3& center, const Point3& point);
+std::optional<Quadric3> sphereByCenterAndRadius(const Point3& center, double radius);
+std::optional<Quadric3> coneByConicAndPoint(const Conic3& conic, const Point3& apex);
+std::optional<Quadric3> cylinderByConicAndVector(const Conic3& conic, const Vec3& vector);
+std::optional<Quadric3> cylinderByConicAndLine(const Conic3& conic, const Line3& line);
+// About a whole line, or about a segment of it.
+std::optional<Quadric3> cylinderByAxisAndPoint(const Line3& axis, const CurveSubset* segment, const Point3& point);
+
+// The image under a projective matrix (4x4, column-major); spheres stay spheres.
+std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric);
+
+// ---- intersections and polars (quadric_intersections.cpp)
+
+std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric);
+std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane);
+std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2);
+std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric);
+std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere);
+
+} // namespace mk
