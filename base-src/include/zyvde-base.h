@@ -1,0 +1,427 @@
+// The base module as the other modules see it: the records that travel with messages, and the functions that every
+// module calls directly. Records belong to their sender for the duration of the call.
+#pragma once
+
+#include "mk_table.h"
+#include "zyvde-base-names.h"
+
+#include <string>
+#include <vector>
+
+struct sTKHandle;       // one rich text; its inside belongs to the front end
+struct sTKRenderDevice; // where texts are drawn
+struct DEGraphicDeviceData;
+struct DERenderDocumentWorkspace;
+
+// ---------------------------------------------------------------------------------------------- texts and values
+
+struct DEFontInfo {
+    wchar_t* family; // a heap array that the record owns, null when not set
+    int pointSize;
+    int style; // 1 bold, 2 italic, 4 strike-out, 8 underline
+};
+
+// The data of get_text_facet: a live item of a text asks an object for the markup that shows one of its facets.
+struct DETextFacetRequest {
+    int item;
+    const wchar_t* facet;
+    const wchar_t* prefix; // put before the key of a description, for implicit objects
+    int r3, r4;
+    int precision;
+    int approx; // show the exact form of a number where it has one
+    int r7;
+    sDEOutStream* out;
+};
+
+struct DESetTextFacetRequest {
+    int item;
+    const wchar_t* facet;
+    int r2, r3, r4;
+    const wchar_t* value;
+};
+
+enum DERealState { DERealFinite, DERealInfinite, DERealUndefined };
+
+struct DERealFacetRequest {
+    const wchar_t* facet;
+    sMKReal* value;
+    MKUnits units;
+    int state; // a DERealState
+};
+
+struct DEFacetHighlightRequest {
+    sDEObject* owner;
+    int item, facetId, elementId, flags;
+};
+
+struct DETextPicked {
+    int item, facetId, elementId;
+};
+
+struct DEAnimationData {
+    int animated;
+    double speed;
+    int speedUnit, reverse;
+    double lastTime;
+    int initialised;
+};
+
+template <class Value> struct DESettingsRequest {
+    const wchar_t* key;
+    Value value;
+};
+using DESettingsIntRequest = DESettingsRequest<int>;
+using DESettingsDoubleRequest = DESettingsRequest<double>;
+using DESettingsStringRequest = DESettingsRequest<const wchar_t*>;
+
+// The data of get_bitmap_info and set_bitmap_info. Pixels are red, green, blue, alpha, rows from the bottom.
+struct DEBitmapInfo {
+    int width, height;
+    int horizontalResolution, verticalResolution; // pixels per metre
+    unsigned char* pixels;
+};
+
+// ---------------------------------------------------------------------------------------------- graphic attributes
+
+enum DEGraphicAttribute : unsigned {
+    DEPointStyle = 0x1,
+    DEPointSize = 0x2,
+    DEPointColor = 0x4,
+    DECurveStyle = 0x8,
+    DECurveRadius = 0x10,
+    DECurveColor1 = 0x20,
+    DECurveColor2 = 0x40,
+    DESurfaceStyle = 0x80,
+    DESurfaceThickness = 0x100,
+    DESurfaceColor1 = 0x200,
+    DESurfaceColor2 = 0x400,
+    DELayer = 0x1000,
+    DELabelFont = 0x2000,
+    DELabelColor = 0x4000,
+    DEGraphicState = 0x8000,
+    DEFontFamily = 0x100000, // the last four tell which parts of a font a record gives
+    DEFontSize = 0x200000,
+    DEFontBold = 0x400000,
+    DEFontItalic = 0x800000
+};
+
+enum DEStyleModifiers { DENoStyleModifier, DEHintStyle, DEHiddenStyle, DE_STYLE_MODIFIER_COUNT };
+
+// Which objects give a graphic object its attributes; null where none does.
+struct DEGraphicAttributesInfo {
+    unsigned mask;
+    sDEObject *style, *layers, *pointStyle, *pointSize, *pointColor, *curveStyle, *curveRadius, *curveColor1,
+        *curveColor2, *surfaceStyle, *surfaceThickness, *surfaceColor1, *surfaceColor2;
+    int spare;
+    sDEObject* labelColor;
+    DEFontInfo font;
+    sDEObject *basePointSize, *baseCurveRadius, *baseSurfaceThickness;
+    unsigned hiddenFlags, anyHiddenFlags;
+    int unlockedCount, lockedCount;
+};
+
+using DEColor = unsigned char[4]; // red, green, blue, alpha
+
+struct DEColorList {
+    DEColor colors[8];
+    int count;
+};
+
+// What a graphic object looks like, its styles resolved. `mask` tells which values are present.
+struct DEGraphicAttributesValues {
+    int modifier; // a DEStyleModifiers, set by the sender
+    unsigned mask;
+    int layer; // bit 0: visible
+    double pointSize;
+    int pointStyle;
+    DEColorList pointColor;
+    double curveRadius;
+    int curveStyle;
+    DEColorList curveColor1, curveColor2;
+    double surfaceThickness;
+    int surfaceStyle;
+    DEColorList surfaceColor1, surfaceColor2;
+    DEColor labelColor;
+    DEFontInfo labelFont; // the family belongs to the object that supplied it
+    unsigned state;
+};
+
+struct DEMergeGraphicAttributes {
+    DEGraphicAttributesInfo* result;
+    int count;
+    sDEObject** objects;
+};
+
+// The data of a device's text callback.
+struct DETextGraphicDeviceData {
+    sTKHandle* text;
+    const double* anchor; // homogeneous, in space
+    double x, y;          // offset from the anchor, or from the view's centre
+    int anchored;
+    int *facetId, *elementId;
+};
+
+// The data of render_graphic3: where an object draws itself, and how it looks. An object draws its kernel value into
+// `kernel` after clipping it with the first transformation, unbounded planes with the second.
+struct DEGraphicDevice {
+    int (*textProcess)(void* user, DETextGraphicDeviceData* data);
+    void (*process)(void* user, const DEGraphicDeviceData* data);
+    void* user;
+    MKGraphicDevice kernel;
+    unsigned stateBits;
+    DEGraphicAttributesValues values;
+    sDEObject* padlockBitmap;
+    int nblayers;
+    const int* layers;
+    const double* clipMatrix2;
+    const double* clipMatrix;
+    sMKTransfo3* clipTransfo;
+    sMKTransfo3* clipTransfo2;
+    double zoom;
+};
+
+// ---------------------------------------------------------------------------------------------- input events
+
+// A tree of rectangles that stands for a layout. Callers link the nodes themselves.
+struct DEBoxHierarchy {
+    double x, y, width, height; // relative to the parent box
+    sDEObject* object;
+    DEBoxHierarchy* nextSibling;
+    DEBoxHierarchy* firstChild;
+    DEBoxHierarchy* parent;
+};
+
+// One reading of what lies under the pointer. `implicit` holds the object that the place stands for and what makes it.
+struct DEPickInfo {
+    int type;
+    double depth;
+    sDEObject* objects[3];
+    sDEObject* implicit[5];
+    int facet;
+    int element;
+};
+
+// Kinds of picked places that the classes of geometric objects tell apart.
+enum DEPickType {
+    DEPickVertex = 5,
+    DEPickIntersection = 7,
+    DEPickSupport = 14,
+    DEPickPointOnCurve = 16,
+    DEPickSurface = 21,
+    DEPickPointOnSurface = 25,
+    DEPickNothing = 30
+};
+
+struct DEPickVector {
+    int count;
+    int capacity;
+    DEPickInfo* entries;
+    int rayValid;
+    double origin[3];    // on the near clipping plane
+    double direction[3]; // of unit length, away from the viewer
+    double screenX[3];   // unit vectors of the screen's axes
+    double screenY[3];
+};
+
+struct DEKeyEvent {
+    int kind;
+    unsigned character;
+    const wchar_t* text;
+};
+
+enum DEInputEventKind {
+    DELeaveEvent,
+    DEClickEvent,
+    DEDoubleClickEvent,
+    DEMoveEvent,
+    DEDragStartEvent,
+    DEDragMoveEvent,
+    DEDragEndEvent,
+    DEKeyInputEvent = 9,
+    DEDropMoveEvent,
+    DEDropEvent,
+    DECommitEvent
+};
+
+enum DEModifier : unsigned {
+    DE_MODIFIER_SECONDARY = 2, // Control, or the right button
+    DE_MODIFIER_SHIFT = 4,
+    DE_MODIFIER_ALT = 8,
+    DE_MODIFIER_INSIDE = 16
+};
+
+// Answers of query_constructor_accepted_events and query_manipulator_accepted_events.
+enum DEAcceptedEvents : unsigned {
+    DE_ACCEPT_POINTER = 0x0001,
+    DE_ACCEPT_DRAG = 0x0002,
+    DE_ACCEPT_RESERVED = 0x0004,
+    DE_ACCEPT_SECONDARY_POINTER = 0x0008,
+    DE_ACCEPT_SECONDARY_DRAG = 0x0010,
+    DE_ACCEPT_SECONDARY_RESERVED = 0x0020,
+    DE_ACCEPT_KEY = 0x0040,
+    DE_ACCEPT_FREE_POINT = 0x0080,
+    DE_ACCEPT_IMPLICIT_A = 0x0100,
+    DE_ACCEPT_IMPLICIT_B = 0x0200,
+    DE_ACCEPT_PICKED_OBJECT = 0x0400,
+    DE_ACCEPT_WITHOUT_PICK = 0x0800,
+    DE_ACCEPT_DROP = 0x1000,
+    DE_ACCEPT_RETURN = 0x2000
+};
+
+struct DEInputEvent {
+    int kind; // a DEInputEventKind
+    int x, y; // pixels of the window's drawing area
+    double layoutX, layoutY;
+    double speedX, speedY; // centimetres per second
+    DEBoxHierarchy* box;
+    double unitsPerPixelX, unitsPerPixelY;
+    double zoom;
+    unsigned modifiers;
+    DEKeyEvent key;
+    DEPickVector* pickVector;
+    int cursor; // written by the receiver
+    int highlightDelay;
+    sDEObject* dragData;
+    sDEObject* dragSource;
+    DERenderDocumentWorkspace* renderRequest;
+    unsigned long long serial;
+};
+
+// The data of process_constructor_input: what has been picked for a construction, the candidate last.
+struct DEProcessConstructorInput {
+    int count;
+    sDEObject** objects;
+    DEInputEvent* event; // null when no event stands behind it
+    int pickIndex;
+    sDEObject* owner; // of every object that the construction creates
+    int hover;
+    sDEObjectStream* created; // the relation first, then its outputs
+    sDEObjectStream* hints;
+    sDEObjectStream* reoperate;
+    sDEObjectStream* existing;
+    int help, helpArg; // written: string ids of the help for the next step
+    int flags;         // written; bit 0: the candidate is used but not kept as an input
+};
+
+// The data of process_manipulator_input. `data` is the receiver's own from the start of a drag to its end.
+struct DEProcessManipulatorInput {
+    DEInputEvent* event;
+    sDEObject* target; // written: the object to highlight
+    sDEObject* document;
+    void* data;
+    int hover;
+    sDEObjectStream* hints;
+    int tip, tip2; // written
+};
+
+// The data of create_implicit_objects.
+struct DECreateImplicitObjects {
+    DEPickVector* pickVector;
+    int index;
+    sDEObject* owner;
+};
+
+// ---------------------------------------------------------------------------------------------- functions
+
+extern "C" {
+
+// Following references, reading inputs and finding what belongs to an object.
+DE_EXPORT sDEObject* DEGetTopOwner(sDEObject* object);
+DE_EXPORT sDEObject* DEDereference(sDEObject* object);
+DE_EXPORT sDEObject* DELookupAttributeElement(sDEObject* object, int attribute, int index, int mustBeDefined,
+                                              int classId);
+DE_EXPORT DEBoxHierarchy* DECreateBoxHierarchy(double x, double y, double width, double height, sDEObject* object,
+                                               DEBoxHierarchy* parent);
+DE_EXPORT int DEDestroyBoxHierarchy(DEBoxHierarchy* box);
+DE_EXPORT DEBoxHierarchy* DEPickBox(DEBoxHierarchy* box, double x, double y, double* localX, double* localY,
+                                    int classId, double tolerance);
+DE_EXPORT int DEGetObjectBoxInHierarchy(DEBoxHierarchy* box, sDEObject* object, DEBoxHierarchy** found, double* x,
+                                        double* y);
+
+} // extern "C"
+
+DE_EXPORT std::vector<std::wstring> DEParseStringList(const wchar_t* text, wchar_t separator);
+
+namespace de {
+
+DE_EXPORT bool setStringValue(sDEObject* owner, const wchar_t* name, const wchar_t* value);
+DE_EXPORT int areOutputsEqual(sDEObject* a, sDEObject* b);
+DE_EXPORT sDEObject* getLabelTarget(sDEObject* label);
+DE_EXPORT bool isNameLabel(sDEObject* label);
+DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
+DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
+DE_EXPORT bool isHiddenLayer(sDEObject* layer);
+DE_EXPORT sMKExpression* getMKExpression(sDEObject* expression);
+DE_EXPORT int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real);
+
+// Both take over the objects and the relation, and destroy them unless the answer is 1.
+DE_EXPORT int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick);
+DE_EXPORT int operateAndCheckImplicitPointSequence(int count, sDEObject** points, sDEObject* relation,
+                                                   DECreateImplicitObjects* request);
+
+DE_EXPORT int getSettingsIntValue(sDEObject* settings, const wchar_t* key, int* value);
+DE_EXPORT int getSettingsDoubleValue(sDEObject* settings, const wchar_t* key, double* value);
+DE_EXPORT int getSettingsStringValue(sDEObject* settings, const wchar_t* key, const wchar_t** value);
+DE_EXPORT int setSettingsIntValue(sDEObject* settings, const wchar_t* key, int value);
+DE_EXPORT int setSettingsDoubleValue(sDEObject* settings, const wchar_t* key, double value);
+DE_EXPORT int setSettingsStringValue(sDEObject* settings, const wchar_t* key, const wchar_t* value);
+DE_EXPORT int checkSettingsBoolValue(sDEObject* settings, const wchar_t* key);
+DE_EXPORT int appendSettingsStringValue(sDEObject* settings, const wchar_t* key, std::wstring& text);
+
+DE_EXPORT void utf8Encode(std::string& bytes, const std::wstring& text);
+DE_EXPORT void utf8Decode(std::wstring& text, const std::string& bytes);
+DE_EXPORT void urlEncode(std::string& encoded, const std::wstring& text);
+DE_EXPORT void htmlEncode(std::wstring& encoded, const wchar_t* text);
+DE_EXPORT int serializeFont(const DEFontInfo* font, sDETreeRep* node);
+DE_EXPORT int parseFont(DEFontInfo* font, const sDETreeRep* element);
+
+// Numbers, units and references as text. All append, none clears.
+DE_EXPORT int gcd(int a, int b);
+DE_EXPORT void appendVariable(std::wstring& text, wchar_t variable);
+DE_EXPORT wchar_t getDecimalSeparator(sDEObject* object);
+DE_EXPORT wchar_t getCoordinateSeparator(sDEObject* object);
+DE_EXPORT int appendRealMonomial(std::wstring& text, double value, int precision, wchar_t variable, int exponent,
+                                 bool withSign, bool showZero, wchar_t decimalSeparator);
+DE_EXPORT int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_t variable, int exponent,
+                                     bool withSign, bool showZero);
+DE_EXPORT int appendUnits(std::wstring& text, const MKUnits* units);
+DE_EXPORT void appendInputVarName(std::wstring& text, sDEObject* object);
+DE_EXPORT bool appendStringValue(sDEObject* string, std::wstring& text);
+DE_EXPORT bool appendStringValue(sDEObject* owner, const wchar_t* name, std::wstring& text);
+DE_EXPORT bool appendTextFacet(sDEObject* object, const wchar_t* facet, std::wstring& text);
+DE_EXPORT int setDescriptionStringArg(std::wstring& text, int argument, sDEObject* object);
+DE_EXPORT int setStringArg(std::wstring& text, int argument, const wchar_t* value);
+
+DE_EXPORT sTKHandle* getTextHandle(sDEObject* object);
+
+} // namespace de
+
+// Rich text, which the front end lays out and draws. Without one every handle is null and every answer -1.
+extern "C" {
+DE_EXPORT sTKHandle* TKCreateText(sDEObject* owner);
+DE_EXPORT int TKDestroyText(sTKHandle* text);
+DE_EXPORT int TKTextParse(sTKHandle* text, const wchar_t* markup);
+DE_EXPORT int TKTextSerialize(sTKHandle* text, sDEOutStream* out);
+DE_EXPORT int TKGetTextBoundingRect(sTKHandle* text, sTKRenderDevice* device, int* width, int* height);
+DE_EXPORT int TKRenderText(sTKHandle* text, sTKRenderDevice* device, int x, int y, int clipLeft, int clipTop,
+                           int clipWidth, int clipHeight, bool cursor);
+DE_EXPORT int TKEditText(sTKHandle* text, sDEObject* object, int position, int x, int y);
+DE_EXPORT int TKEndEdit(sTKHandle* text, bool keep);
+DE_EXPORT int TKIsInEdit(sTKHandle* text);
+DE_EXPORT int TKInsertText(sTKHandle* text, const wchar_t* markup);
+DE_EXPORT int TKInvalidateText(sTKHandle* text);
+DE_EXPORT int TKPickTextElement(sTKHandle* text, int x, int y, int* item, int* facet, int* element);
+DE_EXPORT int TKSetFont(sTKRenderDevice* device, const DEFontInfo* font, double zoom, const unsigned char* color);
+DE_EXPORT sTKRenderDevice* TKCreateBitmapDevice(int width, int height, const unsigned char* background);
+DE_EXPORT int TKGetBitmap(sTKRenderDevice* device, int* width, int* height, unsigned char** pixels);
+DE_EXPORT int TKDestroyDevice(sTKRenderDevice* device);
+DE_EXPORT int TKSetLabelText(sTKHandle* text, const wchar_t* label);
+DE_EXPORT int TKSetToolTipText(sTKHandle* text, const wchar_t* tip);
+DE_EXPORT int TKGetLabelText(sTKHandle* text, sDEOutStream* out);
+DE_EXPORT int TKSetDefaultFont(sTKHandle* text, const DEFontInfo* font);
+DE_EXPORT int TKSetFacetAttribute(sTKHandle* text, int item, const wchar_t* facet, const wchar_t* attribute,
+                                  const wchar_t* value);
+DE_EXPORT int TKGetFacetAttribute(sTKHandle* text, int item, const wchar_t* facet, const wchar_t* attribute,
+                                  sDEOutStream* out);
+DE_EXPORT int TKGetTextElement(sTKHandle* text, int element, int attribute, sDEOutStream* out);
+} // extern "C"
