@@ -22,6 +22,32 @@ class CurveClipper;
 class CurveSubset;
 class PolygonalSurfaceSubset;
 
+// x at unit length; nothing for a vector without length.
+template <int N> std::optional<Vec<N>> normalized(const Vec<N>& x)
+{
+    const double norm = length(x);
+    if (isZero(norm)) return std::nullopt;
+    return (1 / norm) * x;
+}
+
+// The representative with weight 1 of a homogeneous point; nothing for a point at infinity.
+template <int N> std::optional<Vec<N>> affine(const Vec<N>& x)
+{
+    if (isZero(x[N - 1])) return std::nullopt;
+    Vec<N> result = (1 / x[N - 1]) * x;
+    result[N - 1] = 1;
+    return result;
+}
+
+// The product of a column-major matrix of R rows and a vector.
+template <int R, int C> Vec<R> multiply(const double* matrix, const Vec<C>& x)
+{
+    Vec<R> result{};
+    for (int c = 0; c < C; c++)
+        for (int r = 0; r < R; r++) result[r] += matrix[r + R * c] * x[c];
+    return result;
+}
+
 struct Point1 final : Object {
     Vec2 x{}; // x, w
 
@@ -318,9 +344,9 @@ struct CommonPerpendicular {
 };
 std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b);
 
-// Angles in radians: between the directions from the vertex to p and to q, and between a line and a plane.
-std::optional<double> angleByThreePoints(const Point3& vertex, const Point3& p, const Point3& q);
-std::optional<double> angleByLineAndPlane(const Line3& line, const Plane3& plane);
+// Angles: between the directions from the vertex to p and to q, and between a line and a plane.
+std::optional<double> angleByThreePoints(const Point3& vertex, const Point3& p, const Point3& q, bool degrees = false);
+std::optional<double> angleByLineAndPlane(const Line3& line, const Plane3& plane, bool degrees = false);
 
 // Picks a point that is nearer to the ray than the ray's distance, and then writes its distance and depth.
 bool pick(const Point3& point, sMKPickingRay& ray);
@@ -332,5 +358,27 @@ bool isInClipVolume(int n, const double* point, const double* clip);
 // values at the line's basis points, edge0 and edge1 the edges on which its two charts lie.
 void insertLineClippingTransitions(double x0, double w0, double x1, double w1, double lo, double hi,
                                    CurveClipper& clipper, int axis, int edge0, int edge1);
+
+// ---- texts (texts.cpp)
+
+// A tuple of the stored numbers; finite points are written with weight 1. Reading changes nothing when it fails.
+void serialize(std::wostream& out, const Point1& point);
+void serialize(std::wostream& out, const Point2& point);
+void serialize(std::wostream& out, const Point3& point);
+void serialize(std::wostream& out, const Line2& line);
+void serialize(std::wostream& out, const Line3& line);
+void serialize(std::wostream& out, const Plane3& plane);
+void serialize(std::wostream& out, const CurveParameter& parameter);
+void serialize(std::wostream& out, const PointOnLineRep& parameter);
+void serialize(std::wostream& out, const PointOnPlaneRep& parameter);
+bool parse(TextReader& reader, Point1& point);
+bool parse(TextReader& reader, Point2& point);
+bool parse(TextReader& reader, Point3& point);
+bool parse(TextReader& reader, Line2& line);
+bool parse(TextReader& reader, Line3& line);
+bool parse(TextReader& reader, Plane3& plane);
+bool parse(TextReader& reader, CurveParameter& parameter);
+bool parse(TextReader& reader, PointOnLineRep& parameter);
+bool parse(TextReader& reader, PointOnPlaneRep& parameter);
 
 } // namespace mk
