@@ -1,0 +1,88 @@
+#include "classes.h"
+
+#include "object.h"
+
+namespace de {
+
+ClassTable Classes;
+
+namespace {
+constexpr int near_ids = 1 << 16;
+
+// Data of a class may hold doubles and pointers whatever the size of its parent's data.
+constexpr int aligned(int size)
+{
+    return (size + 7) / 8 * 8;
+}
+} // namespace
+
+ClassInfo* ClassTable::findFar(int id) const
+{
+    for (ClassInfo* info : far_)
+        if (info->id == id) return info;
+    return nullptr;
+}
+
+bool ClassTable::add(int id, int parentId, int repSize, DEMessageProc procedure)
+{
+    if (find(id)) return false;
+    ClassInfo* parent = find(parentId);
+    const int offset = parent ? parent->totalRepSize : 0;
+    ClassInfo* info = &records_.emplace_back(ClassInfo{id, parent, offset + aligned(repSize), offset, procedure});
+    if (id < 0 || id >= near_ids) {
+        far_.push_back(info);
+        return true;
+    }
+    if (near_.size() <= static_cast<size_t>(id)) near_.resize(id + 1);
+    near_[id] = info;
+    return true;
+}
+
+void ClassTable::clear()
+{
+    near_.clear();
+    far_.clear();
+    records_.clear();
+}
+
+void clearClassTable()
+{
+    Classes.clear();
+}
+
+} // namespace de
+
+using namespace de;
+
+int DERegisterClass(int classId, int parentId, int repSize, DEMessageProc procedure)
+{
+    DE_REQUIRE(procedure && repSize >= 0, -1);
+    return Classes.add(classId, parentId, repSize, procedure) ? 1 : -1;
+}
+
+DEMessageProc DEGetClassMessageProc(int classId)
+{
+    const ClassInfo* info = getClassInfo(classId);
+    return info ? info->procedure : nullptr;
+}
+
+int DEIsClassA(int classId, int baseId)
+{
+    if (baseId == 0) return 1;
+    const ClassInfo* info = getClassInfo(classId);
+    const ClassInfo* base = getClassInfo(baseId);
+    return info && base && info->isA(base);
+}
+
+int DEProcessMessage(sDEObject* object, int message, void* data)
+{
+    DE_REQUIRE(object, -1);
+    return object->send(message, data);
+}
+
+int DEProcessClassMessage(int classId, int message, void* data)
+{
+    const ClassInfo* info = getClassInfo(classId);
+    DE_REQUIRE(info, -1);
+    return info->procedure(nullptr, message, data);
+}

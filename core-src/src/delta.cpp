@@ -1,0 +1,161 @@
+// Undo compares the tree of a document with the one before and keeps the differences as two small trees: `forward`
+// turns the old state into the new one, `backward` the new state into the old one. Both are applied by parsing them.
+//
+// The children of two matching objects are sorted by kind, id and name and merged in one pass.
+#include "text.h"
+#include "tree.h"
+
+#include <algorithm>
+#include <cwchar>
+#include <new>
+#include <utility>
+
+namespace de {
+
+namespace {
+
+constexpr int object_kind = 2;
+
+struct Key {
+    int kind;
+    int descendingId;
+    int name;
+    explicit Key(const sDETreeRep* node)
+        : kind(node->kind), descendingId(node->kind == object_kind ? ~node->objectId : 0), name(node->name)
+    {
+    }
+    auto operator<=>(const Key&) const = default;
+};
+
+sDETreeRep* allocated(sDETreeRep* node)
+{
+    return node ? node : throw std::bad_alloc();
+}
+
+sDETreeRep* createId(const sDETreeRep* object)
+{
+    std::wstring text;
+    serializeID(object->objectId, Strings, text);
+    return allocated(createTreeRep(names::id, text.data(), text.size()));
+}
+
+// The children of a delta under construction.
+class Changes {
+  public:
+    void add(sDETreeRep* node)
+    {
+        sDETreeRep* added = allocated(node);
+        if (last_)
+            last_->next = added;
+        else
+            first_.reset(added);
+        last_ = added;
+    }
+    void copy(const sDETreeRep* node) { add(dup(node, false)); }
+    void remove(const sDETreeRep* node)
+    {
+        add(createTreeRep(node->kind == object_kind ? int(names::destroy_object) : node->name, nullptr));
+        if (node->kind == object_kind)
+            last_->child = createId(node);
+        else
+            last_->kind = node->kind;
+    }
+    // An element that finds the member by its id and applies the changes to it.
+    void change(const sDETreeRep* member, Changes changes)
+    {
+        add(createTreeRep(member->name, nullptr));
+        last_->objectId = member->objectId;
+        last_->kind = object_kind;
+        last_->child = createId(member);
+        last_->child->next = changes.first_.release();
+    }
+
+    bool isEmpty() const { return !first_; }
+    sDETreeRep* release()
+    {
+        Tree root(allocated(createTreeRep(names::delta, nullptr)));
+        root->child = first_.release();
+        return root.release();
+    }
+
+  private:
+    Tree first_;
+    sDETreeRep* last_ = nullptr;
+};
+
+bool haveSameText(const sDETreeRep* a, const sDETreeRep* b)
+{
+    return a->text && b->text ? std::wcscmp(a->text, b->text) == 0 : a->text == b->text;
+}
+
+// Most members don't change between two steps, and are written in the same order.
+bool areSame(const sDETreeRep* a, const sDETreeRep* b)
+{
+    for (; a && b; a = a->next, b = b->next)
+        if (Key(a) != Key(b) || (a->kind != object_kind && !haveSameText(a, b)) || !areSame(a->child, b->child))
+            return false;
+    return a == b;
+}
+
+std::vector<const sDETreeRep*> sortedChildren(const sDETreeRep* node)
+{
+    std::vector<const sDETreeRep*> children;
+    for (const sDETreeRep* child = node->child; child; child = child->next) children.push_back(child);
+    const auto before = [](const sDETreeRep* a, const sDETreeRep* b) { return Key(a) < Key(b); };
+    if (!std::ranges::is_sorted(children, before)) std::ranges::stable_sort(children, before);
+    return children;
+}
+
+void compareObjects(const sDETreeRep* oldNode, const sDETreeRep* newNode, Changes& forward, Changes& backward)
+{
+    if (areSame(oldNode->child, newNode->child)) return;
+    const auto oldChildren = sortedChildren(oldNode);
+    const auto newChildren = sortedChildren(newNode);
+    auto a = oldChildren.begin();
+    auto b = newChildren.begin();
+    while (a != oldChildren.end() || b != newChildren.end()) {
+        const bool hasOld = a != oldChildren.end(), hasNew = b != newChildren.end();
+        // An object of another class took over the id: the old one has to go before the new one can come, both ways.
+        if (hasOld && hasNew && (*a)->kind == object_kind && (*b)->kind == object_kind && (*a)->objectId != 0 &&
+            (*a)->objectId == (*b)->objectId && (*a)->name != (*b)->name) {
+            forward.remove(*a);
+            forward.copy(*b);
+            backward.remove(*b++);
+            backward.copy(*a++);
+        } else if (!hasNew || (hasOld && Key(*a) < Key(*b))) {
+            forward.remove(*a);
+            backward.copy(*a++);
+        } else if (!hasOld || Key(*b) < Key(*a)) {
+            forward.copy(*b);
+            backward.remove(*b++);
+        } else {
+            if ((*a)->kind == object_kind) {
+                Changes memberForward, memberBackward;
+                compareObjects(*a, *b, memberForward, memberBackward);
+                if (!memberForward.isEmpty()) {
+                    forward.change(*a, std::move(memberForward));
+                    backward.change(*a, std::move(memberBackward));
+                }
+            } else if (!haveSameText(*a, *b) || !areSame((*a)->child, (*b)->child)) {
+                forward.copy(*b);
+                backward.copy(*a);
+            }
+            ++a;
+            ++b;
+        }
+    }
+}
+
+} // namespace
+} // namespace de
+
+int DEBuildDeltaTrees(const sDETreeRep* oldTree, const sDETreeRep* newTree, sDETreeRep** forward, sDETreeRep** backward)
+{
+    DE_REQUIRE(oldTree && newTree && forward && backward && !*forward && !*backward, -1);
+    de::Changes forwardChanges, backwardChanges;
+    de::compareObjects(oldTree, newTree, forwardChanges, backwardChanges);
+    if (forwardChanges.isEmpty()) return 0;
+    *forward = forwardChanges.release();
+    *backward = backwardChanges.release();
+    return 1;
+}

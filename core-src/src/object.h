@@ -1,0 +1,175 @@
+// The record behind the handle that hosts and modules hold. Its behaviour is in the message procedure of its class;
+// here is what the engine itself keeps about it. One block of memory holds the record and, right behind it, the data of
+// all classes of its chain.
+#pragma once
+
+#include "classes.h"
+#include "ids.h"
+#include "links.h"
+
+#include <memory>
+#include <utility>
+#include <zyvde.h>
+
+namespace de {
+
+// One element of an attribute. All elements that refer to an object form a list that starts in that object, so that its
+// destruction finds them.
+struct AttributeInfo {
+    Object* object; // null while the id isn't resolved
+    Object* holder;
+    AttributeInfo* next;
+    AttributeInfo** link; // the pointer that points here
+    int id;               // of the object when the reference was made, or as read from a file
+
+    void refer(Object* target);
+    void release();
+};
+
+// A named list of references. One block of memory with its elements, which never move while others point to them.
+struct AttributeVector {
+    AttributeVector* next; // by increasing name
+    int name;
+    int count;
+
+    AttributeInfo* begin() { return reinterpret_cast<AttributeInfo*>(this + 1); }
+    AttributeInfo* end() { return begin() + count; }
+
+    static AttributeVector* create(Object* holder, int name, int count);
+    static void destroy(AttributeVector* attribute);
+};
+
+struct AttributeDeleter {
+    void operator()(AttributeVector* attribute) const { AttributeVector::destroy(attribute); }
+};
+using Attribute = std::unique_ptr<AttributeVector, AttributeDeleter>;
+
+enum TaskKind { OperateTask, UpdateActivityTask, UpdateLinksTask, DestroyTask, TaskKinds };
+
+} // namespace de
+
+// Ordered by use: what a drag reads comes first.
+struct alignas(16) sDEObject {
+    using Object = sDEObject;
+
+    const de::ClassInfo* info;
+    unsigned state = 0;
+    bool desynchronized = false; // waits to be computed again
+    bool waiting = false;        // a relation whose operation was put off because an input was desynchronised
+    bool dying = false;
+    unsigned tasks[de::TaskKinds] = {}; // places in the task queue, counted from 1; 0 for none
+    de::AttributeVector* attributes = nullptr;
+    de::LinkSet subjects;
+    de::LinkSet observers;
+
+    uint64_t serial; // objects are ordered by age wherever an order is needed
+    uint64_t visited = 0;
+    de::AttributeInfo* references = nullptr; // attribute elements that refer to this object
+
+    Object* owner = nullptr;
+    Object* previous = nullptr; // members of the same owner, in the order in which they joined it
+    Object* next = nullptr;
+    Object* firstMember = nullptr;
+    Object* lastMember = nullptr;
+    std::unique_ptr<de::IdTable> memberIds;
+    int id = 0;
+    int replayId = 0;
+    std::wstring label;
+
+    static Object* create(int classId, Object* owner, void* creationData);
+    static void destroy(Object* object);
+
+    int send(int message, void* data) { return info->procedure(this, message, data); }
+    int messageProc(int message, void* data);
+    bool isA(const de::ClassInfo* base) const { return info->isA(base); }
+    bool has(unsigned bits) const { return (state & bits) == bits; }
+    bool isActive() const { return state & DEActive; }
+    void* rep(const de::ClassInfo* part) const
+    {
+        return info->totalRepSize ? reinterpret_cast<char*>(const_cast<Object*>(this) + 1) + part->repOffset : nullptr;
+    }
+
+    // Members and ids
+    void setOwner(Object* newOwner);
+    bool isInside(const Object* container) const;
+    void setID(int newId);
+    bool assignID(bool recursive);
+    void assignIDToMembers(bool recursive);
+    int getNextAvailableMemberID(bool recursive) const;
+    Object* getMemberByID(int memberId, bool searchUpward);
+    std::vector<de::LinkInfo> getMembers(const de::ClassInfo* matching = nullptr) const;
+
+    // Attributes
+    de::AttributeVector* findAttribute(int name) const
+    {
+        de::AttributeVector* attribute = attributes;
+        while (attribute && attribute->name < name) attribute = attribute->next;
+        return attribute && attribute->name == name ? attribute : nullptr;
+    }
+    int setAttribute(int name, int count, Object* const* objects);
+    bool clearAttribute(int name);
+    void storeAttribute(de::Attribute attribute);
+    Object* getAttributeElement(int name, int index);
+    Object* resolve(de::AttributeInfo& element);
+    void disconnectAllAttributeObservers();
+
+    // Links
+    void registerObserver(Object* observer, int event, int action);
+    void unregisterObserver(Object* observer);
+    void unregisterInAllSubjects();
+    void disconnectAllObservers();
+    void notifyObservers(int event);
+    Object* getFirstMatchingObserver(int event, const de::ClassInfo* matching) const;
+    void redirectAllLinks(Object* target);
+    bool updateLinks();
+
+    // Activity and synchronisation
+    bool updatePrimitiveActivity();
+    bool updateRelationActivity();
+    void propagateDesynchronize();
+    bool checkInputSynchronized() const;
+    bool checkDependingsSynchronized();
+    void updateOutputSynchronized();
+    void releaseWaitingUsers();
+
+    // Trees and copies
+    sDETreeRep* serialize(bool forUndo);
+    static Object* parse(const sDETreeRep* node, Object* owner, void* creationData, std::map<int, int>* ids,
+                         int* problems, sDEObjectStream* stream);
+    static Object* clone(Object* source, de::CloneTable& table, Object* owner, bool keepIds);
+    void cloneAttributes(de::CloneTable& table, Object* source);
+
+  private:
+    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : info(classInfo), serial(age) {}
+    ~sDEObject();
+    void addToOwner(Object* newOwner);
+    void leaveOwner();
+    void destroyMembers();
+};
+
+namespace de {
+
+// Walks mark the objects that they visited with their own number; nothing has to be cleared afterwards.
+inline uint64_t nextWalk()
+{
+    static uint64_t walk = 0;
+    return ++walk;
+}
+
+// The relations that use an object as input, and the objects that a relation computes.
+inline bool isInputLink(const LinkInfo& link)
+{
+    return link.event == DEValueChanged && link.action == DEOperateAction;
+}
+inline bool isOutputLink(const LinkInfo& link)
+{
+    return link.event == DEOutputOf;
+}
+
+void executeAction(Object* observer, Object* subject, const LinkInfo& link);
+
+// The names of the state bits in files; null for bits without a name.
+constexpr int state_bits = 24;
+extern const wchar_t* const ObjectStateBitNames[state_bits];
+
+} // namespace de

@@ -1,0 +1,151 @@
+#include "tasks.h"
+
+using namespace de;
+
+namespace de {
+
+TaskTable Tasks;
+
+void TaskTable::insertTask(TaskInfo task)
+{
+    unsigned& place = task.target->tasks[task.kind];
+    if (place) {
+        if (place == tasks_.size()) return;
+        tasks_[place - 1].target = nullptr;
+    } else {
+        ++count_;
+    }
+    place = 0;
+    if (tasks_.size() == tasks_.capacity()) closeGaps();
+    tasks_.push_back(task);
+    place = static_cast<unsigned>(tasks_.size());
+    if (task.kind == OperateTask) task.target->waiting = false;
+}
+
+// Instead of growing a queue that is half empty.
+void TaskTable::closeGaps()
+{
+    if (tasks_.size() < 2 * count_) return;
+    size_t end = 0;
+    for (size_t i = first_; i < tasks_.size(); ++i) {
+        const TaskInfo task = tasks_[i];
+        if (!task.target) continue;
+        tasks_[end++] = task;
+        task.target->tasks[task.kind] = static_cast<unsigned>(end);
+    }
+    tasks_.resize(end);
+    first_ = 0;
+}
+
+void TaskTable::remove(Object* object, int kind)
+{
+    unsigned& place = object->tasks[kind];
+    if (!place) return;
+    tasks_[place - 1].target = nullptr;
+    place = 0;
+    if (--count_ > 0) return;
+    tasks_.clear();
+    first_ = 0;
+}
+
+void TaskTable::removeTasksTo(Object* object)
+{
+    for (int kind = 0; kind < TaskKinds; ++kind) remove(object, kind);
+}
+
+bool TaskTable::getNextTask(TaskInfo& task)
+{
+    while (count_ > 0) {
+        task = tasks_[first_++];
+        if (!task.target) continue;
+        remove(task.target, task.kind);
+        if (task.kind != OperateTask || task.target->checkInputSynchronized()) return true;
+        task.target->waiting = true;
+    }
+    return false;
+}
+
+void scheduleUpdateLinks(Object* object)
+{
+    if (object->state & DENotDeferred) {
+        Tasks.removeTasksTo(object);
+        object->updateLinks();
+    } else {
+        Tasks.insertTask({object, UpdateLinksTask});
+    }
+}
+
+namespace {
+
+void run(TaskInfo task)
+{
+    Object* target = task.target;
+    switch (task.kind) {
+    case OperateTask: {
+        if ((target->state & (DEActive | DENoOperate)) != DEActive) break;
+        WatchedObject watched(target);
+        target->send(names::operate, nullptr);
+        if (watched.isGone()) break;
+        target->updateOutputSynchronized();
+        target->releaseWaitingUsers();
+        break;
+    }
+    case UpdateActivityTask: target->send(names::update_activity, nullptr); break;
+    case UpdateLinksTask: target->updateLinks(); break;
+    case DestroyTask: Object::destroy(target); break;
+    default: break;
+    }
+}
+
+} // namespace
+} // namespace de
+
+// ------------------------------------------------------------------------------------------------ exported
+
+int DEScheduleOperate(sDEObject* object)
+{
+    DE_REQUIRE(object, -1);
+    scheduleOperate(object);
+    return 0;
+}
+
+int DEScheduleUpdateActivity(sDEObject* object)
+{
+    DE_REQUIRE(object, -1);
+    Tasks.insertTask({object, UpdateActivityTask});
+    return 0;
+}
+
+int DEScheduleUpdateLinks(sDEObject* object)
+{
+    DE_REQUIRE(object, -1);
+    scheduleUpdateLinks(object);
+    return 0;
+}
+
+int DEOperateScheduled(sDEObject* object)
+{
+    DE_REQUIRE(object, -1);
+    return Tasks.hasTask({object, OperateTask});
+}
+
+int DEProcessTasksEx(double budgetInMS, bool* interrupted)
+{
+    const double deadline = budgetInMS > 0 ? DEGetTimeInMS() + budgetInMS : 0;
+    if (interrupted) *interrupted = false;
+    int done = 0;
+    for (TaskInfo task; Tasks.getNextTask(task);) {
+        run(task);
+        ++done;
+        if (budgetInMS > 0 && DEGetTimeInMS() >= deadline) {
+            if (interrupted) *interrupted = true;
+            break;
+        }
+    }
+    return done;
+}
+
+int DEProcessTasks(double budgetInMS)
+{
+    return DEProcessTasksEx(budgetInMS, nullptr);
+}
