@@ -6,19 +6,17 @@
 
 namespace mk {
 
-struct Vector2 final : Object {
-    Vec2 v{};
+template <int N> struct VectorObject final : Object {
+    Vec<N> v{};
 };
-struct Vector3 final : Object {
-    Vec3 v{};
-};
+using Vector2 = VectorObject<2>;
+using Vector3 = VectorObject<3>;
 
 // The columns one after the other.
-struct Matrix2 final : Object {
-    double m[4]{};
+template <int N> struct MatrixObject final : Object {
+    double m[N * N]{};
 };
-struct Matrix3 final : Object {
-    double m[9]{};
-};
+using Matrix2 = MatrixObject<2>;
+using Matrix3 = MatrixObject<3>;
 
 } // namespace mk

@@ -1,0 +1,204 @@
+// What operators and functions do to values and their units. Lengths are in centimetres, times in seconds; an angle is
+// in degrees or radians and never has another dimension.
+
+#include "expressions/expression.h"
+
+#include <array>
+#include <climits>
+#include <cstdlib>
+
+namespace mk {
+
+namespace {
+
+bool isAngle(const UReal& x)
+{
+    return x.units.angle != MK_NO_ANGLE;
+}
+
+bool isDimensioned(const UReal& x)
+{
+    return !isAngle(x) && (x.units.length != 0 || x.units.time != 0);
+}
+
+double inRadians(const UReal& x)
+{
+    return x.units.angle == MK_DEGREES ? x.value * DEG_TO_RAD : x.value;
+}
+
+double inDegrees(const UReal& x)
+{
+    return x.units.angle == MK_RADIANS ? x.value * RAD_TO_DEG : x.value;
+}
+
+// A value with powers of length and time; nothing when they are too large to be written down.
+std::optional<UReal> dimensioned(double value, double length, double time)
+{
+    if (!(std::fabs(length) <= INT_MAX && std::fabs(time) <= INT_MAX)) return {};
+    return UReal{value, {MK_NO_ANGLE, int(length), int(time)}};
+}
+
+// Like quantities keep their unit; a sum of unlike ones is a plain number.
+UReal sum(UReal left, UReal right, int sign)
+{
+    MKUnits units{};
+    if (isAngle(left) && isAngle(right)) {
+        units.angle = left.units.angle;
+        if (left.units.angle != right.units.angle) {
+            units.angle = MK_DEGREES;
+            left.value = inDegrees(left);
+            right.value = inDegrees(right);
+        }
+    } else if (isDimensioned(left) && isDimensioned(right) && left.units.length == right.units.length &&
+               left.units.time == right.units.time) {
+        units = left.units;
+    }
+    return {left.value + sign * right.value, units};
+}
+
+std::optional<UReal> product(const UReal& left, const UReal& right)
+{
+    if (isDimensioned(left) || isDimensioned(right))
+        return dimensioned(inRadians(left) * inRadians(right), double(left.units.length) + right.units.length,
+                           double(left.units.time) + right.units.time);
+    if (isAngle(left) && isAngle(right)) return UReal{inRadians(left) * inRadians(right)};
+    return UReal{left.value * right.value, isAngle(left) ? left.units : right.units};
+}
+
+std::optional<UReal> quotient(const UReal& left, const UReal& right)
+{
+    if (right.value == 0) return {};
+    if (isDimensioned(left) || isDimensioned(right))
+        return dimensioned(inRadians(left) / inRadians(right), double(left.units.length) - right.units.length,
+                           double(left.units.time) - right.units.time);
+    return UReal{left.value / right.value, isAngle(right) ? MKUnits{} : left.units};
+}
+
+std::optional<UReal> power(const UReal& base, const UReal& exponent)
+{
+    const double e = exponent.value;
+    const bool integral = e == std::floor(e);
+    if ((base.value == 0 && e < 0) || (base.value < 0 && !integral)) return {};
+    const double value = std::pow(base.value, e);
+    if (integral && isDimensioned(base) && !isAngle(exponent) && !isDimensioned(exponent))
+        return dimensioned(value, base.units.length * e, base.units.time * e);
+    return UReal{value};
+}
+
+enum UnitRule {
+    Kept,      // the argument's units
+    Plain,     // a plain number
+    OfAngle,   // a plain number, of an argument in degrees or radians
+    ToDegrees, // an angle
+    Root,      // half the powers of an area
+    Square,    // those of the product
+};
+
+struct Function {
+    std::array<const wchar_t*, 4> names;
+    UnitRule units;
+    double (*value)(double);
+    bool (*defined)(double);
+};
+
+bool everywhere(double)
+{
+    return true;
+}
+
+bool positive(double x)
+{
+    return x > 0;
+}
+
+bool isCosine(double x)
+{
+    return x >= -1 && x <= 1;
+}
+
+// The tangent has no value at odd multiples of a right angle.
+bool hasTangent(double x)
+{
+    return std::fabs(std::fmod(2 * x / PI, 2)) != 1;
+}
+
+double randomNumber(double)
+{
+    return std::rand() / double(RAND_MAX);
+}
+
+const Function functions[] = {
+    {{L"+"}, Kept, [](double x) { return x; }, everywhere},
+    {{L"-"}, Kept, [](double x) { return -x; }, everywhere},
+    {{L"abs", L"Abs"}, Kept, [](double x) { return std::fabs(x); }, everywhere},
+    {{L"cos", L"Cos"}, OfAngle, [](double x) { return std::cos(x); }, everywhere},
+    {{L"sin", L"Sin"}, OfAngle, [](double x) { return std::sin(x); }, everywhere},
+    {{L"tan", L"Tan"}, OfAngle, [](double x) { return std::tan(x); }, hasTangent},
+    {{L"acos", L"ArcCos", L"arccos"}, ToDegrees, [](double x) { return std::acos(x); }, isCosine},
+    {{L"asin", L"ArcSin", L"arcsin"}, ToDegrees, [](double x) { return std::asin(x); }, isCosine},
+    {{L"atan", L"ArcTan", L"arctan"}, ToDegrees, [](double x) { return std::atan(x); }, everywhere},
+    {{L"cosh", L"CosH", L"ch", L"Ch"}, Plain, [](double x) { return std::cosh(x); }, everywhere},
+    {{L"sinh", L"SinH", L"sh", L"Sh"}, Plain, [](double x) { return std::sinh(x); }, everywhere},
+    {{L"tanh", L"TanH", L"th", L"Th"}, Plain, [](double x) { return std::tanh(x); }, everywhere},
+    {{L"acosh", L"argch", L"ArgCh"}, Plain, [](double x) { return std::acosh(x); }, [](double x) { return x >= 1; }},
+    {{L"asinh", L"argsh", L"ArgSh"}, Plain, [](double x) { return std::asinh(x); }, everywhere},
+    {{L"atanh", L"argth", L"ArgTh"},
+     Plain,
+     [](double x) { return std::atanh(x); },
+     [](double x) { return x > -1 && x < 1; }},
+    {{L"sqrt", L"Sqrt"}, Root, [](double x) { return std::sqrt(x); }, [](double x) { return x >= 0; }},
+    {{L"sqr", L"Sqr"}, Square, nullptr, nullptr},
+    {{L"exp", L"Exp"}, Plain, [](double x) { return std::exp(x); }, everywhere},
+    {{L"ln", L"Ln"}, Plain, [](double x) { return std::log(x); }, positive},
+    {{L"log", L"Log", L"lg", L"Lg"}, Plain, [](double x) { return std::log10(x); }, positive},
+    {{L"round", L"Round"}, Kept, [](double x) { return std::floor(x + 0.5); }, everywhere},
+    {{L"floor", L"Floor"}, Kept, [](double x) { return std::floor(x); }, everywhere},
+    {{L"ceil", L"Ceil"}, Kept, [](double x) { return std::ceil(x); }, everywhere},
+    {{L"trunc", L"Trunc"}, Kept, [](double x) { return std::trunc(x); }, everywhere},
+    {{L"sign", L"Sign"}, Plain, [](double x) { return double((x > 0) - (x < 0)); }, everywhere},
+    {{L"rand", L"Rand"}, Plain, randomNumber, everywhere},
+};
+
+} // namespace
+
+std::optional<UReal> op_evaluate(wchar_t op, UReal left, UReal right)
+{
+    switch (op) {
+    case L'+': return sum(left, right, 1);
+    case L'-': return sum(left, right, -1);
+    case L'*': return product(left, right);
+    case L'/': return quotient(left, right);
+    case L'^': return power(left, right);
+    default: return {};
+    }
+}
+
+std::optional<UReal> func_evaluate(int number, UReal argument)
+{
+    const Function& function = functions[number];
+    if (function.units == Square) return product(argument, argument);
+    const double x = function.units == OfAngle ? inRadians(argument) : argument.value;
+    if (!function.defined(x)) return {};
+    UReal result{function.value(x)};
+    const MKUnits& units = argument.units;
+    if (function.units == Kept) result.units = units;
+    if (function.units == Root && !isAngle(argument) && units.length % 2 == 0 && units.time % 2 == 0)
+        result.units = {MK_NO_ANGLE, units.length / 2, units.time / 2};
+    if (function.units == ToDegrees) result = {result.value * RAD_TO_DEG, {MK_DEGREES, 0, 0}};
+    return result;
+}
+
+int findFunction(std::wstring_view name)
+{
+    for (int i = 0; i < int(std::size(functions)); i++)
+        for (const wchar_t* known : functions[i].names)
+            if (known && name == known) return i;
+    return -1;
+}
+
+bool takesArgument(int function)
+{
+    return functions[function].value != randomNumber;
+}
+
+} // namespace mk
