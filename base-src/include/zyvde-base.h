@@ -49,6 +49,12 @@ struct DERealFacetRequest {
     int state; // a DERealState
 };
 
+// The data of get_expression_input_var_name: under which variable does the receiver use the object?
+struct DEInputVariableName {
+    sDEObject* object;
+    sDEOutStream* out;
+};
+
 struct DEFacetHighlightRequest {
     sDEObject* owner;
     int item, facetId, elementId, flags;

@@ -1,0 +1,58 @@
+// The module's entry: registers its names, then its classes.
+
+#include "zyvde-base-names.h"
+
+namespace {
+
+// Parents stand before their children.
+#define BASE_CLASSES(CLASS)                                                                                            \
+    CLASS(Bool)                                                                                                        \
+    CLASS(Color)                                                                                                       \
+    CLASS(If)                                                                                                          \
+    CLASS(IntLt)                                                                                                       \
+    CLASS(IntProduct)                                                                                                  \
+    CLASS(IntSum)                                                                                                      \
+    CLASS(Int)                                                                                                         \
+    CLASS(Real)                                                                                                        \
+    CLASS(Ref)                                                                                                         \
+    CLASS(SeqElement)                                                                                                  \
+    CLASS(Seq)                                                                                                         \
+    CLASS(String)                                                                                                      \
+    CLASS(Layer)
+
+struct Name {
+    int id;
+    const wchar_t* text;
+};
+
+#define NAME_ROW(id, name) {id, L"" #name},
+constexpr Name all_names[] = {DE_BASE_NAMES(NAME_ROW, NAME_ROW)};
+
+int registerBaseStrings()
+{
+    for (const Name& name : all_names)
+        if (DESetStringIndex(name.text, name.id) <= 0) return 0;
+    return 1;
+}
+
+} // namespace
+
+namespace de {
+#define DECLARE_REGISTRATION(name) int register##name##Class();
+BASE_CLASSES(DECLARE_REGISTRATION)
+} // namespace de
+
+static int registerBaseClasses()
+{
+    int registered = 1;
+#define REGISTER(name) registered &= de::register##name##Class();
+    BASE_CLASSES(REGISTER)
+    return registered;
+}
+
+extern "C" DE_EXPORT int initModuleBase(void*)
+{
+    const int strings = registerBaseStrings();
+    const int classes = registerBaseClasses();
+    return strings && classes ? 0 : -1;
+}

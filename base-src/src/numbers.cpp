@@ -1,0 +1,239 @@
+// Numbers, units and references to objects as people read them: in labels, equations and descriptions.
+
+#include "zyvde-base.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cwchar>
+#include <cwctype>
+#include <numeric>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+constexpr wchar_t infinity_sign = L'\u221e';
+constexpr wchar_t root_sign = L'\u221a';
+constexpr wchar_t degree_sign = L'\u00b0';
+
+void appendInt(std::wstring& text, int value)
+{
+    text += std::to_wstring(value);
+}
+
+void appendPower(std::wstring& text, wchar_t variable, int exponent)
+{
+    if (exponent > 0) appendVariable(text, variable);
+    if (exponent > 1) {
+        text += L'^';
+        appendInt(text, exponent);
+    }
+}
+
+// The digits of a number with a full stop, whatever the program's locale says.
+std::string digits(double value, int precision, char form)
+{
+    char buffer[512];
+    const char format[] = {'%', '.', '*', form, 0};
+    const int length = std::snprintf(buffer, sizeof buffer, format, precision, value);
+    std::string text(buffer, std::clamp(length, 0, static_cast<int>(sizeof buffer) - 1));
+    const size_t separator = text.find_first_not_of("0123456789");
+    if (precision > 0 && separator != std::string::npos) {
+        const size_t rest = text.find_first_of("0123456789", separator);
+        text.replace(separator, rest - separator, ".");
+    }
+    return text;
+}
+
+wchar_t separatorFor(sDEObject* object, const wchar_t* name, wchar_t usual)
+{
+    std::wstring text;
+    appendStringValue(DEGetTopOwner(object), name, text);
+    return text.empty() ? usual : text[0];
+}
+
+} // namespace
+
+int gcd(int a, int b)
+{
+    return static_cast<int>(std::gcd(static_cast<long long>(a), static_cast<long long>(b)));
+}
+
+void appendVariable(std::wstring& text, wchar_t variable)
+{
+    text += variable;
+}
+
+wchar_t getDecimalSeparator(sDEObject* object)
+{
+    return separatorFor(object, L"real_decimal_separator_string", L'.');
+}
+
+wchar_t getCoordinateSeparator(sDEObject* object)
+{
+    return separatorFor(object, L"real_coordinates_separator_string", L',');
+}
+
+int appendRealMonomial(std::wstring& text, double value, int precision, wchar_t variable, int exponent, bool withSign,
+                       bool showZero, wchar_t decimalSeparator)
+{
+    if (!std::isfinite(value)) {
+        text += infinity_sign;
+        return 1;
+    }
+    precision = std::clamp(precision, 0, 15);
+    const double size = std::abs(value);
+    const int magnitude = size > 1e-100 ? static_cast<int>(std::ceil(std::log10(size))) : -1000;
+    const bool isZero = magnitude < -50;
+    if (isZero && !showZero) return 0;
+    if (value < 0)
+        text += L'-';
+    else if (withSign)
+        text += L'+';
+    for (const char c : digits(size, precision, !isZero && magnitude > 14 ? 'e' : 'f'))
+        text += c == '.' ? decimalSeparator : static_cast<wchar_t>(c);
+    appendPower(text, variable, exponent);
+    return 1;
+}
+
+int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_t variable, int exponent, bool withSign,
+                           bool showZero)
+{
+    auto [a, b, c, d] = value;
+    auto appendSign = [&](int& number) {
+        if (number < 0) {
+            text += L'-';
+            number = -number;
+        } else if (withSign)
+            text += L'+';
+    };
+    if (d == 0) {
+        if (withSign) text += L'+';
+        text += infinity_sign;
+        return 1;
+    }
+    if (a == 0 && b == 0) {
+        if (showZero) text += withSign ? L"+0" : L"0";
+        return showZero;
+    }
+    if (a == 0) {
+        appendSign(b);
+        if (b > 1) appendInt(text, b);
+        text += root_sign;
+        appendInt(text, c);
+    } else if (b == 0) {
+        appendSign(a);
+        if (a > 1 || exponent == 0) appendInt(text, a);
+    } else {
+        const bool grouped = exponent > 0 || d > 1;
+        // The minus of a group stands for all of it.
+        if (a < 0 && grouped) b = -b;
+        appendSign(a);
+        if (grouped) text += L'(';
+        appendInt(text, a);
+        text += b < 0 ? L'-' : L'+';
+        if (std::abs(b) > 1) appendInt(text, std::abs(b));
+        text += root_sign;
+        appendInt(text, c);
+        if (grouped) text += L')';
+    }
+    appendPower(text, variable, exponent);
+    if (d > 1) {
+        text += L'/';
+        appendInt(text, d);
+    }
+    return 1;
+}
+
+int appendUnits(std::wstring& text, const MKUnits* units)
+{
+    DE_REQUIRE(units, 0);
+    if (units->angle) {
+        if (units->angle == MK_DEGREES) text += degree_sign;
+        if (units->angle == MK_RADIANS) text += L" rad";
+        return 1;
+    }
+    auto appendUnit = [&](const wchar_t* unit, int power) {
+        text += unit;
+        if (power == 1) return;
+        text += L'^';
+        appendInt(text, power);
+    };
+    int time = units->time;
+    if (units->length) appendUnit(L" cm", units->length);
+    if (!time) return 1;
+    if (!units->length)
+        text += L' ';
+    else {
+        text += time < 0 ? L'/' : L'.';
+        time = std::abs(time);
+    }
+    appendUnit(L"s", time);
+    return 1;
+}
+
+void appendInputVarName(std::wstring& text, sDEObject* object)
+{
+    sDEObject* owner = DEGetOwner(object);
+    if (!owner) return;
+    std::wstring name;
+    DEOutStreamToString collector(name);
+    DEInputVariableName request{object, collector};
+    if (DEProcessMessage(owner, get_expression_input_var_name, &request) > 0)
+        text += L"<zvsnor>&nbsp;[" + name + L"]</zvsnor>";
+}
+
+bool appendStringValue(sDEObject* string, std::wstring& text)
+{
+    DEOutStreamToString collector(text);
+    return string && DEProcessMessage(string, get_string_value, &collector.stream) > 0;
+}
+
+bool appendStringValue(sDEObject* owner, const wchar_t* name, std::wstring& text)
+{
+    return name && appendStringValue(DEGetMemberByID(owner, DEGetStringIndex(name, 0)), text);
+}
+
+bool appendTextFacet(sDEObject* object, const wchar_t* facet, std::wstring& text)
+{
+    if (!object || !facet) return false;
+    DEOutStreamToString collector(text);
+    DETextFacetRequest request{};
+    request.facet = facet;
+    request.out = collector;
+    return DEProcessMessage(object, get_text_facet, &request) > 0;
+}
+
+int setDescriptionStringArg(std::wstring& text, int argument, sDEObject* object)
+{
+    if (!object) return 0;
+    const std::wstring id = std::to_wstring(DEGetID(object));
+    const std::wstring key = L"{" + std::to_wstring(argument);
+    for (size_t at = text.find(key); at != std::wstring::npos; at = text.find(key, at + key.size())) {
+        const size_t end = at + key.size();
+        if (end < text.size() && std::iswdigit(text[end])) continue;
+        text.replace(at + 1, key.size() - 1, id);
+        return 1;
+    }
+    const std::wstring reference = L"${" + id + L"}";
+    if (text.empty())
+        text = L"(" + reference + L")";
+    else if (text[0] == L'(')
+        text.replace(text.size() - 1, 1, L"," + reference + L")");
+    return 0;
+}
+
+int setStringArg(std::wstring& text, int argument, const wchar_t* value)
+{
+    const std::wstring key = L"${" + std::to_wstring(argument) + L"}";
+    size_t at = text.find(key);
+    if (at == std::wstring::npos) return 0;
+    const size_t length = std::wcslen(value);
+    for (; at != std::wstring::npos; at = text.find(key, at + length)) text.replace(at, key.size(), value);
+    return 1;
+}
+
+} // namespace de

@@ -1,0 +1,122 @@
+// Following references, reading the inputs of relations, and finding what belongs to an object.
+
+#include "zyvde-class.h"
+
+#include "zyvde-base.h"
+
+using namespace names;
+
+namespace {
+
+// References that lead back to themselves stand only in damaged files; everything else ends long before.
+constexpr int longest_chain = 1000;
+constexpr int deepest_chain = 100;
+
+} // namespace
+
+sDEObject* DEGetTopOwner(sDEObject* object)
+{
+    while (sDEObject* owner = DEGetOwner(object)) object = owner;
+    return object;
+}
+
+sDEObject* DEDereference(sDEObject* object)
+{
+    static int depth = 0; // an element of a sequence asks for its own target through this function
+    if (depth > deepest_chain) return nullptr;
+    for (int step = 0; object; ++step) {
+        if (DEIsA(object, ref) <= 0 && DEIsA(object, seq_element) <= 0) return object;
+        if (step == longest_chain) return nullptr;
+        sDEObject* next = nullptr;
+        ++depth;
+        const int answer = DEProcessMessage(object, get_target, &next);
+        --depth;
+        object = answer < 0 ? nullptr : next;
+    }
+    return nullptr;
+}
+
+sDEObject* DELookupAttributeElement(sDEObject* object, int attribute, int index, int mustBeDefined, int classId)
+{
+    return DECheckAttribute(DEDereference(DEGetAttributeElement(object, attribute, index)), mustBeDefined, classId);
+}
+
+namespace de {
+
+int areOutputsEqual(sDEObject* a, sDEObject* b)
+{
+    if (!a || !b) return 0;
+    if (a == b) return 1;
+    sDEObject* outputs[] = {a, b};
+    for (sDEObject* output : outputs)
+        if (sDEObject* relation = DEGetControllingRelation(output))
+            if (const int answer = DEProcessMessage(relation, are_outputs_equal, outputs)) return answer < 0 ? -1 : 1;
+    return 0;
+}
+
+sDEObject* getLabelTarget(sDEObject* label)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    sDEObject* target = DEGetAttributeElement(relation, in_target, 0);
+    return target ? target : DEGetAttributeElement(relation, in_object, 0);
+}
+
+bool isNameLabel(sDEObject* label)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    return relation && !DEGetAttributeElement(relation, in_target, 0);
+}
+
+namespace {
+
+std::vector<sDEObject*> labelRelationsOf(sDEObject* object)
+{
+    std::vector<sDEObject*> relations;
+    DEGetMatchingObservers(object, DEValueChanged, label_relation, DEObjectStreamToVector(relations));
+    return relations;
+}
+
+} // namespace
+
+sDEObject* getNameLabel(sDEObject* object)
+{
+    for (sDEObject* relation : labelRelationsOf(object))
+        if (!DEGetAttributeElement(relation, in_target, 0))
+            if (sDEObject* label = DEGetAttributeElement(relation, out_label, 0)) return label;
+    return nullptr;
+}
+
+sDEObject* getFirstContainingLabel(sDEObject* object)
+{
+    for (sDEObject* relation : labelRelationsOf(object))
+        if (DEGetAttributeElement(relation, in_target, 0) == object)
+            return DEGetAttributeElement(relation, out_label, 0);
+    return nullptr;
+}
+
+bool isHiddenLayer(sDEObject* layer)
+{
+    int visible = 0;
+    return DEProcessMessage(layer, get_int_value, &visible) == 1 && !(visible & 1);
+}
+
+sMKExpression* getMKExpression(sDEObject* expression)
+{
+    sMKExpression* handle = nullptr;
+    return DEProcessMessage(expression, get_mk_handle, &handle) > 0 ? handle : nullptr;
+}
+
+int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
+{
+    DE_REQUIRE(expression && real && DEGetMathKernelInstance(), -1);
+    try {
+        const Expression compiled;
+        MKUnits units{};
+        return mk().MKInitializeExpression(compiled, expression) == 1 && mk().MKGetNumberOfVariables(compiled) == 0 &&
+               mk().MKEvaluateExpression(compiled, real, &units) == 1 && !units.angle && !units.length && !units.time;
+    } catch (...) {
+        return -1;
+    }
+}
+
+} // namespace de
