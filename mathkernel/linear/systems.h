@@ -22,11 +22,11 @@ class CurveClipper;
 class CurveSubset;
 class PolygonalSurfaceSubset;
 
-// x at unit length; nothing for a vector without length.
+// x at unit length; nothing for a vector without length, or with numbers that are none.
 template <int N> std::optional<Vec<N>> normalized(const Vec<N>& x)
 {
     const double norm = length(x);
-    if (isZero(norm)) return std::nullopt;
+    if (isZero(norm) || !(norm <= LARGEST_POSITIVE)) return std::nullopt;
     return (1 / norm) * x;
 }
 
@@ -206,6 +206,9 @@ class Line3 final : public Object, public Curve {
     bool getPointParameter(const double* point, CurveParameter& parameter) const override;
     void insertAllClippingTransitions(const double* clip, CurveClipper& clipper) const override;
     void discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const override;
+
+  private:
+    bool setCoordinates(const Vec3& direction, const Vec3& moment);
 };
 
 // The plane h0 x + h1 y + h2 z + h3 w = 0.
@@ -361,24 +364,8 @@ void insertLineClippingTransitions(double x0, double w0, double x1, double w1, d
 
 // ---- texts (texts.cpp)
 
-// A tuple of the stored numbers; finite points are written with weight 1. Reading changes nothing when it fails.
-void serialize(std::wostream& out, const Point1& point);
-void serialize(std::wostream& out, const Point2& point);
-void serialize(std::wostream& out, const Point3& point);
-void serialize(std::wostream& out, const Line2& line);
-void serialize(std::wostream& out, const Line3& line);
-void serialize(std::wostream& out, const Plane3& plane);
+// (edge,t), for the parameters of plane lines and of conics.
 void serialize(std::wostream& out, const CurveParameter& parameter);
-void serialize(std::wostream& out, const PointOnLineRep& parameter);
-void serialize(std::wostream& out, const PointOnPlaneRep& parameter);
-bool parse(TextReader& reader, Point1& point);
-bool parse(TextReader& reader, Point2& point);
-bool parse(TextReader& reader, Point3& point);
-bool parse(TextReader& reader, Line2& line);
-bool parse(TextReader& reader, Line3& line);
-bool parse(TextReader& reader, Plane3& plane);
 bool parse(TextReader& reader, CurveParameter& parameter);
-bool parse(TextReader& reader, PointOnLineRep& parameter);
-bool parse(TextReader& reader, PointOnPlaneRep& parameter);
 
 } // namespace mk

@@ -1,0 +1,40 @@
+// Drawing of lines: one straight piece for each interval of an edge.
+
+#include "linear/systems.h"
+
+namespace mk {
+
+namespace {
+
+// Sends the piece between two parameters. Each end carries its distance along the line, by which dashes are laid.
+template <int N> void drawPiece(const Curve& line, const Vec<N - 1>& direction, int edge, const double (&ends)[2],
+                                const MKGraphicDevice* device)
+{
+    if (!device || !(device->flags & MK_DEVICE_CURVES)) return;
+    double points[2][4]{}; // devices read four coordinates
+    for (int i = 0; i < 2; i++)
+        if (!line.getPointOnCurve(edge, ends[i], points[i])) return;
+    const Vec<N - 1> unit = normalized(direction).value_or(direction);
+    const auto send = [&](const MKGraphicDeviceData& data) { device->process(device->user, &data); };
+    send({MK_BEGIN_PRIMITIVE, 2, 0, nullptr, nullptr});
+    for (const auto& point : points) {
+        const double w = point[N - 1], s = isZero(w) ? 0 : dot(N - 1, unit.v, point) / w;
+        const double tex[2] = {s, s};
+        send({MK_VERTEX, 0, 0, point, tex});
+    }
+    send({MK_END_PRIMITIVE, 0, 0, nullptr, nullptr});
+}
+
+} // namespace
+
+void Line2::discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const
+{
+    drawPiece<3>(*this, {coordinates[1], -coordinates[0]}, edge, {t0, t1}, device);
+}
+
+void Line3::discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const
+{
+    drawPiece<4>(*this, direction(), edge, {t0, t1}, device);
+}
+
+} // namespace mk

@@ -1,0 +1,83 @@
+#pragma once
+// From handles to the objects behind them, by the type of the handle: in(point) reads a point, out(point) writes it.
+
+#include "linear/systems.h"
+#include "linear/vectors.h"
+#include "nets/transfo3.h"
+#include "subsets/curve_subset.h"
+#include "subsets/polygonal_subset.h"
+
+namespace mk {
+
+template <class Handle> struct Behind;
+template <> struct Behind<sMKReal> : std::type_identity<Scalar> {
+};
+template <> struct Behind<sMKVector2> : std::type_identity<Vector2> {
+};
+template <> struct Behind<sMKVector3> : std::type_identity<Vector3> {
+};
+template <> struct Behind<sMKPoint1> : std::type_identity<Point1> {
+};
+template <> struct Behind<sMKPoint2> : std::type_identity<Point2> {
+};
+template <> struct Behind<sMKPoint3> : std::type_identity<Point3> {
+};
+template <> struct Behind<sMKLine2> : std::type_identity<Line2> {
+};
+template <> struct Behind<sMKLine3> : std::type_identity<Line3> {
+};
+template <> struct Behind<sMKPlane3> : std::type_identity<Plane3> {
+};
+template <> struct Behind<sMKLineParameter2> : std::type_identity<CurveParameter> {
+};
+template <> struct Behind<sMKLineParameter3> : std::type_identity<PointOnLineRep> {
+};
+template <> struct Behind<sMKPlaneParameter3> : std::type_identity<PointOnPlaneRep> {
+};
+template <> struct Behind<sMKLineSubset3> : std::type_identity<CurveSubset> {
+};
+template <> struct Behind<sMKPlaneSubset3> : std::type_identity<PolygonalSurfaceSubset> {
+};
+template <> struct Behind<sMKTransfo2> : std::type_identity<ProjectiveTransformation2> {
+};
+template <> struct Behind<sMKTransfo3> : std::type_identity<ProjectiveTransformation3> {
+};
+
+template <class Handle> using ObjectOf = typename Behind<Handle>::type;
+
+template <class Handle> const ObjectOf<Handle>& in(const Handle* handle)
+{
+    return *mk_ccast<ObjectOf<Handle>>(handle);
+}
+template <class Handle> ObjectOf<Handle>* out(Handle* handle)
+{
+    return mk_cast<ObjectOf<Handle>>(handle);
+}
+
+// For arguments that may be missing.
+template <class Handle> const ObjectOf<Handle>* inOrNull(const Handle* handle)
+{
+    return handle ? &in(handle) : nullptr;
+}
+
+// An array of handles, all of which are tested first.
+template <class Handle> class HandleArray {
+  public:
+    HandleArray(int n, Handle** handles) : handles_(handles)
+    {
+        if (n > 0 && !handles) throw std::bad_cast();
+        for (int i = 0; i < n; i++) in(handles[i]);
+    }
+    const ObjectOf<Handle>& operator[](int i) const { return in(handles_[i]); }
+
+  private:
+    Handle** handles_;
+};
+
+// The body of a construction: writes what `build` returns when it is defined. 1 defined, 0 not, -1 bad handle.
+template <class Handle, class Build> int construct(Handle* output, Build build)
+{
+    return guarded([&] { return assign(build(), out(output)); });
+}
+
+} // namespace mk

@@ -1,0 +1,123 @@
+// Distances and angles. They belong to finite points: what lies at infinity has none.
+
+#include "linear/systems.h"
+#include "subsets/curve_subset.h"
+#include "subsets/polygonal_subset.h"
+
+namespace mk {
+
+namespace {
+
+template <int N> std::optional<double> distanceOf(const Vec<N>& p, const Vec<N>& q)
+{
+    const double w = p[N - 1] * q[N - 1];
+    if (isZero(w)) return std::nullopt;
+    const Vec<N> difference = (1 / w) * (p[N - 1] * q - q[N - 1] * p); // its weight is exactly 0
+    return length(difference);
+}
+
+std::optional<Foot> footAt(const Point3& p, const Point3& foot)
+{
+    const auto d = distance(p, foot);
+    if (!d) return std::nullopt;
+    return Foot{foot, *d};
+}
+
+// The angle between two directions, from 0 to half a turn.
+std::optional<double> angleBetween(const Vec3& a, const Vec3& b, bool degrees)
+{
+    const auto u = normalized(a), v = normalized(b);
+    if (!u || !v) return std::nullopt;
+    const double c = dot(*u, *v);
+    if (c <= -1 || areClose(c, -1)) return degrees ? 180 : PI;
+    if (c >= 1 || areClose(c, 1)) return 0;
+    return std::acos(c) * (degrees ? RAD_TO_DEG : 1);
+}
+
+} // namespace
+
+std::optional<double> distance(const Point2& p, const Point2& q)
+{
+    return distanceOf(p.x, q.x);
+}
+
+std::optional<double> distance(const Point3& p, const Point3& q)
+{
+    return distanceOf(p.x, q.x);
+}
+
+std::optional<Foot> projectPointOnLine(const Point3& p, const Line3& line, const CurveSubset* subset)
+{
+    const auto from = affine(p.x);
+    const Vec3 d = line.direction();
+    if (!from || isZero(length(d))) return std::nullopt;
+    // The meet of the line with the plane through p across it.
+    const Vec3 x = dot(d, xyz(from->v)) * d + cross(d, line.moment());
+    const auto foot = normalized(Vec4{x[0], x[1], x[2], dot(d, d)});
+    if (!foot) return std::nullopt;
+    Point3 point(*foot);
+    if (subset) {
+        CurveParameter place;
+        if (!line.getPointParameter(point.x.v, place)) return std::nullopt;
+        if (!subset->getPointPosition(place)) {
+            if (!moveToNearestEnd(line, 3, *subset, place)) return std::nullopt;
+            if (!line.getPointOnCurve(place.edge, place.t, point.x.v)) return std::nullopt;
+        }
+    }
+    return footAt(p, point);
+}
+
+std::optional<Foot> projectPointOnPlane(const Point3& p, const Plane3& plane, const PolygonalSurfaceSubset* subset)
+{
+    const auto from = affine(p.x);
+    const Vec3 n = plane.normal();
+    const double n2 = dot(n, n);
+    if (!from || isZero(length(n))) return std::nullopt;
+    const Vec3 x = n2 * xyz(from->v) - dot(plane.coordinates, *from) * n;
+    const auto foot = normalized(Vec4{x[0], x[1], x[2], n2});
+    if (!foot) return std::nullopt;
+    Point3 point(*foot);
+    if (subset) {
+        SurfaceParameter place;
+        if (!plane.getPointParameter(point.x.v, place) || !subset->project(plane, place)) return std::nullopt;
+        if (!plane.getPointOnSurface(place.face, place.u, place.v, point.x.v)) return std::nullopt;
+    }
+    return footAt(p, point);
+}
+
+std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b)
+{
+    const auto basePoint = [](const Line3& line) {
+        const auto first = affine(line.basis[0]);
+        return first ? first : affine(line.basis[1]);
+    };
+    const auto u = normalized(a.direction()), v = normalized(b.direction());
+    const auto p = basePoint(a), q = basePoint(b);
+    if (!u || !v || !p || !q) return std::nullopt;
+    const Vec3 w = xyz((*p - *q).v);
+    const double c = dot(*u, *v), den = 1 - c * c;
+    double s = 0, t = dot(w, *v); // parallel lines: the base point of the first one and its foot on the second
+    if (!isZero(den)) {
+        s = -dot(w, *u - c * *v) / den;
+        t = dot(w, *v - c * *u) / den;
+    }
+    const Vec3 onA = xyz(p->v) + s * *u, onB = xyz(q->v) + t * *v;
+    const auto first = normalized(Point3(onA, 1).x), second = normalized(Point3(onB, 1).x);
+    return CommonPerpendicular{Point3(*first), Point3(*second), length(onA - onB)};
+}
+
+std::optional<double> angleByThreePoints(const Point3& vertex, const Point3& p, const Point3& q, bool degrees)
+{
+    const auto from = affine(vertex.x), a = affine(p.x), b = affine(q.x);
+    if (!from || !a || !b) return std::nullopt;
+    return angleBetween(xyz((*a - *from).v), xyz((*b - *from).v), degrees);
+}
+
+std::optional<double> angleByLineAndPlane(const Line3& line, const Plane3& plane, bool degrees)
+{
+    const auto toNormal = angleBetween(line.direction(), plane.normal(), degrees);
+    if (!toNormal) return std::nullopt;
+    return std::fabs(*toNormal - (degrees ? 90 : PI_OVER_TWO));
+}
+
+} // namespace mk
