@@ -95,7 +95,7 @@ enum UnitRule {
 };
 
 struct Function {
-    std::array<const wchar_t*, 4> names;
+    std::array<std::wstring_view, 4> names;
     UnitRule units;
     double (*value)(double);
     bool (*defined)(double);
@@ -191,8 +191,8 @@ std::optional<UReal> func_evaluate(int number, UReal argument)
 int findFunction(std::wstring_view name)
 {
     for (int i = 0; i < int(std::size(functions)); i++)
-        for (const wchar_t* known : functions[i].names)
-            if (known && name == known) return i;
+        for (const std::wstring_view known : functions[i].names)
+            if (!known.empty() && name == known) return i;
     return -1;
 }
 

@@ -4,6 +4,7 @@
 #include "mk.h"
 #include <gtest/gtest.h>
 #include <memory>
+#include <string>
 
 class KernelTest : public testing::Test {
   protected:
@@ -24,3 +25,20 @@ template <class T> class Owned {
     std::unique_ptr<T, int (*)(T*)> handle_;
 };
 #define MK_NEW(name) Owned<sMK##name>(MKCreate##name(), MKDestroy##name)
+
+// What an entry point writes: textOf(MKSerializeReal, real). It must hand over the text in one piece.
+template <class... Arguments, class... Values> std::wstring textOf(int (*write)(Arguments...), const Values&... values)
+{
+    struct Sink {
+        std::wstring text;
+        int calls = 0;
+    } sink;
+    sMKOutStream stream{[](void* context, const wchar_t* text, int length) {
+                            static_cast<Sink*>(context)->text.append(text, length);
+                            static_cast<Sink*>(context)->calls++;
+                        },
+                        &sink};
+    write(values..., &stream);
+    EXPECT_EQ(sink.calls, 1);
+    return sink.text;
+}
