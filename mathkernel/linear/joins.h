@@ -14,11 +14,21 @@ inline Vec4 meet(const Line3& line, const Vec4& plane)
 }
 
 // The plane through a line and a point; the zero vector when the point lies on the line.
+inline Vec4 join(const Vec3& direction, const Vec3& moment, const Vec4& point)
+{
+    const Vec3 x = xyz(point.v), n = cross(direction, x) + point[3] * moment;
+    return {n[0], n[1], n[2], -dot(moment, x)};
+}
 inline Vec4 join(const Line3& line, const Vec4& point)
 {
-    const Vec3 m = line.moment(), x = xyz(point.v);
-    const Vec3 n = cross(line.direction(), x) + point[3] * m;
-    return {n[0], n[1], n[2], -dot(m, x)};
+    return join(line.direction(), line.moment(), point);
+}
+
+// The plane through three points, and so the vector that is orthogonal to all of them.
+inline Vec4 join(const Vec4& a, const Vec4& b, const Vec4& c)
+{
+    const Vec3 p = xyz(a.v), q = xyz(b.v);
+    return join(b[3] * p - a[3] * q, cross(q, p), c);
 }
 
 // The points where a line meets the planes x = 0, y = 0, z = 0 and the plane at infinity. At least two of them differ.

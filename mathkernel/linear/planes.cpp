@@ -28,15 +28,6 @@ std::optional<Plane3> Plane3::fromBasis(const Vec4& a, const Vec4& b, const Vec4
 
 namespace {
 
-// The way from basis point 0 to another one; nothing when there is no telling which of the two ways it is.
-std::optional<Vec3> wayTo(const Vec4& from, const Vec4& to)
-{
-    if (isZero(to[3])) return xyz(to.v);
-    const double w = from[3] * to[3];
-    if (isZero(w)) return std::nullopt;
-    return (1 / w) * (from[3] * xyz(to.v) - to[3] * xyz(from.v));
-}
-
 // The ways between Y and T depend on how many basis points are at infinity.
 void setFrame(const Vec4* basis, double* yToT, double* tToY)
 {
@@ -106,24 +97,35 @@ bool Plane3::update(int flags)
     if (flags & UpdateSigns)
         for (Vec4& point : basis)
             if (sign(point[3]) < 0) point = -point;
-    if (flags & UpdateCoordinates) {
-        if (cbasis(4, basis[0].v, 4, h.v) != 3) return false;
-        // The normal points to where the basis points turn counter-clockwise.
-        const auto u = wayTo(basis[0], basis[1]), v = wayTo(basis[0], basis[2]);
-        if (u && v && sign(dot(cross(*u, *v), normal())) < 0) h = -h;
-    }
-    if (flags & UpdateOwn) {
-        // The inverse of the basis completed by the normal vector, without its last row.
-        double lu[4 * 4], inverse[4 * 4]{};
-        int pivots[4];
-        for (int c = 0; c < 4; c++) {
-            const Vec4& column = c < 3 ? basis[c] : h;
-            std::copy_n(column.v, 4, lu + 4 * c);
-            inverse[5 * c] = 1;
+    if (flags & (UpdateCoordinates | UpdateOwn)) {
+        // Write the basis as Q R, with orthonormal vectors Q and a triangular matrix R. That stays exact for points
+        // that are close together and far from the origin, where minors lose all digits.
+        Vec4 Q[3];
+        double R[3][3]{};
+        for (int i = 0; i < 3; i++) {
+            Q[i] = basis[i];
+            for (int pass = 0; pass < 2; pass++) // the second pass removes what rounding left in the first
+                for (int j = 0; j < i; j++) {
+                    const double part = dot(Q[j], Q[i]);
+                    R[j][i] += part;
+                    Q[i] = Q[i] - part * Q[j];
+                }
+            R[i][i] = length(Q[i]);
+            if (isZero(R[i][i])) return false;
+            Q[i] = (1 / R[i][i]) * Q[i];
         }
-        if (!getrf(4, 4, lu, 4, pivots)) return false;
-        getrs(4, 4, lu, 4, pivots, inverse, 4);
-        for (int c = 0; c < 4; c++) std::copy_n(inverse + 4 * c, 3, xToY + 3 * c);
+        // The normal points to where the basis points turn counter-clockwise.
+        if (flags & UpdateCoordinates) h = -join(Q[0], Q[1], Q[2]);
+        if (flags & UpdateOwn) {
+            const Vec4 y2 = (1 / R[2][2]) * Q[2];
+            const Vec4 y1 = (1 / R[1][1]) * (Q[1] - R[1][2] * y2);
+            const Vec4 y0 = (1 / R[0][0]) * (Q[0] - R[0][1] * y1 - R[0][2] * y2);
+            for (int c = 0; c < 4; c++) {
+                xToY[3 * c] = y0[c];
+                xToY[3 * c + 1] = y1[c];
+                xToY[3 * c + 2] = y2[c];
+            }
+        }
     }
     if (flags & UpdateFrame) setFrame(basis, yToT, tToY);
     return true;
