@@ -113,28 +113,14 @@ int MKPickPointOnLine2(sMKLine2* line, sMKPickingRay* ray, sMKLineParameter2* pa
     return guarded([&] { return in(line).pickPointOnCurve(ray, *out(parameter)); });
 }
 
-namespace {
-
-template <class Place, class Carrier> std::optional<Place> pickPlace(const Carrier& carrier, sMKPickingRay* ray)
-{
-    const auto Y = carrier.pick(ray);
-    const auto T = Y ? carrier.convertYToT(*Y) : std::nullopt;
-    if (!T) return std::nullopt;
-    Place place;
-    place.t = *T;
-    return place;
-}
-
-} // namespace
-
 int MKPickPointOnLine3(sMKLine3* line, sMKPickingRay* ray, sMKLineParameter3* parameter)
 {
-    return construct(parameter, [&] { return pickPlace<PointOnLineRep>(in(line), ray); });
+    return construct(parameter, [&] { return placeAt<PointOnLineRep>(in(line), in(line).pick(ray)); });
 }
 
 int MKPickPointOnPlane3(sMKPlane3* plane, sMKPickingRay* ray, sMKPlaneParameter3* parameter)
 {
-    return construct(parameter, [&] { return pickPlace<PointOnPlaneRep>(in(plane), ray); });
+    return construct(parameter, [&] { return placeAt<PointOnPlaneRep>(in(plane), in(plane).pick(ray)); });
 }
 
 // ---- clipping

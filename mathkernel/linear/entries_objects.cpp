@@ -159,16 +159,6 @@ template <class Place, class Carrier> std::optional<Point3> pointOf(const Place&
     return Point3(*X);
 }
 
-template <class Place, class Carrier> std::optional<Place> placeOf(const Point3& point, const Carrier& carrier)
-{
-    const auto Y = carrier.convertXToY(point.x);
-    const auto T = Y ? carrier.convertYToT(*Y) : std::nullopt;
-    if (!T) return std::nullopt;
-    Place place;
-    place.t = *T;
-    return place;
-}
-
 } // namespace
 
 int MKGetPointFromLineParameter2(sMKLineParameter2* parameter, sMKLine2* line, sMKPoint2* point)
@@ -188,7 +178,7 @@ int MKGetPointFromLineParameter3(sMKLineParameter3* parameter, sMKLine3* line, s
 
 int MKGetParameterFromLinePoint3(sMKPoint3* point, sMKLine3* line, sMKLineParameter3* parameter)
 {
-    return construct(parameter, [&] { return placeOf<PointOnLineRep>(in(point), in(line)); });
+    return construct(parameter, [&] { return placeAt<PointOnLineRep>(in(line), in(line).convertXToY(in(point).x)); });
 }
 
 int MKGetPointFromPlaneParameter3(sMKPlaneParameter3* parameter, sMKPlane3* plane, sMKPoint3* point)
@@ -198,5 +188,6 @@ int MKGetPointFromPlaneParameter3(sMKPlaneParameter3* parameter, sMKPlane3* plan
 
 int MKGetParameterFromPlanePoint3(sMKPoint3* point, sMKPlane3* plane, sMKPlaneParameter3* parameter)
 {
-    return construct(parameter, [&] { return placeOf<PointOnPlaneRep>(in(point), in(plane)); });
+    return construct(parameter,
+                     [&] { return placeAt<PointOnPlaneRep>(in(plane), in(plane).convertXToY(in(point).x)); });
 }

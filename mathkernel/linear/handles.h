@@ -74,6 +74,17 @@ template <class Handle> class HandleArray {
     Handle** handles_;
 };
 
+// The place of a point with given own coordinates in the frame of its line or plane, as a handle keeps it.
+template <class Place, class Carrier, class Own>
+std::optional<Place> placeAt(const Carrier& carrier, const std::optional<Own>& Y)
+{
+    const auto T = Y ? carrier.convertYToT(*Y) : std::nullopt;
+    if (!T) return std::nullopt;
+    Place place;
+    place.t = *T;
+    return place;
+}
+
 // The body of a construction: writes what `build` returns when it is defined. 1 defined, 0 not, -1 bad handle.
 template <class Handle, class Build> int construct(Handle* output, Build build)
 {

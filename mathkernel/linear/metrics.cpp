@@ -60,7 +60,8 @@ std::optional<Foot> projectPointOnLine(const Point3& p, const Line3& line, const
         CurveParameter place;
         if (!line.getPointParameter(point.x.v, place)) return std::nullopt;
         if (!subset->getPointPosition(place)) {
-            if (!moveToNearestEnd(line, 3, *subset, place)) return std::nullopt;
+            // An empty subset has no nearest place.
+            if (!moveToNearestEnd(line, 3, *subset, place) || !subset->getPointPosition(place)) return std::nullopt;
             if (!line.getPointOnCurve(place.edge, place.t, point.x.v)) return std::nullopt;
         }
     }
