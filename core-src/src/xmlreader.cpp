@@ -23,6 +23,7 @@ namespace {
 constexpr size_t kDeepestElement = 1000;
 constexpr size_t kLongestName = 1000;
 constexpr size_t kLongestEntity = 500;
+constexpr int kMostUses = 10;
 constexpr XMLSize_t kMostEntities = 20000;
 
 std::wstring toWide(std::u16string_view text)
@@ -142,9 +143,24 @@ class TreeBuilder : public xercesc::DefaultHandler {
     void comment(const XMLCh* const, const XMLSize_t) override { interrupt(); }
     void processingInstruction(const XMLCh* const, const XMLCh* const) override { interrupt(); }
 
-    void internalEntityDecl(const XMLCh* const, const XMLCh* const value) override
+    // Parameter entities that hold others can unfold without end, and the parser doesn't count them.
+    void internalEntityDecl(const XMLCh* const name, const XMLCh* const value) override
     {
-        if (std::u16string_view(value).size() > kLongestEntity) refuse(u"The text of an entity is too long.");
+        const std::u16string_view text = value;
+        if (text.size() > kLongestEntity) refuse(u"The text of an entity is too long.");
+        if (*name == u'%' && text.find(u'%') != text.npos) refuse(u"An entity of the grammar refers to others.");
+    }
+
+    // The parser's table for checking an element's content can double with every time that the same name may occur.
+    void elementDecl(const XMLCh* const, const XMLCh* const model) override
+    {
+        std::map<std::u16string_view, int> uses;
+        const std::u16string_view text = model;
+        for (size_t first = 0, end = 0; end != text.npos; first = end + 1) {
+            end = text.find_first_of(u"(),|?*+", first);
+            const std::u16string_view name = text.substr(first, end - first);
+            if (!name.empty() && ++uses[name] > kMostUses) refuse(u"The grammar of an element is too complicated.");
+        }
     }
 
     // A document may not pull in other files or ask other machines: whoever opens it would send or show their content.
