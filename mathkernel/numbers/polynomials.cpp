@@ -22,20 +22,20 @@ int polyRoots2(double a, double b, double c, double* root1, double* root2, int e
 
     const double ac = a * c, bb = b * b;
     if (isZero(ac, eps + 1)) {
-        // A root at infinity or at 0; the other one solves what is left.
+        // A root at infinity or at 0; the other one solves what is left. Without b it is the same root.
         if (isZero(a, eps)) {
             write(root1, 1, 0);
             if (isZero(c, eps)) {
                 write(root2, 0, 1);
                 return 2;
             }
-            if (bb == 0) return 1;
+            if (isZero(b, eps)) return 1;
             write(root2, -c, 2 * b);
             return 2;
         }
         if (isZero(c, eps)) {
             write(root1, 0, 1);
-            if (bb == 0) return 1;
+            if (isZero(b, eps)) return 1;
             write(root2, 2 * b, -a);
             return 2;
         }
