@@ -44,14 +44,17 @@ class Conic3 final : public Object, public Curve {
     Vec4 toFrame(const Vec4& point) const;
     Vec4 toWorld(const Vec3& x) const { return x[0] * frame[0] + x[1] * frame[1] + x[2] * frame[2]; }
 
+    // A finite point of the frame. Seen from here, coordinates keep their digits.
+    const Vec3& origin() const { return originPoint_; }
+
     // The conic's matrix times frame coordinates: the polar line of a point, as the coefficients of its equation. The
     // dot product with a second point is the conic's bilinear form; it vanishes for a point of the conic with itself.
     Vec3 polar(const Vec3& x) const { return {a * x[1] + b * x[2], a * x[0] + c * x[2], b * x[0] + c * x[1]}; }
 
     ConicMapping mapping() const { return {4, shape, a, b, c, frame[0].v}; }
-    const Vec4& planeVector() const { return planeVector_; } // of unit length, on either side
-    std::optional<Plane3> getPlane() const;                  // turned to the side of `normal`
-    bool contains(const Point3& point) const;                // for points of the conic's plane
+    Vec4 planeVector() const;                 // the coordinates of its plane, turned to the side of `normal`
+    std::optional<Plane3> getPlane() const;   // the plane itself
+    bool contains(const Point3& point) const; // for points of the conic's plane
 
     const CurveTopology& getTopology() const override { return conicTopology(); }
     bool isEdgeEnabled(int edge) const override { return isConicEdge(shape, edge); }
@@ -65,9 +68,12 @@ class Conic3 final : public Object, public Curve {
     void discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const override;
 
   private:
-    Vec4 planeVector_{};
-    double factors_[16]{}; // of the matrix with the columns F0, F1, F2 and planeVector_
-    int pivots_[4]{};
+    // Frame coordinates are found from a frame point that isn't at infinity: the two others are seen from there, and
+    // each has a dual vector that measures its share.
+    int origin_ = 0;
+    Vec3 originPoint_{};
+    Vec3 duals_[3]{};
+    Vec3 planeNormal_{};
 };
 
 void serialize(std::wostream& out, const Conic3& conic);
@@ -105,6 +111,9 @@ struct CommonPoints {
 // Puts two points of a line into the order in which the line runs, points at infinity last.
 bool orderAlongLine(const Line3& line, CommonPoints& points);
 
+// Two points that span a line and suit computations near a place: the nearest point, and the direction.
+std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place);
+
 std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic);
 std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic);
 // First the point to the left of the way from the first centre to the second, seen from the first circle's normal.
@@ -133,6 +142,12 @@ struct SemiAxes {
     double major, minor;
 };
 std::optional<SemiAxes> getConicMetrics3(const Conic3& conic); // of ellipses and circles
+
+struct CircleData {
+    Vec3 center;
+    double radius;
+};
+std::optional<CircleData> getCircle(const Conic3& conic); // nothing for other conics
 
 // LARGEST_POSITIVE for curves without end.
 std::optional<double> getLengthOfConic(const Conic3& conic);

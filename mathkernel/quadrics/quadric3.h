@@ -9,31 +9,37 @@
 namespace mk {
 
 enum QuadricKind { // the numbers are known to callers of the kernel
+    NoQuadric = -1,
     Sphere = 0,
     Cone = 2,        // or cylinder
-    PlanePair = 4,   // the planes F0F1F2 and F0F1F3
-    DoublePlane = 5, // one plane counted twice: F0 a point, F1 and F2 directions, F3 the coordinates of the plane
+    DoublePlane = 5, // one plane counted twice
 };
 
 class Quadric3 final : public Object, public Surface {
   public:
     // Whoever writes these must call `updateSecondaryFields`.
-    int kind = -1;
+    int kind = NoQuadric;
+
+    // A sphere: F3 its centre, the others unused. A cone: F0, F1, F2 the frame of its conic, F3 the apex. A double
+    // plane: F0 a point, F1 and F2 directions, F3 the coordinates of the plane.
     Vec4 frame[4]{};
-    double a = 0, b = 0, c = 0; // a sphere's radius a; a cone's a x0 x1 + b x0 x2 + c x1 x2 = 0 with a, b > 0
+    double a = 0, b = 0, c = 0; // a sphere's radius a; the coefficients of a cone's conic, a and b being positive
     bool deriveBounds = false;  // the bounds of a cone follow from its conic
 
     // The planes between which a cone or cylinder is shown: that of its base, and the other end.
     Vec4 bounds[2] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 
     // The symmetric matrix Q of the points X with X . Q X = 0.
-    double matrix[16]{};
+    Vec4 matrix[4]{};
 
-    // Rebuilds the matrix and all else that is derived. False when the frame and the kind don't make a quadric.
+    // Rebuilds the matrix and, where they are derived, the bounds. False when the fields don't make a quadric.
     bool updateSecondaryFields();
 
-    Vec4 polar(const Vec4& x) const; // the matrix times a point: its polar plane
-    std::optional<Vec4> toFrame(const Vec4& point) const;
+    // The matrix times a point: its polar plane.
+    Vec4 polar(const Vec4& x) const
+    {
+        return {dot(matrix[0], x), dot(matrix[1], x), dot(matrix[2], x), dot(matrix[3], x)};
+    }
     std::optional<Conic3> getBaseConic() const; // of a cone or cylinder
 
     const SurfaceTopology& getTopology() const override { return quadricTopology(); }
@@ -49,16 +55,37 @@ class Quadric3 final : public Object, public Surface {
                                    const MKGraphicDevice*, int) const override
     {
     }
+};
+
+// Turns points into the coordinates of a cone's frame: those in the frame of its conic of the place where their
+// generator meets the conic's plane, and their share of the apex, which follows from how far they lie off this plane.
+class ConeFrame {
+  public:
+    ConeFrame(const Conic3& base, const Vec4& apex) : base_(base), apex_(apex), height_(base.toFrame(apex)[3]) {}
+
+    // A flat cone has its apex in the plane of its conic, and points have no coordinates.
+    bool isFlat() const { return isZero(height_); }
+
+    Vec4 operator()(const Vec4& point) const
+    {
+        const double share = base_.toFrame(point)[3] / height_;
+        Vec4 x = base_.toFrame(point - share * apex_);
+        x[3] = share;
+        return x;
+    }
 
   private:
-    double factors_[16]{}; // of the frame
-    int pivots_[4]{};
-    bool flat_ = false; // a cone whose apex lies in the plane of its conic
+    const Conic3& base_;
+    Vec4 apex_;
+    double height_;
 };
 
 // The place of a point of a sphere or cone. Of other points only the direction from the centre counts, or the
 // generator.
 std::optional<SurfaceParameter> getQuadricParameter(const Point3& point, const Quadric3& quadric);
+
+void serialize(std::wostream& out, const SurfaceParameter& parameter);
+bool parse(TextReader& reader, SurfaceParameter& parameter);
 
 // ---- constructions (quadric_constructions.cpp). Spheres may degenerate to a plane: look at the kind of the result.
 

@@ -1,0 +1,166 @@
+// Where lines, planes and circles meet conics, and the correspondence of poles and polar lines.
+
+#include "numbers/polynomials.h"
+#include "quadrics/conic3.h"
+#include <algorithm>
+
+namespace mk {
+
+namespace {
+
+std::optional<Point3> meet(const Line3& a, const Line3& b)
+{
+    return areLinesCoplanar(a, b) ? pointByTwoCoplanarLines(a, b) : std::nullopt;
+}
+
+std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic)
+{
+    CommonPoints common;
+    for (int i = 1; i <= (conic.shape == LinePair ? 2 : 1); i++) {
+        const auto part = Line3::fromBasis(conic.frame[0], conic.frame[i]);
+        if (!part) return {};
+        if (const auto point = meet(line, *part)) common.points[common.count++] = *point;
+    }
+    if (!orderAlongLine(line, common)) return {};
+    return common;
+}
+
+Point3 finitePoint(const Vec3& x)
+{
+    Point3 point(x, 1);
+    normalize(4, point.x.v);
+    return point;
+}
+
+} // namespace
+
+bool orderAlongLine(const Line3& line, CommonPoints& common)
+{
+    if (common.count < 2) return true;
+    // Places along the line; a point at infinity has none and comes last.
+    double place[2];
+    for (int i = 0; i < 2; i++) {
+        const auto own = line.convertXToY(common.points[i].x);
+        auto stored = own ? line.convertYToT(*own) : std::nullopt;
+        if (!stored) return false;
+        place[i] = hnormalize(2, stored->v) ? (*stored)[0] : std::numeric_limits<double>::infinity();
+    }
+    if (place[1] < place[0] && !isZero(place[1] - place[0])) std::swap(common.points[0], common.points[1]);
+    return true;
+}
+
+std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place)
+{
+    Vec3 way = line.direction();
+    const int finite = std::fabs(line.basis[0][3]) < std::fabs(line.basis[1][3]);
+    Vec4 point = line.basis[finite];
+    if (!normalize(3, way.v) || !hnormalize(4, point.v)) return {line.basis[0], line.basis[1]};
+    const Vec3 start = xyz(point.v), nearest = start + dot(place - start, way) * way;
+    return {Vec4{nearest[0], nearest[1], nearest[2], 1}, Vec4{way[0], way[1], way[2], 0}};
+}
+
+std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic)
+{
+    if (conic.shape == LinePair || conic.shape == SingleLine) return meetLines(line, conic);
+    if (conic.shape != ProperConic) return {};
+
+    // Two points of the line in frame coordinates, and whether they lie in the conic's plane.
+    const auto basis = basisNear(line, conic.origin());
+    Vec3 x[2];
+    bool inPlane = true;
+    for (int i = 0; i < 2; i++) {
+        Vec4 y = conic.toFrame(basis[i]);
+        if (!normalize(4, y.v)) return {};
+        inPlane = inPlane && isZero(y[3]);
+        x[i] = xyz(y.v);
+    }
+    if (!inPlane) {
+        const auto plane = conic.getPlane();
+        const auto point = plane ? pointByLineAndPlane(line, *plane) : std::nullopt;
+        if (!point) return {};
+        if (!conic.contains(*point)) return CommonPoints{};
+        return CommonPoints{1, {*point, {}}};
+    }
+
+    const Vec3 polar0 = conic.polar(x[0]);
+    double roots[2][2];
+    CommonPoints common;
+    common.count = polyRoots2(dot(polar0, x[0]), dot(polar0, x[1]), dot(conic.polar(x[1]), x[1]), roots[0], roots[1]);
+    for (int i = 0; i < common.count; i++) {
+        Vec4& point = common.points[i].x;
+        point = conic.toWorld(roots[i][0] * x[0] + roots[i][1] * x[1]);
+        if (!normalize(4, point.v)) return {};
+    }
+    if (!orderAlongLine(line, common)) return {};
+    return common;
+}
+
+std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic)
+{
+    const auto own = conic.getPlane();
+    if (!own) return {};
+    if (arePlanesEqual(plane, *own)) return CommonPoints{};
+    const auto line = lineByTwoPlanes(plane, *own);
+    return line ? getPointsByLineAndConic(*line, conic) : CommonPoints{};
+}
+
+std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, const Conic3& c2)
+{
+    const auto asLine = [](const Conic3& conic) { return Line3::fromBasis(conic.frame[0], conic.frame[1]); };
+    if (c1.shape == SingleLine && c2.shape != LinePair) {
+        const auto line = asLine(c1);
+        return line ? getPointsByLineAndConic(*line, c2) : std::nullopt;
+    }
+    if (c2.shape == SingleLine && c1.shape == ProperConic) {
+        const auto line = asLine(c2);
+        return line ? getPointsByLineAndConic(*line, c1) : std::nullopt;
+    }
+    const auto plane = Point3(c1.planeVector());
+    if (!arePointsEqual(plane, Point3(c2.planeVector()))) return CommonPoints{};
+
+    const auto first = getCircle(c1), second = getCircle(c2);
+    if (!first || !second) return {};
+    const double r1 = first->radius, r2 = second->radius;
+    Vec3 way = second->center - first->center;
+    const double d = length(way);
+    if (isZero(d)) return CommonPoints{};
+    way = 1 / d * way;
+
+    // The common chord crosses the line of the centres at the distance x from the first. It shrinks to a point where
+    // the circles touch: when the longest of r1, r2 and d is as long as the others together.
+    const double x = (d * d + (r1 - r2) * (r1 + r2)) / (2 * d);
+    const int gap = std::min({sign(r1 + r2 - d), sign(d + r2 - r1), sign(d + r1 - r2)});
+    if (gap < 0) return CommonPoints{};
+    if (gap == 0) return CommonPoints{1, {finitePoint(first->center + std::copysign(r1, x) * way), {}}};
+    const Vec3 middle = first->center + x * way;
+    const Vec3 left = cross(xyz(plane.x.v), way);
+    const Vec3 half = std::sqrt(std::max(0.0, (r1 - x) * (r1 + x))) / length(left) * left;
+    return CommonPoints{2, {finitePoint(middle + half), finitePoint(middle - half)}};
+}
+
+std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3& conic)
+{
+    if (conic.shape != ProperConic) return {};
+    const Vec4 x = conic.toFrame(point.x);
+    if (!isZero(dot(conic.planeVector(), point.x))) return {};
+    Vec3 polar = conic.polar(xyz(x.v));
+    if (!normalize(3, polar.v)) return {};
+    // Two points on it, in frame coordinates.
+    Vec3 basis[3];
+    obasis(3, 1, polar.v, 3, basis[0].v, 3);
+    Vec4 points[2];
+    for (int i = 0; i < 2; i++) {
+        points[i] = conic.toWorld(basis[i + 1][2] < 0 ? -basis[i + 1] : basis[i + 1]);
+        if (!normalize(4, points[i].v)) return {};
+    }
+    return Line3::fromBasis(points[0], points[1]);
+}
+
+std::optional<Point3> polarPointByLineAndConic(const Line3& line, const Conic3& conic)
+{
+    const auto first = polarLineByPointAndConic(Point3(line.basis[0]), conic);
+    const auto second = polarLineByPointAndConic(Point3(line.basis[1]), conic);
+    return first && second ? pointByTwoCoplanarLines(*first, *second) : std::nullopt;
+}
+
+} // namespace mk
