@@ -1,0 +1,210 @@
+// Where lines, planes and spheres meet quadrics, and the correspondence of poles and polar planes.
+
+#include "numbers/polynomials.h"
+#include "quadrics/quadric3.h"
+
+namespace mk {
+
+namespace {
+
+// Between the exact case and a far away apex no digits are left to tell a section from a pair of lines.
+constexpr int apex_bits = Epsilon / 2;
+
+std::optional<Vec3> affine(Vec4 x)
+{
+    if (!hnormalize(4, x.v)) return {};
+    return xyz(x.v);
+}
+
+std::optional<Conic3> updated(Conic3 conic, const Plane3& plane)
+{
+    conic.normal = plane.normal();
+    normalize(3, conic.normal.v);
+    if (!conic.update()) return {};
+    return conic;
+}
+
+// A line of the plane as a conic. Its third frame point lies in the plane beside the line.
+std::optional<Conic3> lineInPlane(const Line3& line, const Vec4& first, const Vec4& second, const Plane3& plane)
+{
+    Conic3 conic;
+    conic.shape = SingleLine;
+    conic.frame[0] = first;
+    conic.frame[1] = second;
+    if (const auto across = polarPointAtInfinity(plane, line)) {
+        conic.frame[2] = across->x;
+    } else {
+        // The line at infinity: any finite point lies beside it.
+        const Vec3 n = plane.normal();
+        const Vec3 point = -plane.coordinates[3] / dot(n, n) * n;
+        conic.frame[2] = {point[0], point[1], point[2], 1};
+    }
+    return updated(conic, plane);
+}
+
+std::optional<Conic3> sectionOfSphere(const Quadric3& sphere, const Plane3& plane)
+{
+    const auto center = affine(sphere.frame[3]);
+    Vec3 n = plane.normal();
+    const double size = length(n);
+    if (!center || isZero(size)) return {};
+    n = 1 / size * n;
+    const double height = dot(n, *center) + plane.coordinates[3] / size;
+    const Vec3 foot = *center - height * n;
+    const double gap = sphere.a - std::fabs(height);
+    if (gap < 0 || isZero(gap)) return {};
+
+    // The circle starts where the plane's own frame points to.
+    Vec3 way = xyz(plane.basis[1].v) * plane.basis[0][3] - xyz(plane.basis[0].v) * plane.basis[1][3];
+    for (int i = 2; i >= 0; i--)
+        if (isZero(plane.basis[i][3])) way = xyz(plane.basis[i].v);
+    if (!normalize(3, way.v)) return {};
+    Point3 middle(foot, 1), point(foot + std::sqrt(gap * (sphere.a + std::fabs(height))) * way, 1);
+    normalize(4, middle.x.v);
+    normalize(4, point.x.v);
+    return circleOnPlaneByCenterAndPoint(plane, middle, point);
+}
+
+// The generators of a cone in a plane through its apex.
+std::optional<Conic3> generatorsInPlane(const Conic3& base, const Vec4& apex, const Plane3& plane)
+{
+    const auto common = getPointsByPlaneAndConic(plane, base);
+    if (!common || common->count == 0) return {};
+    if (common->count == 1) {
+        const auto line = Line3::fromBasis(apex, common->points[0].x);
+        return line ? lineInPlane(*line, apex, common->points[0].x, plane) : std::nullopt;
+    }
+    Conic3 pair;
+    pair.shape = LinePair;
+    pair.frame[0] = apex;
+    if (!normalize(4, pair.frame[0].v)) return {};
+    const Vec4 top = pair.frame[0][3] < 0 ? -pair.frame[0] : pair.frame[0];
+    for (int i = 0; i < 2; i++) {
+        Vec4 x = common->points[i].x;
+        if (x[3] < 0) x = -x;
+        if (!isZero(top[3], apex_bits)) {
+            // The directions of the generators take the place of points on them.
+            x = x[3] * top - top[3] * x;
+            if (!normalize(4, x.v)) return {};
+        }
+        pair.frame[1 + i] = x;
+    }
+    return updated(pair, plane);
+}
+
+std::optional<Conic3> sectionOfCone(const Quadric3& cone, const Plane3& plane)
+{
+    auto base = cone.getBaseConic();
+    if (!base) return {};
+    const Vec4& apex = cone.frame[3];
+    if (isZero(base->toFrame(apex)[3])) {
+        // A flat cone has its own plane as its only section.
+        const auto own = base->getPlane();
+        return own && arePlanesEqual(*own, plane) ? updated(*base, plane) : std::nullopt;
+    }
+    const double height = dot(plane.coordinates, apex);
+    if (isZero(height, apex_bits)) return generatorsInPlane(*base, apex, plane);
+
+    // The base as seen from the apex.
+    for (Vec4& x : base->frame) x = height * x - dot(plane.coordinates, x) * apex;
+    return updated(*base, plane);
+}
+
+std::optional<CommonPoints> meetSphere(const Line3& line, const Quadric3& sphere)
+{
+    const auto center = affine(sphere.frame[3]);
+    if (!center) return {};
+    const auto [nearest, way] = basisNear(line, *center);
+    CommonPoints common;
+    if (isZero(nearest[3])) return common;
+    const double distance = length(xyz(nearest.v) - *center), gap = sphere.a - distance;
+    if (isZero(gap))
+        common.count = 1;
+    else if (gap > 0)
+        common.count = 2;
+    const double half = common.count == 2 ? std::sqrt(gap * (sphere.a + distance)) : 0;
+    for (int i = 0; i < common.count; i++) {
+        common.points[i].x = nearest + (i ? half : -half) * way;
+        normalize(4, common.points[i].x.v);
+    }
+    if (!orderAlongLine(line, common)) return {};
+    return common;
+}
+
+std::optional<CommonPoints> meetCone(const Line3& line, const Quadric3& cone)
+{
+    const auto base = cone.getBaseConic();
+    if (!base) return {};
+    const ConeFrame toFrame(*base, cone.frame[3]);
+    if (toFrame.isFlat()) return CommonPoints{};
+    const auto basis = basisNear(line, base->origin());
+    const Vec4 x = toFrame(basis[0]), y = toFrame(basis[1]);
+    const Vec3 polar = base->polar(xyz(x.v));
+    double roots[2][2];
+    const int count = polyRoots2(dot(3, polar.v, x.v), dot(3, polar.v, y.v), dot(3, base->polar(xyz(y.v)).v, y.v),
+                                 roots[0], roots[1]);
+    CommonPoints common;
+    for (int i = 0; i < count; i++) {
+        Vec4& point = common.points[common.count].x;
+        point = roots[i][0] * basis[0] + roots[i][1] * basis[1];
+        if (normalize(4, point.v)) common.count++;
+    }
+    if (!orderAlongLine(line, common)) return {};
+    return common;
+}
+
+} // namespace
+
+std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric)
+{
+    if (quadric.kind == Sphere) return meetSphere(line, quadric);
+    if (quadric.kind == Cone) return meetCone(line, quadric);
+    const auto plane = quadric.kind == DoublePlane ? Plane3::fromCoordinates(quadric.frame[3]) : std::nullopt;
+    if (!plane) return {};
+    const auto point = pointByLineAndPlane(line, *plane);
+    return point ? CommonPoints{1, {*point, {}}} : CommonPoints{};
+}
+
+std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane)
+{
+    if (quadric.kind == Sphere) return sectionOfSphere(quadric, plane);
+    if (quadric.kind == Cone) return sectionOfCone(quadric, plane);
+    if (quadric.kind != DoublePlane) return {};
+    const auto own = Plane3::fromCoordinates(quadric.frame[3]);
+    const auto line = own && !arePlanesEqual(*own, plane) ? lineByTwoPlanes(plane, *own) : std::nullopt;
+    return line ? lineInPlane(*line, line->basis[0], line->basis[1], plane) : std::nullopt;
+}
+
+std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2)
+{
+    const auto c1 = affine(s1.frame[3]), c2 = affine(s2.frame[3]);
+    if (s1.kind != Sphere || s2.kind != Sphere || !c1 || !c2) return {};
+    const double r1 = s1.a, r2 = s2.a, d = length(*c2 - *c1);
+    if (isZero(d)) return {};
+    // Spheres that only touch have no circle in common.
+    if (sign(r1 + r2 - d) <= 0 || sign(d + r2 - r1) <= 0 || sign(d + r1 - r2) <= 0) return {};
+    const double share = (1 + (r1 - r2) * (r1 + r2) / (d * d)) / 2;
+    const auto axis = lineByTwoPoints(Point3(*c1, 1), Point3(*c2, 1));
+    const auto infinity = axis ? polarLineAtInfinity(*axis) : std::nullopt;
+    const auto plane = infinity ? planeByLineAndPoint(*infinity, Point3(*c1 + share * (*c2 - *c1), 1)) : std::nullopt;
+    return plane ? conicByQuadricAndPlane(s1, *plane) : std::nullopt;
+}
+
+std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric)
+{
+    if (quadric.kind != Sphere && quadric.kind != Cone) return {};
+    return Plane3::fromCoordinates(quadric.polar(point.x));
+}
+
+std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere)
+{
+    const auto center = affine(sphere.frame[3]);
+    if (sphere.kind != Sphere || !center) return {};
+    const Vec3 n = plane.normal();
+    const double height = dot(n, *center) + plane.coordinates[3];
+    Point3 pole(sphere.a * sphere.a * n - height * *center, -height);
+    if (!normalize(4, pole.x.v)) return {};
+    return pole;
+}
+
+} // namespace mk
