@@ -1,74 +1,17 @@
-#include "kernel.h"
+#include "geometry_samples.h"
 #include "quadrics/handles.h"
-#include <random>
 
 using namespace mk;
 
 namespace {
 
-class ConicTest : public KernelTest {
-  protected:
-    double number(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random_); }
-    Vec3 unit()
-    {
-        for (;;) {
-            Vec3 v = {number(-1, 1), number(-1, 1), number(-1, 1)};
-            if (const double size = length(v); size > 0.1 && size < 1) return 1 / size * v;
-        }
-    }
-    Vec3 place(double reach) { return {number(-reach, reach), number(-reach, reach), number(-reach, reach)}; }
-
-    // An orthonormal frame somewhere in space; the third axis is the normal of its plane.
-    struct Sheet {
-        Vec3 origin, x, y, n;
-        Vec3 at(double u, double v) const { return origin + u * x + v * y; }
-        Plane3 plane() const { return *Plane3::fromCoordinates({n[0], n[1], n[2], -dot(n, origin)}); }
-    };
-    Sheet sheet(double reach)
-    {
-        const Vec3 n = unit();
-        Vec3 x = cross(n, unit());
-        while (length(x) < 0.1) x = cross(n, unit());
-        x = 1 / length(x) * x;
-        return {place(reach), x, cross(n, x), n};
-    }
-
-    std::mt19937 random_{4711};
-};
-
-Point3 point(const Vec3& x)
-{
-    Point3 p(x, 1);
-    normalize(4, p.x.v);
-    return p;
-}
-Point3 point(double x, double y, double z)
-{
-    return point(Vec3{x, y, z});
-}
-
-Vec3 affine(const Point3& p)
-{
-    EXPECT_FALSE(isZero(p.x[3]));
-    return 1 / p.x[3] * xyz(p.x.v);
-}
+class ConicTest : public SampleTest {};
 
 Vec3 at(const Conic3& conic, int edge, double t)
 {
     Point3 p;
     EXPECT_TRUE(conic.getPointOnCurve(edge, t, p.x.v));
     return affine(p);
-}
-
-void expectNear(const Vec3& a, const Vec3& b, double tolerance = 1e-12)
-{
-    EXPECT_LT(length(a - b), tolerance) << a[0] << ' ' << a[1] << ' ' << a[2] << " and " << b[0] << ' ' << b[1] << ' '
-                                        << b[2];
-}
-
-Line3 line(const Vec3& p, const Vec3& q)
-{
-    return *lineByTwoPoints(point(p), point(q));
 }
 
 CurveSubset subsetOf(std::initializer_list<std::array<double, 3>> pieces)
