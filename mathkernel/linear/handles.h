@@ -34,6 +34,8 @@ template <> struct Behind<sMKLineParameter3> : std::type_identity<PointOnLineRep
 };
 template <> struct Behind<sMKPlaneParameter3> : std::type_identity<PointOnPlaneRep> {
 };
+template <> struct Behind<sMKLineSubset2> : std::type_identity<CurveSubset> {
+};
 template <> struct Behind<sMKLineSubset3> : std::type_identity<CurveSubset> {
 };
 template <> struct Behind<sMKPlaneSubset3> : std::type_identity<PolygonalSurfaceSubset> {
