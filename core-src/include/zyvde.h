@@ -433,6 +433,23 @@ using DEObjectStreamToList = DEObjectStreamTo<std::list<sDEObject*>, de::append>
 using DEObjectStreamToSet = DEObjectStreamTo<std::set<sDEObject*>, de::append>;
 using DEObjectStreamToDESet = DEObjectStreamTo<sDEObjectSet, de::append>;
 
+namespace de {
+
+// A callback for objects written as a class: pass the address of `stream` to whatever lists objects.
+class DE_EXPORT ObjectProcessor {
+  public:
+    virtual ~ObjectProcessor() = default;
+    virtual void processObject(sDEObject* object) = 0;
+
+    static void process(void* context, sDEObject* object)
+    {
+        if (context) static_cast<ObjectProcessor*>(context)->processObject(object);
+    }
+    sDEObjectStream stream{process, this};
+};
+
+} // namespace de
+
 struct DEIntegerStreamToVector {
     std::vector<int>& values;
     sDEIntegerStream stream;

@@ -1,6 +1,7 @@
 // Starting and stopping the engine.
 #include "engine.h"
 
+#include "classes.h"
 #include "strings.h"
 
 #include <chrono>

@@ -8,10 +8,6 @@ namespace de {
 extern sDEConsole Console;
 extern MKFunctionTable MKInstance;
 
-// The class registry: the root class, and the end of all classes.
-bool registerObjectClass();
-void clearClassTable();
-
 // Modules stay in memory, but the classes and names that they registered end with the engine.
 void forgetModuleRegistrations();
 

@@ -4,6 +4,7 @@
 
 #include "text.h"
 
+#include <cerrno>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -27,10 +28,13 @@ std::unique_ptr<LocalFile> LocalFile::create(const wchar_t* path)
         if (error) return nullptr;
     }
 
+    // A crash may have left a file of that name behind.
     static int serial = 0;
-    const std::string name = ".zyv-" + std::to_string(getpid()) + "-" + std::to_string(++serial) + ".part";
-    result->side_ = result->path_.parent_path() / name;
-    result->file_ = std::fopen(result->side_.c_str(), "wbx");
+    do {
+        const std::string name = ".zyv-" + std::to_string(getpid()) + "-" + std::to_string(++serial) + ".part";
+        result->side_ = result->path_.parent_path() / name;
+        result->file_ = std::fopen(result->side_.c_str(), "wbx");
+    } while (!result->file_ && errno == EEXIST);
     if (!result->file_) return nullptr;
     if (fs::exists(old)) fs::permissions(result->side_, old.permissions(), error);
     return result;
@@ -51,7 +55,8 @@ void LocalFile::write(const void* bytes, size_t count)
 bool LocalFile::commit()
 {
     failed_ |= std::fflush(file_) != 0;
-    if (!side_.empty()) failed_ |= fsync(fileno(file_)) != 0;
+    // Some file systems have nothing to bring to a disk and answer that the question makes no sense.
+    if (!side_.empty()) failed_ |= fsync(fileno(file_)) != 0 && errno != EINVAL && errno != ENOSYS;
     failed_ |= std::fclose(file_) != 0;
     file_ = nullptr;
     if (side_.empty()) return !failed_;

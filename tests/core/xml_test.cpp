@@ -261,6 +261,22 @@ TEST_F(XmlTest, HostileDocumentsAreRefusedInTimeAndMemory)
     EXPECT_TRUE(read("<a>" + repeat("<b>&amp;&lt;</b>", 100'000) + "</a>"));
 }
 
+// Objects are read, written and destroyed by recursion: the deepest document that is accepted must fit on the stack.
+TEST_F(XmlTest, TheDeepestDocumentBecomesObjects)
+{
+    const auto accept = [](sDEObject*, int message, void*) { return message == names::query_accept_member ? 1 : 0; };
+    const int box = DEGetStringIndex(L"box", 1);
+    ASSERT_EQ(DERegisterClass(box, names::object, 0, accept), 1);
+    const Tree tree = read(repeat("<box><id>%1</id>", 999) + repeat("</box>", 999));
+    ASSERT_TRUE(tree);
+    int problems = 0;
+    sDEObject* object = DEParseObjectChecked(tree.get(), nullptr, nullptr, &problems);
+    EXPECT_EQ(problems, 0);
+    const Tree copy(DESerializeObject(object));
+    EXPECT_EQ(DEAreTreeRepEqual(tree.get(), copy.get()), 1);
+    EXPECT_EQ(DEDestroyObject(object), 1);
+}
+
 TEST_F(XmlTest, ADocumentCannotReadOtherFiles)
 {
     std::ofstream(folder_ / "secret") << "secret";
