@@ -17,7 +17,7 @@ namespace mk {
 
 namespace {
 
-constexpr int DeepestNesting = 2000;
+constexpr int DeepestNesting = 1000;
 
 bool isBlank(wchar_t c)
 {
