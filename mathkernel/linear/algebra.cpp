@@ -1,7 +1,6 @@
 #include "linear/algebra.h"
 
 #include <algorithm>
-#include <ostream>
 
 namespace mk {
 
@@ -165,26 +164,6 @@ bool P2_vector(const double* a, const double* b, double* d)
     d[0] = x;
     d[1] = y;
     return true;
-}
-
-// ---- texts
-
-void serialize(std::wostream& out, int n, const double* x)
-{
-    for (int i = 0; i < n; i++) {
-        out << (i ? L',' : L'(');
-        serialize(out, x[i]);
-    }
-    out << L')';
-}
-
-void geserialize(std::wostream& out, int m, int n, const double* a, int lda)
-{
-    for (int j = 0; j < n; j++) {
-        out << (j ? L',' : L'(');
-        serialize(out, m, a + j * lda);
-    }
-    out << L')';
 }
 
 } // namespace mk

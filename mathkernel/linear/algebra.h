@@ -105,10 +105,6 @@ bool concatRotation(double* M, double angle, const double* axis, int eps = Epsil
 // d = b - a in the plane; d may be b. Always true.
 bool P2_vector(const double* a, const double* b, double* d);
 
-// The texts (1,2,3) of n values, and ((1,2),(3,4)) of the n columns of an m x n matrix.
-void serialize(std::wostream& out, int n, const double* x);
-void geserialize(std::wostream& out, int m, int n, const double* a, int lda);
-
 // ---- solvers (algebra_solvers.cpp)
 
 // Factorises the m x n matrix a in place into L and U with row interchanges ipiv[min(m, n)]; false when a pivot is

@@ -61,6 +61,10 @@ inline bool areClose(double p, double q, int eps = Epsilon)
 // double.
 void serialize(std::wostream& out, double value);
 
+// The texts (1,2,3) of n values, and ((1,2),(3,4)) of the n columns of an m x n matrix with leading dimension lda.
+void serialize(std::wostream& out, int n, const double* x);
+void geserialize(std::wostream& out, int m, int n, const double* a, int lda);
+
 // The value of a text that has the form of a decimal number (digits, one point, an exponent): infinite when it is too
 // large for a double, 0 when it is too small; false for any other text.
 bool decimalValue(std::wstring_view text, double& value);

@@ -140,6 +140,24 @@ void serialize(std::wostream& out, double value)
     out << (point > 0 ? L"e+" : L"e-") << std::abs(point - 1);
 }
 
+void serialize(std::wostream& out, int n, const double* x)
+{
+    for (int i = 0; i < n; i++) {
+        out << (i ? L',' : L'(');
+        serialize(out, x[i]);
+    }
+    out << L')';
+}
+
+void geserialize(std::wostream& out, int m, int n, const double* a, int lda)
+{
+    for (int j = 0; j < n; j++) {
+        out << (j ? L',' : L'(');
+        serialize(out, m, a + j * lda);
+    }
+    out << L')';
+}
+
 // ---- reading
 
 void TextReader::skipBlanks()
