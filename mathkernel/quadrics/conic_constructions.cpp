@@ -3,31 +3,12 @@
 // Every circle, and every other conic without a hole at infinity, is in the end built from its elements. That gives it
 // the same frame whatever it was made from, so that a stored place on it keeps its meaning.
 
+#include "quadrics/affine.h"
 #include "quadrics/conic3.h"
 
 namespace mk {
 
 namespace {
-
-std::optional<Vec3> unit(const Vec3& v)
-{
-    Vec3 result = v;
-    if (!normalize(3, result.v)) return {};
-    return result;
-}
-
-// The point divided by its weight; nothing for a point at infinity.
-std::optional<Vec3> affine(const Point3& point, int eps = Epsilon)
-{
-    Vec4 x = point.x;
-    if (!hnormalize(4, x.v, eps)) return {};
-    return xyz(x.v);
-}
-
-constexpr Vec4 homogeneous(const Vec3& x, double w)
-{
-    return {x[0], x[1], x[2], w};
-}
 
 // The circle through `point` about `center`, whose radius is that of `across`: the direction of the tangent at `point`.
 std::optional<Conic3> circle(const Vec3& center, const Vec3& point, const Vec3& across, const Vec3& normal)
@@ -171,7 +152,7 @@ std::optional<Conic3> conicByElements(const ConicElements& elements)
 std::optional<Conic3> circleByThreePoints(const Point3& p0, const Point3& p1, const Point3& p2, const Plane3* plane)
 {
     if (arePointsEqual(p0, p1) || arePointsEqual(p1, p2) || arePointsEqual(p2, p0)) return {};
-    const auto q0 = affine(p0), q1 = affine(p1), q2 = affine(p2);
+    const auto q0 = affine(p0.x), q1 = affine(p1.x), q2 = affine(p2.x);
     if (!q0 || !q1 || !q2) return {};
     const auto planeNormal = plane ? unit(plane->normal()) : std::nullopt;
     if (plane && !planeNormal) return {};
@@ -200,7 +181,7 @@ std::optional<Conic3> circleByThreePoints(const Point3& p0, const Point3& p1, co
 
 std::optional<Conic3> circleByAxisAndPoint(const Line3& axis, const Point3& point)
 {
-    const auto x = affine(point);
+    const auto x = affine(point.x);
     if (!x) return {};
     const double size = length(axis.direction());
     if (isZero(size)) return line(homogeneous(axis.moment(), 0), point.x, axis.basis[0]);
@@ -214,10 +195,10 @@ std::optional<Conic3> circleOnPlaneByCenterAndPoint(const Plane3& plane, const P
 {
     if (!isPointOnPlane(center, plane) || !isPointOnPlane(point, plane)) return {};
     const auto n = unit(plane.normal());
-    const auto p = affine(point);
+    const auto p = affine(point.x);
     if (!n || !p) return {};
     // A centre so far away leaves no curvature to compute with.
-    if (const auto c = affine(center, Epsilon / 2)) return circle(*c, *p, cross(*p - *c, *n), *n);
+    if (const auto c = affine(center.x, Epsilon / 2)) return circle(*c, *p, cross(*p - *c, *n), *n);
 
     const auto radius = lineByTwoPoints(center, point);
     const auto across = radius ? polarPointAtInfinity(plane, *radius) : std::nullopt;
@@ -230,7 +211,7 @@ std::optional<Conic3> circleOnPlaneByCenterAndRadius(const Plane3& plane, const 
 {
     if (!isPointOnPlane(center, plane) || !(radius > 0) || isZero(radius)) return {};
     const auto n = unit(plane.normal());
-    const auto c = affine(center);
+    const auto c = affine(center.x);
     if (!n || !c) return {};
     Vec3 axes[3];
     obasis(3, 1, n->v, 3, axes[0].v, 3);

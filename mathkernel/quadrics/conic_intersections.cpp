@@ -1,6 +1,7 @@
 // Where lines, planes and circles meet conics, and the correspondence of poles and polar lines.
 
 #include "numbers/polynomials.h"
+#include "quadrics/affine.h"
 #include "quadrics/conic3.h"
 #include <algorithm>
 
@@ -23,13 +24,6 @@ std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic)
     }
     if (!orderAlongLine(line, common)) return {};
     return common;
-}
-
-Point3 finitePoint(const Vec3& x)
-{
-    Point3 point(x, 1);
-    normalize(4, point.x.v);
-    return point;
 }
 
 } // namespace
@@ -56,7 +50,7 @@ std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place)
     Vec4 point = line.basis[finite];
     if (!normalize(3, way.v) || !hnormalize(4, point.v)) return {line.basis[0], line.basis[1]};
     const Vec3 start = xyz(point.v), nearest = start + dot(place - start, way) * way;
-    return {Vec4{nearest[0], nearest[1], nearest[2], 1}, Vec4{way[0], way[1], way[2], 0}};
+    return {homogeneous(nearest, 1), homogeneous(way, 0)};
 }
 
 std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic)

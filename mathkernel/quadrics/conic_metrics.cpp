@@ -4,6 +4,7 @@
 // w . x = 0 is the line at infinity, and its pole, the centre, has the coordinates adj(M) w. What M says about two
 // orthonormal directions of the plane gives the axes.
 
+#include "quadrics/affine.h"
 #include "quadrics/conic3.h"
 #include "subsets/curve_subset.h"
 
@@ -33,7 +34,7 @@ Vec3 frameWeights(const Conic3& conic)
 // The frame coordinates of a direction of the conic's plane.
 Vec3 toFrame(const Conic3& conic, const Vec3& direction)
 {
-    const Vec4 x = conic.toFrame({direction[0], direction[1], direction[2], 0});
+    const Vec4 x = conic.toFrame(homogeneous(direction, 0));
     return xyz(x.v);
 }
 
@@ -81,12 +82,6 @@ Form analyse(const Conic3& conic)
     const double tolerance = powerOfTwo(-Epsilon) + powerOfTwo(4 - MANTISSA_SIZE) * distance / result.major;
     result.kind = spread / mean < tolerance ? Circle : Ellipse;
     return result;
-}
-
-std::optional<Vec3> affine(Vec4 x)
-{
-    if (!hnormalize(4, x.v)) return {};
-    return xyz(x.v);
 }
 
 std::optional<CircleData> circleOf(const Conic3& conic, const Form& form)
@@ -205,9 +200,7 @@ std::optional<Point3> getPointOnConicFromPointAndArcLength(const Conic3& conic, 
     if (!circle || !start || !normalize(3, n.v)) return {};
     const double turn = length / circle->radius;
     const Vec3 arm = *start - circle->center, along = dot(n, arm) * n;
-    Point3 point(circle->center + along + std::cos(turn) * (arm - along) + std::sin(turn) * cross(n, arm), 1);
-    normalize(4, point.x.v);
-    return point;
+    return finitePoint(circle->center + along + std::cos(turn) * (arm - along) + std::sin(turn) * cross(n, arm));
 }
 
 std::optional<ConicElements> buildElementsFromConic(const Conic3& conic)
@@ -236,7 +229,7 @@ std::optional<ConicElements> buildElementsFromConic(const Conic3& conic)
         const auto center = affine(shape.center);
         if (!center) return {};
         const Vec3 opposite = *center - (e0 - *center);
-        e1 = {opposite[0], opposite[1], opposite[2], 1};
+        e1 = homogeneous(opposite, 1);
         if (shape.kind == Hyperbola) e1 = -e1;
         e2 = (shape.kind == Circle ? length(e0 - *center) : std::sqrt(std::fabs(shape.level / curvature))) * e2;
     } else {
@@ -244,13 +237,13 @@ std::optional<ConicElements> buildElementsFromConic(const Conic3& conic)
         normalize(3, axis.v);
         const double slope = 2 * form(conic, at, toFrame(conic, axis));
         if (slope * curvature > 0) axis = -axis;
-        e1 = {axis[0], axis[1], axis[2], 0};
+        e1 = homogeneous(axis, 0);
         e2 = std::sqrt(std::fabs(slope / curvature)) / 2 * e2;
     }
     // With the weight of E1, this is the way into the conic on a hyperbola, too.
     const Vec3 inward = xyz(e1.v) - e1[3] * e0;
     if (dot(cross(inward, e2), conic.normal) > 0) e2 = -e2;
-    return ConicElements{{e0[0], e0[1], e0[2], 1}, e1, {e2[0], e2[1], e2[2], 0}};
+    return ConicElements{homogeneous(e0, 1), e1, homogeneous(e2, 0)};
 }
 
 } // namespace mk

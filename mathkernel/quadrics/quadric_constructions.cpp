@@ -1,5 +1,6 @@
 // Spheres, cones and cylinders from points, conics and axes, and their images.
 
+#include "quadrics/affine.h"
 #include "quadrics/quadric3.h"
 #include "subsets/curve_subset.h"
 #include <algorithm>
@@ -28,18 +29,11 @@ std::optional<Quadric3> doublePlane(const Vec3& point, const Vec3& d1, const Vec
 {
     Quadric3 quadric;
     quadric.kind = DoublePlane;
-    quadric.frame[0] = {point[0], point[1], point[2], 1};
-    quadric.frame[1] = {d1[0], d1[1], d1[2], 0};
-    quadric.frame[2] = {d2[0], d2[1], d2[2], 0};
-    quadric.frame[3] = {normal[0], normal[1], normal[2], -dot(normal, point)};
+    quadric.frame[0] = homogeneous(point, 1);
+    quadric.frame[1] = homogeneous(d1, 0);
+    quadric.frame[2] = homogeneous(d2, 0);
+    quadric.frame[3] = homogeneous(normal, -dot(normal, point));
     return updated(quadric);
-}
-
-std::optional<Vec3> affine(const Point3& point)
-{
-    Vec4 x = point.x;
-    if (!hnormalize(4, x.v)) return {};
-    return xyz(x.v);
 }
 
 // Shows the part of a cylinder between the planes across its axis at two points. The matrix takes the sign with which
@@ -50,11 +44,11 @@ std::optional<Quadric3> bounded(std::optional<Quadric3> cylinder, const Vec3& ax
     if (!cylinder) return {};
     const Vec3* const ends[2] = {&first, &second};
     for (int i = 0; i < 2; i++) {
-        cylinder->bounds[i] = {axis[0], axis[1], axis[2], -dot(axis, *ends[i])};
+        cylinder->bounds[i] = homogeneous(axis, -dot(axis, *ends[i]));
         normalize(4, cylinder->bounds[i].v);
     }
     cylinder->deriveBounds = false;
-    const Vec4 x = {first[0], first[1], first[2], 1};
+    const Vec4 x = homogeneous(first, 1);
     if (dot(x, cylinder->polar(x)) > 0)
         for (Vec4& row : cylinder->matrix) row = -row;
     return cylinder;
@@ -77,12 +71,11 @@ std::optional<Quadric3> cylinderAlongLine(const Conic3& conic, const Line3& line
 
 std::optional<Quadric3> sphereByFourPoints(const Point3& p0, const Point3& p1, const Point3& p2, const Point3& p3)
 {
-    const std::optional<Vec3> points[4] = {affine(p0), affine(p1), affine(p2), affine(p3)};
+    const std::optional<Vec3> points[4] = {affine(p0.x), affine(p1.x), affine(p2.x), affine(p3.x)};
     Vec4 copies[4];
     for (int i = 0; i < 4; i++) {
         if (!points[i]) return {};
-        const Vec3& p = *points[i];
-        copies[i] = {p[0], p[1], p[2], 1};
+        copies[i] = homogeneous(*points[i], 1);
     }
     Vec3 center, d1, d2;
     if (pproject3(4, copies[0].v, 4, center.v, d1.v, d2.v)) return doublePlane(center, d1, d2, cross(d1, d2));
@@ -95,15 +88,13 @@ std::optional<Quadric3> sphereByFourPoints(const Point3& p0, const Point3& p1, c
     center = *points[0] + 1 / (2 * volume) * (dot(u, u) * vw + dot(v, v) * wu + dot(w, w) * uv);
     double radius = 0;
     for (const auto& point : points) radius += length(*point - center) / 4;
-    Vec4 x = {center[0], center[1], center[2], 1};
-    normalize(4, x.v);
-    return sphere(x, radius);
+    return sphere(finitePoint(center).x, radius);
 }
 
 std::optional<Quadric3> sphereByCenterAndPoint(const Point3& center, const Point3& point)
 {
     if (arePointsEqual(center, point)) return {};
-    const auto c = affine(center), p = affine(point);
+    const auto c = affine(center.x), p = affine(point.x);
     if (c && p) return sphere(center.x, length(*p - *c));
     if (c) {
         Quadric3 infinity;
@@ -186,7 +177,7 @@ std::optional<Quadric3> cylinderByAxisAndPoint(const Line3& axis, const CurveSub
     for (int i = 0; i < 2; i++) {
         Point3 end;
         if (!axis.getPointOnCurve(ends[i].edge, ends[i].t, end.x.v)) return {};
-        points[i] = affine(end);
+        points[i] = affine(end.x);
     }
     const auto direction = pointAtInfinity(axis);
     if (!points[0] || !points[1] || !direction) return {};
@@ -196,7 +187,7 @@ std::optional<Quadric3> cylinderByAxisAndPoint(const Line3& axis, const CurveSub
 std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric)
 {
     if (quadric.kind == Sphere) {
-        const auto center = affine(Point3(quadric.frame[3]));
+        const auto center = affine(quadric.frame[3]);
         if (!center) return {};
         const auto image = apply(matrix, Point3(*center, 1));
         const auto point = apply(matrix, Point3(*center + Vec3{quadric.a, 0, 0}, 1));

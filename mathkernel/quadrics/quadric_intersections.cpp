@@ -1,6 +1,7 @@
 // Where lines, planes and spheres meet quadrics, and the correspondence of poles and polar planes.
 
 #include "numbers/polynomials.h"
+#include "quadrics/affine.h"
 #include "quadrics/quadric3.h"
 
 namespace mk {
@@ -9,12 +10,6 @@ namespace {
 
 // Between the exact case and a far away apex no digits are left to tell a section from a pair of lines.
 constexpr int apex_bits = Epsilon / 2;
-
-std::optional<Vec3> affine(Vec4 x)
-{
-    if (!hnormalize(4, x.v)) return {};
-    return xyz(x.v);
-}
 
 std::optional<Conic3> updated(Conic3 conic, const Plane3& plane)
 {
@@ -36,8 +31,7 @@ std::optional<Conic3> lineInPlane(const Line3& line, const Vec4& first, const Ve
     } else {
         // The line at infinity: any finite point lies beside it.
         const Vec3 n = plane.normal();
-        const Vec3 point = -plane.coordinates[3] / dot(n, n) * n;
-        conic.frame[2] = {point[0], point[1], point[2], 1};
+        conic.frame[2] = homogeneous(-plane.coordinates[3] / dot(n, n) * n, 1);
     }
     return updated(conic, plane);
 }
@@ -59,10 +53,8 @@ std::optional<Conic3> sectionOfSphere(const Quadric3& sphere, const Plane3& plan
     for (int i = 2; i >= 0; i--)
         if (isZero(plane.basis[i][3])) way = xyz(plane.basis[i].v);
     if (!normalize(3, way.v)) return {};
-    Point3 middle(foot, 1), point(foot + std::sqrt(gap * (sphere.a + std::fabs(height))) * way, 1);
-    normalize(4, middle.x.v);
-    normalize(4, point.x.v);
-    return circleOnPlaneByCenterAndPoint(plane, middle, point);
+    const Vec3 point = foot + std::sqrt(gap * (sphere.a + std::fabs(height))) * way;
+    return circleOnPlaneByCenterAndPoint(plane, finitePoint(foot), finitePoint(point));
 }
 
 // The generators of a cone in a plane through its apex.

@@ -174,6 +174,23 @@ TEST_F(ConicTest, ConicsThroughFivePointsAndTouchingFiveLines)
             edges++;
         }
 
+        // A parallel plane meets it where it runs to infinity.
+        const Plane3 parallel = plane(s.n[0], s.n[1], s.n[2], 100);
+        EXPECT_EQ(getPointsByPlaneAndConic(parallel, *conic)->count, kind - Ellipse);
+
+        // Read back from its text it has the same elements, and so the same text.
+        std::wostringstream out;
+        serialize(out, *conic);
+        const std::wstring text = out.str();
+        TextReader reader(text.c_str());
+        Conic3 copy;
+        ASSERT_TRUE(parse(reader, copy));
+        ASSERT_EQ(affineKindOfConic3(copy), kind);
+        const auto before = buildElementsFromConic(*conic), after = buildElementsFromConic(copy);
+        EXPECT_LT(length(after->e0 - before->e0), 1e-12);
+        EXPECT_LT(length(after->e1 - before->e1), 1e-7);
+        EXPECT_LT(length(after->e2 - before->e2), 1e-7);
+
         const auto touching = conicByFiveCoplanarLines(tangents);
         ASSERT_TRUE(touching);
         EXPECT_EQ(affineKindOfConic3(*touching), kind);

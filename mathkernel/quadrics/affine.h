@@ -1,0 +1,34 @@
+#pragma once
+// Between homogeneous coordinates and the finite points and directions that metric constructions compute with.
+
+#include "linear/systems.h"
+
+namespace mk {
+
+// Nothing for a point at infinity.
+inline std::optional<Vec3> affine(Vec4 x, int eps = Epsilon)
+{
+    if (!hnormalize(4, x.v, eps)) return {};
+    return xyz(x.v);
+}
+
+// Nothing for a direction without length.
+inline std::optional<Vec3> unit(Vec3 v)
+{
+    if (!normalize(3, v.v)) return {};
+    return v;
+}
+
+constexpr Vec4 homogeneous(const Vec3& x, double weight)
+{
+    return {x[0], x[1], x[2], weight};
+}
+
+inline Point3 finitePoint(const Vec3& x)
+{
+    Point3 point(x, 1);
+    normalize(4, point.x.v);
+    return point;
+}
+
+} // namespace mk
