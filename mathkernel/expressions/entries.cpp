@@ -154,14 +154,8 @@ int MKGetPlaneByExpression3(sMKExpression* expression, sMKPlane3* plane)
     return guarded([&] {
         const Expression* equation = mk_ccast<Expression>(expression);
         Plane3* result = mk_cast<Plane3>(plane);
-        auto coefficients = isPlane3(*equation);
+        const auto coefficients = isPlane3(*equation);
         if (!coefficients) return 0;
-        // The coefficients are differences of values; what lies behind the tolerance is their noise.
-        for (double& x : coefficients->v) {
-            int exponent;
-            const double mantissa = std::frexp(x, &exponent);
-            x = std::ldexp(std::floor(std::ldexp(mantissa, Epsilon) + 0.5), exponent - Epsilon);
-        }
         const auto built = Plane3::fromCoordinates(*coefficients);
         if (!built) return -1;
         *result = *built;

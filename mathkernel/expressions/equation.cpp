@@ -77,6 +77,17 @@ std::optional<double> slope(const Function3& f, int axis, int eps)
     return result;
 }
 
+// The coefficients are differences of values; what lies behind the tolerance is their noise.
+Vec4 withoutNoise(Vec4 coefficients)
+{
+    for (double& x : coefficients.v) {
+        int exponent;
+        const double mantissa = std::frexp(x, &exponent);
+        x = std::ldexp(std::floor(std::ldexp(mantissa, Epsilon) + 0.5), exponent - Epsilon);
+    }
+    return coefficients;
+}
+
 } // namespace
 
 std::optional<Vec4> isPlane3(Expression equation, int eps)
@@ -104,7 +115,7 @@ std::optional<Vec4> isPlane3(Expression equation, int eps)
         }
         if (!value || !agree(*value, expected, size, eps)) return {};
     }
-    return plane;
+    return withoutNoise(plane);
 }
 
 std::optional<Vec4> isSphere3(Expression equation, int eps)
@@ -135,7 +146,7 @@ std::optional<Vec4> isSphere3(Expression equation, int eps)
         const double distance = dot(arm, arm);
         if (!value || !agree(*value, distance - square, std::max(distance, std::fabs(square)), eps)) return {};
     }
-    return Vec4{center[0], center[1], center[2], isZero(square, eps) ? 0 : std::sqrt(square)};
+    return withoutNoise({center[0], center[1], center[2], isZero(square, eps) ? 0 : std::sqrt(square)});
 }
 
 } // namespace mk

@@ -57,14 +57,6 @@ int assignSphere(const std::optional<Quadric3>& result, sMKQuadric3* quadric)
     return assign(result, out(quadric)) ? int(result->kind == Sphere) : -1;
 }
 
-// Keeps the leading 39 bits, so that differences of computed values come out as the numbers that were meant.
-double rounded(double x)
-{
-    int exponent;
-    const double mantissa = std::frexp(x, &exponent);
-    return std::ldexp(std::floor(std::ldexp(mantissa, Epsilon) + 0.5), exponent - Epsilon);
-}
-
 } // namespace
 
 int MKGetSphereByFourPoints3(sMKPoint3* p0, sMKPoint3* p1, sMKPoint3* p2, sMKPoint3* p3, sMKQuadric3* quadric)
@@ -89,8 +81,7 @@ int MKGetSphereByExpression3(sMKExpression* expression, sMKQuadric3* quadric)
         Quadric3* const output = out(quadric);
         const auto values = isSphere3(*mk_ccast<Expression>(expression));
         if (!values) return 0;
-        const Point3 center(rounded((*values)[0]), rounded((*values)[1]), rounded((*values)[2]), 1);
-        return assign(sphereByCenterAndRadius(center, rounded((*values)[3])), output) ? 1 : -1;
+        return assign(sphereByCenterAndRadius(Point3(xyz(values->v), 1), (*values)[3]), output) ? 1 : -1;
     });
 }
 
