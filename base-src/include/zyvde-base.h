@@ -120,7 +120,7 @@ struct DEGraphicAttributesInfo {
         *curveColor2, *surfaceStyle, *surfaceThickness, *surfaceColor1, *surfaceColor2;
     int spare;
     sDEObject* labelColor;
-    DEFontInfo font;
+    DEFontInfo font{nullptr, 0, -1}; // a negative style, like a size of 0, means "not given"
     sDEObject *basePointSize, *baseCurveRadius, *baseSurfaceThickness;
     unsigned hiddenFlags, anyHiddenFlags;
     int unlockedCount, lockedCount;
@@ -395,6 +395,9 @@ DE_EXPORT void appendInputVarName(std::wstring& text, sDEObject* object);
 DE_EXPORT bool appendStringValue(sDEObject* string, std::wstring& text);
 DE_EXPORT bool appendStringValue(sDEObject* owner, const wchar_t* name, std::wstring& text);
 DE_EXPORT bool appendTextFacet(sDEObject* object, const wchar_t* facet, std::wstring& text);
+DE_EXPORT int answerTextFacet(const DETextFacetRequest& request, const std::wstring& text); // 1
+// The facet "type" of an object that has no subtypes: what its relation says, or the name of its class.
+DE_EXPORT int answerTypeFacet(sDEObject* object, DETextFacetRequest& request);
 DE_EXPORT int setDescriptionStringArg(std::wstring& text, int argument, sDEObject* object);
 DE_EXPORT int setStringArg(std::wstring& text, int argument, const wchar_t* value);
 

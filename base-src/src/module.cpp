@@ -8,6 +8,7 @@ namespace {
 #define BASE_CLASSES(CLASS)                                                                                            \
     CLASS(Bool)                                                                                                        \
     CLASS(Color)                                                                                                       \
+    CLASS(Gobject)                                                                                                     \
     CLASS(If)                                                                                                          \
     CLASS(IntLt)                                                                                                       \
     CLASS(IntProduct)                                                                                                  \
@@ -18,7 +19,8 @@ namespace {
     CLASS(SeqElement)                                                                                                  \
     CLASS(Seq)                                                                                                         \
     CLASS(String)                                                                                                      \
-    CLASS(Layer)
+    CLASS(Layer)                                                                                                       \
+    CLASS(Gstyle)
 
 struct Name {
     int id;

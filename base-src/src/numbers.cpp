@@ -207,6 +207,20 @@ bool appendTextFacet(sDEObject* object, const wchar_t* facet, std::wstring& text
     return DEProcessMessage(object, get_text_facet, &request) > 0;
 }
 
+int answerTextFacet(const DETextFacetRequest& request, const std::wstring& text)
+{
+    request.out->putString(request.out->context, text.data(), static_cast<int>(text.size()));
+    return 1;
+}
+
+int answerTypeFacet(sDEObject* object, DETextFacetRequest& request)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    if (relation && DEProcessMessage(relation, get_text_facet, &request) > 0) return 1;
+    const wchar_t* name = DEGetString(DEGetClass(object));
+    return name ? answerTextFacet(request, name) : -1;
+}
+
 int setDescriptionStringArg(std::wstring& text, int argument, sDEObject* object)
 {
     if (!object) return 0;

@@ -96,29 +96,13 @@ int answerRealFacet(const Number& rep, DERealFacetRequest& request)
     return 1;
 }
 
-void put(const DETextFacetRequest& request, const std::wstring& text)
-{
-    request.out->putString(request.out->context, text.data(), static_cast<int>(text.size()));
-}
-
-int showType(sDEObject* object, DETextFacetRequest& request)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    if (relation && DEProcessMessage(relation, get_text_facet, &request) > 0) return 1;
-    const wchar_t* name = DEGetString(DEGetClass(object));
-    if (!name) return -1;
-    put(request, name);
-    return 1;
-}
-
 int showState(sDEObject* object, const Number& rep, const DETextFacetRequest& request)
 {
     std::wstring text;
     const bool infinite = rep.state == DERealInfinite;
     appendStringValue(object, infinite ? L"real_state_infinite_string" : L"real_state_undefined_string", text);
     if (text.empty() && !infinite) text = L"undefined_real";
-    put(request, L"<zvsnor>" + text + L"</zvsnor>");
-    return 1;
+    return answerTextFacet(request, L"<zvsnor>" + text + L"</zvsnor>");
 }
 
 int showNumber(sDEObject* object, const Number& rep, const DETextFacetRequest& request)
@@ -140,19 +124,16 @@ int showNumber(sDEObject* object, const Number& rep, const DETextFacetRequest& r
                            getDecimalSeparator(object));
     if (editable) text += L"</zvanchor>";
     appendUnits(text, &rep.units);
-    put(request, text + L"</zvsex>");
-
-    std::wstring variable;
-    appendInputVarName(variable, object);
-    put(request, variable);
-    return 1;
+    text += L"</zvsex>";
+    appendInputVarName(text, object);
+    return answerTextFacet(request, text);
 }
 
-int answerTextFacet(sDEObject* object, const Number& rep, DETextFacetRequest& request)
+int showFacet(sDEObject* object, const Number& rep, DETextFacetRequest& request)
 {
     if (!request.facet || !request.out) return -1;
     const std::wstring_view facet = request.facet;
-    if (facet == L"type") return showType(object, request);
+    if (facet == L"type") return answerTypeFacet(object, request);
     if (facet != L"x") return passOn;
     return rep.state == DERealFinite ? showNumber(object, rep, request) : showState(object, rep, request);
 }
@@ -188,7 +169,7 @@ const Class<Number> real_class{
                  {get_real_units_value, [](const Number& rep, MKUnits& out) { out = rep.units; }},
                  {set_real_units_value, [](Number& rep, const MKUnits& given) { rep.units = given; }},
                  {get_real_facet, answerRealFacet},
-                 {get_text_facet, answerTextFacet},
+                 {get_text_facet, showFacet},
                  {set_text_facet, askRelation},
                  {does_belong_to, askRelation}},
 };
