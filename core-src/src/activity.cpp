@@ -20,19 +20,18 @@ using namespace de;
 bool sDEObject::updateLinks()
 {
     WatchedObject self(this);
-    LinkSet former(subjects);
-    Watch watchFormer(former.all());
+    std::vector<LinkInfo> former = copyOf(subjects());
+    Watch watchFormer(former);
     unregisterInAllSubjects();
     send(names::create_links, nullptr);
     if (self.isGone()) return false;
-    if (std::ranges::equal(former, subjects)) return false;
+    if (std::ranges::equal(former, subjects())) return false;
 
-    LinkSet known, added;
-    for (const LinkInfo& link : former)
-        if (link.other) known.push(link);
-    for (const LinkInfo& link : subjects)
-        if (!known.contains(link)) added.push(link);
-    Watch watchAdded(added.all());
+    std::vector<LinkInfo> known, added;
+    std::ranges::copy_if(former, std::back_inserter(known), &LinkInfo::other);
+    std::ranges::copy_if(subjects(), std::back_inserter(added),
+                         [&](const LinkInfo& link) { return !containsLink(known, link); });
+    Watch watchAdded(added);
     bool changed = false;
     for (const LinkInfo& link : added) {
         if (!link.other) continue;
@@ -43,7 +42,7 @@ bool sDEObject::updateLinks()
         if (self.isGone()) return true;
     }
     for (const LinkInfo& link : former) {
-        if (!link.other || subjects.contains(link)) continue;
+        if (!link.other || containsLink(subjects(), link)) continue;
         changed = true;
         link.other->updatePrimitiveActivity();
         if (self.isGone()) return true;
@@ -55,7 +54,7 @@ bool sDEObject::updateLinks()
 
 namespace {
 
-bool hasActivePartner(const LinkSet& links, int event)
+bool hasActivePartner(std::span<const LinkInfo> links, int event)
 {
     return std::ranges::any_of(links,
                                [=](const LinkInfo& link) { return link.event == event && link.other->isActive(); });
@@ -77,16 +76,17 @@ bool changeActivity(Object* object, bool active)
 
 bool sDEObject::updatePrimitiveActivity()
 {
-    return changeActivity(this, !(state & DEInactivable) || hasActivePartner(observers, DEValueChanged));
+    return changeActivity(this, !(state & DEInactivable) || hasActivePartner(observers(), DEValueChanged));
 }
 
 bool sDEObject::updateRelationActivity()
 {
-    if (!changeActivity(this, !(state & DEInactivable) || hasActivePartner(subjects, DEActivityChanged))) return false;
+    if (!changeActivity(this, !(state & DEInactivable) || hasActivePartner(subjects(), DEActivityChanged)))
+        return false;
     // An active relation keeps its inputs active, an inactive one lets them go.
     WatchedObject self(this);
-    LinkSet inputs(subjects);
-    Watch watch(inputs.all());
+    std::vector<LinkInfo> inputs = copyOf(subjects());
+    Watch watch(inputs);
     for (const LinkInfo& link : inputs)
         if (link.other && link.event == DEValueChanged) link.other->updatePrimitiveActivity();
     if (!self.isGone()) Tasks.insertTask({this, OperateTask});
@@ -107,37 +107,54 @@ std::vector<Object*>& emptyWorkList()
 
 } // namespace
 
-void sDEObject::propagateDesynchronize()
+namespace {
+
+// A relation that will have to operate again: marks its outputs, and adds those whose users are still to be marked.
+void desynchronizeOutputs(Object* relation, std::vector<Object*>& marked)
 {
-    std::vector<Object*>& work = emptyWorkList();
-    for (Object* object = this; object;) {
-        if (!object->desynchronized) {
-            object->desynchronized = true;
-            for (const LinkInfo& use : object->observers) {
-                // A superseded relation computes nothing any more; nobody would take the marks back.
-                if (!isInputLink(use) || use.other->has(DENoOperate)) continue;
-                for (const LinkInfo& output : use.other->subjects)
-                    if (isOutputLink(output) && !output.other->desynchronized) work.push_back(output.other);
-            }
-        }
-        object = work.empty() ? nullptr : work.back();
-        if (object) work.pop_back();
-    }
+    // A superseded relation computes nothing any more; nobody would take the marks back.
+    if (relation->outputsDesynchronized || relation->has(DENoOperate)) return;
+    relation->outputsDesynchronized = true;
+    for (const LinkInfo& output : relation->subjects())
+        if (isOutputLink(output) && !std::exchange(output.other->desynchronized, true)) marked.push_back(output.other);
 }
 
-void sDEObject::updateOutputSynchronized()
+void synchronize(Object* output)
 {
-    for (const LinkInfo& link : subjects) {
-        if (!isOutputLink(link)) continue;
-        link.other->desynchronized = false;
-        link.other->propagateDesynchronize();
-        link.other->desynchronized = false;
+    output->desynchronized = false;
+    for (const LinkInfo& use : output->observers())
+        if (isOutputLink(use)) use.other->outputsDesynchronized = false;
+}
+
+} // namespace
+
+// The relation has operated. Its outputs are up to date, and everything downstream of them is not. The result tells
+// whether every relation that uses the outputs has a task to operate.
+bool sDEObject::updateOutputSynchronized()
+{
+    std::vector<Object*>& marked = emptyWorkList();
+    bool allTold = true;
+    for (const LinkInfo& output : subjects()) {
+        if (!isOutputLink(output)) continue;
+        for (const LinkInfo& use : output.other->observers()) {
+            if (!isInputLink(use)) continue;
+            desynchronizeOutputs(use.other, marked);
+            allTold = allTold && use.other->tasks[OperateTask];
+        }
+        while (!marked.empty()) {
+            const Object* object = marked.back();
+            marked.pop_back();
+            for (const LinkInfo& use : object->observers())
+                if (isInputLink(use)) desynchronizeOutputs(use.other, marked);
+        }
+        synchronize(output.other);
     }
+    return allTold;
 }
 
 bool sDEObject::checkInputSynchronized() const
 {
-    return std::ranges::none_of(subjects,
+    return std::ranges::none_of(subjects(),
                                 [](const LinkInfo& link) { return isInputLink(link) && link.other->desynchronized; });
 }
 
@@ -151,9 +168,9 @@ void sDEObject::releaseWaitingUsers()
     while (!relations.empty()) {
         const Object* relation = relations.back();
         relations.pop_back();
-        for (const LinkInfo& output : relation->subjects) {
+        for (const LinkInfo& output : relation->subjects()) {
             if (!isOutputLink(output)) continue;
-            for (const LinkInfo& use : output.other->observers) {
+            for (const LinkInfo& use : output.other->observers()) {
                 Object* user = use.other;
                 if (!isInputLink(use) || user->tasks[OperateTask]) continue;
                 if ((user->state & (DEActive | DENoOperate)) != DEActive) continue;
@@ -163,8 +180,11 @@ void sDEObject::releaseWaitingUsers()
                 }
                 if (!user->checkInputSynchronized()) continue;
                 bool released = false;
-                for (const LinkInfo& link : user->subjects)
-                    if (isOutputLink(link) && std::exchange(link.other->desynchronized, false)) released = true;
+                for (const LinkInfo& link : user->subjects()) {
+                    if (!isOutputLink(link) || !link.other->desynchronized) continue;
+                    synchronize(link.other);
+                    released = true;
+                }
                 if (released) relations.push_back(user);
             }
         }
@@ -186,9 +206,9 @@ bool sDEObject::checkDependingsSynchronized()
         const Object* object = work.back();
         work.pop_back();
         if (object->desynchronized) return false;
-        for (const LinkInfo& link : object->subjects)
+        for (const LinkInfo& link : object->subjects())
             if (isOutputLink(link) && link.action == DENoAction) visit(link.other);
-        for (const LinkInfo& link : object->observers)
+        for (const LinkInfo& link : object->observers())
             if (isInputLink(link)) visit(link.other);
     }
     return true;

@@ -1,6 +1,7 @@
 // Attributes: named lists of references that an object holds.
 #include "object.h"
 
+#include "memory.h"
 #include "tasks.h"
 
 #include <algorithm>
@@ -31,7 +32,7 @@ void AttributeInfo::release()
 AttributeVector* AttributeVector::create(Object* holder, int name, int count)
 {
     static_assert(sizeof(AttributeVector) % alignof(AttributeInfo) == 0);
-    void* memory = ::operator new(sizeof(AttributeVector) + count * sizeof(AttributeInfo));
+    void* memory = takeMemory(sizeof(AttributeVector) + count * sizeof(AttributeInfo));
     auto attribute = new (memory) AttributeVector{nullptr, name, count};
     for (int i = 0; i < count; ++i) new (attribute->begin() + i) AttributeInfo{nullptr, holder, nullptr, nullptr, 0};
     return attribute;
@@ -40,7 +41,7 @@ AttributeVector* AttributeVector::create(Object* holder, int name, int count)
 void AttributeVector::destroy(AttributeVector* attribute)
 {
     for (AttributeInfo& element : *attribute) element.release();
-    ::operator delete(attribute);
+    returnMemory(attribute, sizeof(AttributeVector) + attribute->count * sizeof(AttributeInfo));
 }
 
 // Replaces the attribute of the same name. Asks nobody and schedules nothing.

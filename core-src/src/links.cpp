@@ -11,76 +11,61 @@ namespace de {
 
 LinkKey::LinkKey(const LinkInfo& link) : serial(link.other->serial), event(link.event), action(link.action) {}
 
-// ------------------------------------------------------------------------------------------------ the sorted list
+// ------------------------------------------------------------------------------------------------ the sorted lists
 
-unsigned LinkSet::firstNotBefore(const LinkKey& key) const
+size_t findLink(std::span<const LinkInfo> links, const LinkKey& key)
 {
     // Most links are made in the order of age, so that the place is at the end.
-    if (empty() || LinkKey(links_[size_ - 1]) < key) return size_;
-    return std::partition_point(begin(), end(), [&](const LinkInfo& link) { return LinkKey(link) < key; }) - begin();
+    if (links.empty() || LinkKey(links.back()) < key) return links.size();
+    return std::ranges::partition_point(links, [&](const LinkInfo& link) { return LinkKey(link) < key; }) -
+           links.begin();
 }
 
-void LinkSet::insert(const LinkInfo& link)
+bool containsLink(std::span<const LinkInfo> links, const LinkInfo& link)
 {
-    const unsigned place = firstNotBefore(LinkKey(link));
-    if (place < size_ && links_[place] == link) return;
-    push(link);
-    std::rotate(begin() + place, end() - 1, end());
+    const size_t place = findLink(links, LinkKey(link));
+    return place < links.size() && links[place] == link;
 }
 
-bool LinkSet::contains(const LinkInfo& link) const
+unsigned LinkTable::insert(const LinkInfo& link, unsigned first, unsigned count)
 {
-    const unsigned place = firstNotBefore(LinkKey(link));
-    return place < size_ && links_[place] == link;
+    const std::span<const LinkInfo> part(links_ + first, count);
+    const size_t place = findLink(part, LinkKey(link));
+    if (place < count && part[place] == link) return 0;
+    if (subjects_ + observers_ == capacity_) grow();
+    LinkInfo* position = links_ + first + place;
+    std::move_backward(position, links_ + subjects_ + observers_, links_ + subjects_ + observers_ + 1);
+    *position = link;
+    return 1;
 }
 
-void LinkSet::erasePartner(const Object* partner)
+unsigned LinkTable::erase(const Object* partner, unsigned first, unsigned count)
 {
     constexpr unsigned few = 16;
+    const std::span part(links_ + first, count);
     const auto isPartner = [&](const LinkInfo& link) { return link.other == partner; };
-    LinkInfo* first = size_ <= few ? std::find_if(begin(), end(), isPartner)
-                                   : std::partition_point(begin(), end(), [&](const LinkInfo& link) {
-                                         return link.other->serial < partner->serial;
-                                     });
-    LinkInfo* last = std::find_if_not(first, end(), isPartner);
-    size_ = std::copy(last, end(), first) - begin();
+    const auto isOlder = [&](const LinkInfo& link) { return link.other->serial < partner->serial; };
+    const auto begin =
+        count <= few ? std::ranges::find_if(part, isPartner) : std::ranges::partition_point(part, isOlder);
+    const auto end = std::find_if_not(begin, part.end(), isPartner);
+    const auto erased = static_cast<unsigned>(end - begin);
+    if (erased) std::copy(&*begin + erased, links_ + subjects_ + observers_, &*begin);
+    return erased;
 }
 
-unsigned LinkSet::after(const LinkKey& key, unsigned place) const
+void LinkTable::clearSubjects()
 {
-    if (place < size_ && LinkKey(links_[place]) == key) return place + 1;
-    const unsigned next = firstNotBefore(key);
-    return next < size_ && LinkKey(links_[next]) == key ? next + 1 : next;
+    std::copy(links_ + subjects_, links_ + subjects_ + observers_, links_);
+    subjects_ = 0;
 }
 
-void LinkSet::push(const LinkInfo& link)
+void LinkTable::grow()
 {
-    const LinkInfo copy = link;
-    reserve(size_ + 1);
-    links_[size_++] = copy;
-}
-
-void LinkSet::append(std::span<const LinkInfo> links)
-{
-    reserve(size_ + static_cast<unsigned>(links.size()));
-    std::ranges::copy(links, end());
-    size_ += static_cast<unsigned>(links.size());
-}
-
-void LinkSet::reserve(unsigned count)
-{
-    if (count <= capacity_) return;
-    const unsigned capacity = std::max(count, 2 * capacity_);
-    auto links = std::make_unique<LinkInfo[]>(capacity);
-    std::ranges::copy(all(), links.get());
-    release();
-    links_ = links.release();
-    capacity_ = capacity;
-}
-
-void LinkSet::release()
-{
+    auto links = std::make_unique_for_overwrite<LinkInfo[]>(2 * capacity_);
+    std::copy(links_, links_ + capacity_, links.get());
     if (links_ != inside_) delete[] links_;
+    links_ = links.release();
+    capacity_ *= 2;
 }
 
 int passObjects(std::span<LinkInfo> links, sDEObjectStream* stream)
@@ -114,7 +99,7 @@ namespace {
 // Any event or action is `any`.
 constexpr int any = -1;
 
-std::vector<LinkInfo> matchingLinks(const LinkSet& links, int event, int action, const ClassInfo* matching)
+std::vector<LinkInfo> matchingLinks(std::span<const LinkInfo> links, int event, int action, const ClassInfo* matching)
 {
     std::vector<LinkInfo> found;
     for (const LinkInfo& link : links)
@@ -123,7 +108,7 @@ std::vector<LinkInfo> matchingLinks(const LinkSet& links, int event, int action,
     return found;
 }
 
-int passLinks(const LinkSet& links, int event, int action, int classId, sDEObjectStream* stream)
+int passLinks(std::span<const LinkInfo> links, int event, int action, int classId, sDEObjectStream* stream)
 {
     const ClassInfo* matching = getClassInfo(classId);
     DE_REQUIRE(stream && (matching || classId == 0), 0);
@@ -139,70 +124,80 @@ int passLinks(const LinkSet& links, int event, int action, int classId, sDEObjec
 void sDEObject::registerObserver(Object* observer, int event, int action)
 {
     if (dying || observer->dying) return;
-    observer->subjects.insert({this, event, action});
-    observers.insert({observer, event, action});
+    observer->links.insertSubject({this, event, action});
+    links.insertObserver({observer, event, action});
+    if (event == DEOutputOf) observer->outputsDesynchronized = false;
 }
 
 void sDEObject::unregisterObserver(Object* observer)
 {
-    observer->subjects.erasePartner(this);
-    observers.erasePartner(observer);
+    observer->links.eraseSubject(this);
+    links.eraseObserver(observer);
 }
 
 void sDEObject::unregisterInAllSubjects()
 {
-    for (const LinkInfo& link : subjects) link.other->observers.erasePartner(this);
-    subjects.clear();
+    for (const LinkInfo& link : subjects())
+        if (link.other != this) link.other->links.eraseObserver(this);
+    links.clearSubjects();
+    links.eraseObserver(this);
 }
 
 void sDEObject::disconnectAllObservers()
 {
-    LinkSet former(observers);
-    observers.clear();
-    Watch watch(former.all());
+    std::vector<LinkInfo> former = copyOf(observers());
+    links.clearObservers();
+    Watch watch(former);
     for (const LinkInfo& link : former) {
         if (!link.other) continue;
-        link.other->subjects.erasePartner(this);
+        link.other->links.eraseSubject(this);
         link.other->send(names::notify_subject_disconnected, this);
     }
 }
 
-// Handlers may change the links, or destroy the subject.
 void sDEObject::notifyObservers(int event)
 {
-    WatchedObject self(this);
-    for (unsigned place = 0; place < observers.size();) {
-        const LinkInfo link = observers[place];
-        if (link.event != event) {
-            ++place;
-        } else if (link.action == DEOperateAction) {
-            scheduleOperate(link.other);
-            ++place;
-        } else {
-            const LinkKey key(link);
-            executeAction(link.other, this, link);
-            if (self.isGone()) return;
-            place = observers.after(key, place);
+    for (const LinkInfo& link : observers()) {
+        if (link.event != event) continue;
+        if (link.action != DEOperateAction) {
+            notifyObserversFrom(LinkKey(link));
+            return;
         }
+        scheduleOperate(link.other);
+    }
+}
+
+// The rest of a notification, once an action may run handlers: these may change the links, or destroy the subject.
+void sDEObject::notifyObserversFrom(LinkKey key)
+{
+    WatchedObject self(this);
+    const int event = key.event;
+    for (size_t place = findLink(observers(), key); place < observers().size();) {
+        const LinkInfo link = observers()[place];
+        key = LinkKey(link);
+        if (link.event == event) executeAction(link.other, this, link);
+        if (self.isGone()) return;
+        place = findLink(observers(), key);
+        if (place < observers().size() && LinkKey(observers()[place]) == key) ++place;
     }
 }
 
 sDEObject* sDEObject::getFirstMatchingObserver(int event, const ClassInfo* matching) const
 {
-    for (const LinkInfo& link : observers)
+    for (const LinkInfo& link : observers())
         if (link.event == event && (!matching || link.other->isA(matching))) return link.other;
     return nullptr;
 }
 
 void sDEObject::redirectAllLinks(Object* target)
 {
-    const LinkSet oldSubjects(subjects);
+    const std::vector<LinkInfo> oldSubjects = copyOf(subjects());
     unregisterInAllSubjects();
     for (const LinkInfo& link : oldSubjects) link.other->registerObserver(target, link.event, link.action);
 
-    const LinkSet oldObservers(observers);
-    for (const LinkInfo& link : oldObservers) link.other->subjects.erasePartner(this);
-    observers.clear();
+    const std::vector<LinkInfo> oldObservers = copyOf(observers());
+    for (const LinkInfo& link : oldObservers) link.other->links.eraseSubject(this);
+    links.clearObservers();
     for (const LinkInfo& link : oldObservers) target->registerObserver(link.other, link.event, link.action);
 
     const uint64_t walk = nextWalk();
@@ -255,22 +250,22 @@ sDEObject* DEGetFirstMatchingObserver(sDEObject* subject, int event, int classId
 
 int DEGetMatchingObservers(sDEObject* subject, int event, int classId, sDEObjectStream* stream)
 {
-    return subject ? passLinks(subject->observers, event, any, classId, stream) : 0;
+    return subject ? passLinks(subject->observers(), event, any, classId, stream) : 0;
 }
 
 int DEGetMatchingSubjects(sDEObject* observer, int event, int classId, sDEObjectStream* stream)
 {
-    return observer ? passLinks(observer->subjects, event, any, classId, stream) : 0;
+    return observer ? passLinks(observer->subjects(), event, any, classId, stream) : 0;
 }
 
 int DEGetObservers(sDEObject* subject, int event, int action, sDEObjectStream* stream)
 {
-    return subject ? passLinks(subject->observers, event, action, 0, stream) : 0;
+    return subject ? passLinks(subject->observers(), event, action, 0, stream) : 0;
 }
 
 int DEGetSubjects(sDEObject* observer, int event, int action, sDEObjectStream* stream)
 {
-    return observer ? passLinks(observer->subjects, event, action, 0, stream) : 0;
+    return observer ? passLinks(observer->subjects(), event, action, 0, stream) : 0;
 }
 
 int DERedirectAllLinks(sDEObject* source, sDEObject* target)

@@ -25,46 +25,51 @@ struct LinkKey {
     auto operator<=>(const LinkKey&) const = default;
 };
 
-// A short sorted list, for most objects inside the object itself.
-class LinkSet {
+// All links of an object: those to its subjects, then those to its observers, both sorted. Few objects have more links
+// than fit into the record itself, right where a drag reads.
+class LinkTable {
   public:
-    LinkSet() = default;
-    LinkSet(const LinkSet& other) { append(other.all()); }
-    LinkSet& operator=(const LinkSet&) = delete;
-    ~LinkSet() { release(); }
+    LinkTable() = default;
+    LinkTable(const LinkTable&) = delete;
+    ~LinkTable()
+    {
+        if (links_ != inside_) delete[] links_;
+    }
 
-    LinkInfo* begin() { return links_; }
-    LinkInfo* end() { return links_ + size_; }
-    const LinkInfo* begin() const { return links_; }
-    const LinkInfo* end() const { return links_ + size_; }
-    std::span<LinkInfo> all() { return {links_, size_}; }
-    std::span<const LinkInfo> all() const { return {links_, size_}; }
-    unsigned size() const { return size_; }
-    bool empty() const { return size_ == 0; }
-    const LinkInfo& operator[](unsigned place) const { return links_[place]; }
+    std::span<const LinkInfo> subjects() const { return {links_, subjects_}; }
+    std::span<const LinkInfo> observers() const { return {links_ + subjects_, observers_}; }
 
-    void insert(const LinkInfo& link);
-    bool contains(const LinkInfo& link) const;
-    void erasePartner(const Object* partner);
-    // The place of the first link behind the key, for walks during which the links may change; `place` is where the
-    // link of that key stood.
-    unsigned after(const LinkKey& key, unsigned place) const;
-    void push(const LinkInfo& link);
-    void clear() { size_ = 0; }
+    void insertSubject(const LinkInfo& link) { subjects_ += insert(link, 0, subjects_); }
+    void insertObserver(const LinkInfo& link) { observers_ += insert(link, subjects_, observers_); }
+    void eraseSubject(const Object* subject) { subjects_ -= erase(subject, 0, subjects_); }
+    void eraseObserver(const Object* observer) { observers_ -= erase(observer, subjects_, observers_); }
+    void clearSubjects();
+    void clearObservers() { observers_ = 0; }
 
   private:
     static constexpr unsigned inside = 4;
 
-    unsigned firstNotBefore(const LinkKey& key) const;
-    void append(std::span<const LinkInfo> links);
-    void reserve(unsigned count);
-    void release();
+    // Work on one of the two parts; return the number of links that came or went.
+    unsigned insert(const LinkInfo& link, unsigned first, unsigned count);
+    unsigned erase(const Object* partner, unsigned first, unsigned count);
+    void grow();
 
     LinkInfo* links_ = inside_;
-    unsigned size_ = 0;
+    unsigned subjects_ = 0;
+    unsigned observers_ = 0;
     unsigned capacity_ = inside;
+
     LinkInfo inside_[inside];
 };
+
+// The place of the first link in a sorted list that doesn't come before the key.
+size_t findLink(std::span<const LinkInfo> links, const LinkKey& key);
+bool containsLink(std::span<const LinkInfo> links, const LinkInfo& link);
+
+inline std::vector<LinkInfo> copyOf(std::span<const LinkInfo> links)
+{
+    return {links.begin(), links.end()};
+}
 
 // Objects that are kept while handlers run. A handler may destroy any of them; its pointer in the list is null then.
 class Watch {

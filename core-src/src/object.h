@@ -48,33 +48,32 @@ enum TaskKind { OperateTask, UpdateActivityTask, UpdateLinksTask, DestroyTask, T
 
 } // namespace de
 
-// Ordered by use: what a drag reads comes first.
-struct alignas(16) sDEObject {
+// What a drag reads stands at the end, next to the data of the classes.
+struct alignas(64) sDEObject {
     using Object = sDEObject;
 
-    const de::ClassInfo* info;
-    unsigned state = 0;
-    bool desynchronized = false; // waits to be computed again
-    bool waiting = false;        // a relation whose operation was put off because an input was desynchronised
-    bool dying = false;
-    unsigned tasks[de::TaskKinds] = {}; // places in the task queue, counted from 1; 0 for none
-    de::AttributeVector* attributes = nullptr;
-    de::LinkSet subjects;
-    de::LinkSet observers;
-
-    uint64_t serial; // objects are ordered by age wherever an order is needed
-    uint64_t visited = 0;
-    de::AttributeInfo* references = nullptr; // attribute elements that refer to this object
-
+    std::wstring label;
+    std::unique_ptr<de::IdTable> memberIds;
+    Object* firstMember = nullptr;
+    Object* lastMember = nullptr;
     Object* owner = nullptr;
     Object* previous = nullptr; // members of the same owner, in the order in which they joined it
     Object* next = nullptr;
-    Object* firstMember = nullptr;
-    Object* lastMember = nullptr;
-    std::unique_ptr<de::IdTable> memberIds;
-    int id = 0;
+    de::AttributeInfo* references = nullptr; // attribute elements that refer to this object
+    uint64_t serial;                         // objects are ordered by age wherever an order is needed
+    uint64_t visited = 0;
     int replayId = 0;
-    std::wstring label;
+    int id = 0;
+
+    alignas(64) const de::ClassInfo* info;
+    de::AttributeVector* attributes = nullptr;
+    unsigned tasks[de::TaskKinds] = {}; // places in the task queue, counted from 1; 0 for none
+    unsigned state = 0;
+    bool desynchronized = false;        // waits to be computed again
+    bool outputsDesynchronized = false; // a relation all of whose outputs wait
+    bool waiting = false;               // a relation whose operation was put off because an input was desynchronised
+    bool dying = false;
+    de::LinkTable links;
 
     static Object* create(int classId, Object* owner, void* creationData);
     static void destroy(Object* object);
@@ -114,6 +113,8 @@ struct alignas(16) sDEObject {
     void disconnectAllAttributeObservers();
 
     // Links
+    std::span<const de::LinkInfo> subjects() const { return links.subjects(); }
+    std::span<const de::LinkInfo> observers() const { return links.observers(); }
     void registerObserver(Object* observer, int event, int action);
     void unregisterObserver(Object* observer);
     void unregisterInAllSubjects();
@@ -126,10 +127,9 @@ struct alignas(16) sDEObject {
     // Activity and synchronisation
     bool updatePrimitiveActivity();
     bool updateRelationActivity();
-    void propagateDesynchronize();
     bool checkInputSynchronized() const;
     bool checkDependingsSynchronized();
-    void updateOutputSynchronized();
+    bool updateOutputSynchronized();
     void releaseWaitingUsers();
 
     // Trees and copies
@@ -140,11 +140,12 @@ struct alignas(16) sDEObject {
     void cloneAttributes(de::CloneTable& table, Object* source);
 
   private:
-    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : info(classInfo), serial(age) {}
+    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo) {}
     ~sDEObject();
     void addToOwner(Object* newOwner);
     void leaveOwner();
     void destroyMembers();
+    void notifyObserversFrom(de::LinkKey key);
 };
 
 namespace de {

@@ -1,6 +1,7 @@
 // Objects: creation, destruction, ownership, ids and state.
 #include "object.h"
 
+#include "memory.h"
 #include "tasks.h"
 
 #include <algorithm>
@@ -20,7 +21,7 @@ sDEObject* sDEObject::create(int classId, Object* owner, void* creationData)
 
     static uint64_t created = 0;
     WatchedObject watchedOwner(owner);
-    void* memory = ::operator new(sizeof(Object) + info->totalRepSize, std::align_val_t(alignof(Object)));
+    void* memory = takeMemory(sizeof(Object) + info->totalRepSize);
     auto object = new (memory) Object(info, ++created);
     object->send(names::notify_creation, creationData);
     if (!owner) return object;
@@ -37,8 +38,9 @@ void sDEObject::destroy(Object* object)
     // A handler may ask for what is under way already.
     if (object->dying) return;
     object->dying = true;
+    const size_t size = sizeof(Object) + object->info->totalRepSize;
     object->~sDEObject();
-    ::operator delete(object, std::align_val_t(alignof(Object)));
+    returnMemory(object, size);
 }
 
 // Everybody who knows the object hears of its end in a fixed order, and its class last, while its data still exists.

@@ -55,9 +55,9 @@ int extendSet(sDEObjectSet* set, LinkKind toSubjects, LinkKind toObservers, bool
     DE_REQUIRE(set, -1);
     std::vector<Object*> work = set->sorted();
     const auto addNeighbours = [&](const Object* object) {
-        for (const LinkInfo& link : object->subjects)
+        for (const LinkInfo& link : object->subjects())
             if (link.event == toSubjects.event && link.action == toSubjects.action) work.push_back(link.other);
-        for (const LinkInfo& link : object->observers)
+        for (const LinkInfo& link : object->observers())
             if (link.event == toObservers.event && link.action == toObservers.action) work.push_back(link.other);
     };
     if (!recursive)
@@ -77,7 +77,7 @@ int extendSet(sDEObjectSet* set, LinkKind toSubjects, LinkKind toObservers, bool
 Object* findControllingRelation(const Object* object, bool superseded)
 {
     if (object)
-        for (const LinkInfo& link : object->observers)
+        for (const LinkInfo& link : object->observers())
             if (isOutputLink(link) && link.other->has(DENoOperate) == superseded) return link.other;
     return nullptr;
 }

@@ -58,7 +58,11 @@ bool TaskTable::getNextTask(TaskInfo& task)
     while (count_ > 0) {
         task = tasks_[first_++];
         if (!task.target) continue;
-        remove(task.target, task.kind);
+        task.target->tasks[task.kind] = 0;
+        if (--count_ == 0) {
+            tasks_.clear();
+            first_ = 0;
+        }
         if (task.kind != OperateTask || task.target->checkInputSynchronized()) return true;
         task.target->waiting = true;
     }
@@ -86,8 +90,7 @@ void run(TaskInfo task)
         WatchedObject watched(target);
         target->send(names::operate, nullptr);
         if (watched.isGone()) break;
-        target->updateOutputSynchronized();
-        target->releaseWaitingUsers();
+        if (!target->updateOutputSynchronized()) target->releaseWaitingUsers();
         break;
     }
     case UpdateActivityTask: target->send(names::update_activity, nullptr); break;
