@@ -75,6 +75,8 @@ struct alignas(64) sDEObject {
     bool dying = false;
     de::LinkTable links;
 
+    static inline int alive = 0; // number of objects
+
     static Object* create(int classId, Object* owner, void* creationData);
     static void destroy(Object* object);
 
@@ -140,7 +142,7 @@ struct alignas(64) sDEObject {
     void cloneAttributes(de::CloneTable& table, Object* source);
 
   private:
-    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo) {}
+    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo) { ++alive; }
     ~sDEObject();
     void addToOwner(Object* newOwner);
     void leaveOwner();

@@ -62,6 +62,7 @@ sDEObject::~sDEObject()
     destroyMembers();
     Tasks.removeTasksTo(this);
     Watch::forget(this);
+    --alive;
 }
 
 void sDEObject::destroyMembers()

@@ -53,6 +53,12 @@ void TaskTable::removeTasksTo(Object* object)
     for (int kind = 0; kind < TaskKinds; ++kind) remove(object, kind);
 }
 
+void TaskTable::removeOperations()
+{
+    for (size_t place = first_; place < tasks_.size(); ++place)
+        if (tasks_[place].target && tasks_[place].kind == OperateTask) remove(tasks_[place].target, OperateTask);
+}
+
 bool TaskTable::getNextTask(TaskInfo& task)
 {
     while (count_ > 0) {
@@ -100,6 +106,14 @@ void run(TaskInfo task)
     }
 }
 
+// Constructions have no loops, but a damaged document may. Even a figure that is built, linked and computed in one go
+// runs only a few tasks for each object.
+bool isEndless(int done)
+{
+    constexpr int always_allowed = 10'000;
+    return done > always_allowed && done / 100 > Object::alive;
+}
+
 } // namespace
 } // namespace de
 
@@ -139,7 +153,11 @@ int DEProcessTasksEx(double budgetInMS, bool* interrupted)
     int done = 0;
     for (TaskInfo task; Tasks.getNextTask(task);) {
         run(task);
-        ++done;
+        if (isEndless(++done)) {
+            Message(DEError) << L"The figure depends on itself, its computation was stopped.";
+            Tasks.removeOperations();
+            break;
+        }
         if (budgetInMS > 0 && DEGetTimeInMS() >= deadline) {
             if (interrupted) *interrupted = true;
             break;

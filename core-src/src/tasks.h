@@ -20,6 +20,7 @@ class TaskTable {
     bool getNextTask(TaskInfo& task);
     bool hasTask(TaskInfo task) const { return task.target->tasks[task.kind] != 0; }
     void removeTasksTo(Object* object);
+    void removeOperations();
     size_t getNTasks() const { return count_; }
     bool isEmpty() const { return count_ == 0; }
 
