@@ -64,13 +64,14 @@ struct Face {
     const Vertex& start(const Edge& edge) const { return vertices[edge.start]; }
     const Vertex& end(const Edge& edge) const { return vertices[edges[edge.next].start]; }
     void map(); // places the vertices in space
+    double area() const;
 
     // The shapes. Each replaces vertices, edges and triangles, or answers false, with the face unchanged, for
     // impossible measures. The placement stays, and `map` has to follow.
     bool setToRegularPolygon(int n, int d, double side);
     bool setToTriangle(double a, double b, double c);
     bool setToRectangle(double width, double height);
-    bool setToConvexPolygon(const std::vector<Vec2>& points);
+    bool setToConvexPolygon(const std::vector<Vec2>& points, bool withCenter = false);
     bool setToGeneralPolygon(const std::vector<Vec2>& points);
 };
 
