@@ -44,6 +44,9 @@ class PolygonalSurfaceSubset final : public Object {
 
     void setToFull();
 
+    // Keeps the places of a plane whose own coordinates give both linear forms the same sign.
+    void keepSameSide(const Vec3& first, const Vec3& second);
+
     // Does the place belong to the region or to its border?
     bool contains(const SurfaceParameter& parameter) const;
 

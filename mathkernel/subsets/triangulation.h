@@ -11,6 +11,7 @@
 // allocates nothing.
 
 #include "linear/algebra.h"
+#include <span>
 #include <vector>
 
 namespace mk {
@@ -87,22 +88,21 @@ class Triangulation {
         int index;
     };
 
-    // When set, insertVertex keeps triangles well shaped (no vertex inside the circle through another triangle).
-    bool delaunay = false;
-
     // Starts again with a box of two triangles that are inside. False, and everything is removed, for an empty box.
-    bool initialize(double xmin, double ymin, double xmax, double ymax);
+    bool initialize(double xmin, double ymin, double xmax, double ymax, int eps = Epsilon);
     void clear();
 
-    // The vertex at a point, which is new unless there is one within the tolerance; -1 outside the box.
+    // The vertex at a point, which is new unless there is one within the tolerance; -1 outside the box. Triangles stay
+    // well shaped: unmarked edges are turned until no vertex lies inside the circle through another triangle.
     int insertVertex(const Vec2& p);
 
     // Joins two vertices by an edge, or by a chain of edges where vertices or other marked edges are in the way, and
     // gives it the marks, and the id where it has none. False when a and b are the same vertex.
     bool insertEdge(int a, int b, unsigned marks, int id);
 
-    // Marks as inside what an odd number of polygon sides separates from the border of the box.
-    void markByParity();
+    // Starts again with the polygon through the corners and a box one larger on each side. The corners may form several
+    // loops of equal length, one after the other. False when no two of them are joined.
+    bool setToPolygon(std::span<const Vec2> corners, int loopLength);
 
     // Marks everything as outside.
     void removeAll();
@@ -135,14 +135,15 @@ class Triangulation {
     const std::vector<Vertex>& vertices() const { return vertices_; }
     const std::vector<Edge>& edges() const { return edges_; }
     const std::vector<Face>& faces() const { return faces_; }
-    void setCorner(int vertex, int id);
+
+    Triangulation() = default;
+    Triangulation(const Triangulation&) = default;
+    Triangulation& operator=(const Triangulation& other);
 
     // Makes room for a copy of another triangulation, after which assigning it can't fail.
     void reserve(const Triangulation& other);
 
   private:
-    struct Crossing;
-
     bool isBorder(const Edge& edge) const;
     BorderEdge borderEdge(const Edge& edge) const;
 
@@ -158,29 +159,59 @@ class Triangulation {
     static int previous(int side) { return (side & 3) == 0 ? side + 2 : side - 1; }
 
     int addVertex(const Vec2& p);
-    int addEdge(unsigned marks, int id);
+    int addEdge(unsigned marks = 0, int id = -1);
     int addFace(bool inside);
     void setSide(int side, int vertex, int edge, int twin);
+    template <class Visit> bool visitFacesAround(int vertex, Visit visit) const;
+
+    Vec2 snapToBox(Vec2 p) const;
+    int findFace(const Vec2& p) const;
+    Place classify(int face, const Vec2& p) const;
+    int insertExactly(int face, const Vec2& p);
     int splitFace(int face, const Vec2& p);
-    int splitEdge(int side, const Vec2& p);
     bool canSplitEdge(int side, const Vec2& p) const;
+    int splitEdge(int side, const Vec2& p);
     bool canSwap(int side) const;
     void swap(int side);
     void restoreDelaunay(int vertex);
-    int findSide(int a, int b) const;
-    bool insertSegment(int a, int b, unsigned marks, int id, int depth);
-    void insertLine(const Vec3& line, unsigned marks);
-    bool separates(const Vec3& line) const;
+
+    static constexpr int LookAgain = -2;
     void mark(int edge, unsigned marks, int id);
-    template <class Visit> bool visitFacesAround(int vertex, Visit visit) const;
+    bool isBetween(int a, int b, int vertex) const;
+    int findWay(int a, int b, int& edge);
+    int splitAtCrossing(int side, Vec2 from, Vec2 to);
+    int flatSide(int face) const;
+    bool flatten(int face);
+    int clearWay(int a, int b);
+
+    void markByParity();
+    bool flood(unsigned border);
+    void cut(const Vec3& line);
 
     std::vector<Vertex> vertices_;
     std::vector<Edge> edges_;
     std::vector<Face> faces_;
-    std::vector<int> work_; // sides still to be looked at; kept for its memory
-    double tolerance_ = 0;  // the distance within which places are the same
-    Vec2 min_{}, max_{};    // the box
-    int lastFace_ = 0;      // where the next search starts
+    std::vector<int> work_; // what an operation has still to look at; kept for its memory, as is targets_
+    std::vector<int> targets_;
+    double tolerance_ = 0; // the distance within which places are the same
+    Vec2 min_{}, max_{};   // the box
+    int lastFace_ = 0;     // where the next search starts
 };
+
+// Calls visit(side) for the side that starts at the vertex in every triangle round it, until it answers true.
+template <class Visit> bool Triangulation::visitFacesAround(int vertex, Visit visit) const
+{
+    const int first = vertices_[vertex].side;
+    int side = first;
+    do {
+        if (visit(side)) return true;
+        side = twin(previous(side));
+    } while (side >= 0 && side != first);
+    if (side == first) return false;
+    // The border of the box was met; the other triangles lie the other way round.
+    for (int back = twin(first); back >= 0; back = twin(next(back)))
+        if (visit(next(back))) return true;
+    return false;
+}
 
 } // namespace mk

@@ -1,0 +1,118 @@
+// The kernel's entry points for building, drawing and clipping polygons, sectors and half-planes.
+#include "nets/transfo3.h"
+#include "subsets/polygons.h"
+#include <string>
+
+using namespace mk;
+
+int MKGetPolygonByNPoints3(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                           MKRegularPolygonSymbol* symbol)
+{
+    return guarded([&] {
+        if (n < 0) return -1;
+        std::vector<Vec4> coordinates(n);
+        for (int i = 0; i < n; i++) coordinates[i] = mk_ccast<Point3>(points[i])->x;
+        return polygonByNPoints(coordinates, *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset), symbol);
+    });
+}
+
+int MKGetTriangleByThreePoints3(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                                MKRegularPolygonSymbol* symbol)
+{
+    sMKPoint3* points[3] = {a, b, c};
+    return MKGetPolygonByNPoints3(3, points, plane, subset, symbol);
+}
+
+int MKGetSectorByThreePoints3(sMKPoint3* apex, sMKPoint3* p1, sMKPoint3* p2, sMKPlane3* plane, sMKPlaneSubset3* subset)
+{
+    return guarded([&] {
+        const bool built = sectorByThreePoints(*mk_ccast<Point3>(apex), *mk_ccast<Point3>(p1), *mk_ccast<Point3>(p2),
+                                               *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset));
+        return built ? SubplaneSector : SubplaneNone;
+    });
+}
+
+int MKGetHalfPlaneByLineAndPoint3(sMKLine3* line, sMKPoint3* point, sMKPlane3* plane, sMKPlaneSubset3* subset)
+{
+    return guarded([&] {
+        const bool built = halfPlaneByLineAndPoint(*mk_ccast<Line3>(line), *mk_ccast<Point3>(point),
+                                                   *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset));
+        return built ? SubplaneHalfPlane : SubplaneNone;
+    });
+}
+
+int MKGetRegularPolygonOnPlaneByCenterAndPoint3(const MKRegularPolygonSymbol* symbol, sMKPlane3* plane,
+                                                sMKPoint3* center, sMKPoint3* point, sMKPlane3* outPlane,
+                                                sMKPlaneSubset3* outSubset)
+{
+    return guarded([&] {
+        if (!symbol) return -1;
+        return regularPolygonOnPlaneByCenterAndPoint(*symbol, *mk_ccast<Plane3>(plane), *mk_ccast<Point3>(center),
+                                                     *mk_ccast<Point3>(point), *mk_cast<Plane3>(outPlane),
+                                                     *mk_cast<PolygonalSurfaceSubset>(outSubset));
+    });
+}
+
+int MKGetRegularPolygonByAxisAndPoint3(const MKRegularPolygonSymbol* symbol, sMKLine3* axis, sMKPoint3* point,
+                                       sMKPlane3* outPlane, sMKPlaneSubset3* outSubset)
+{
+    return guarded([&] {
+        if (!symbol) return -1;
+        return regularPolygonByAxisAndPoint(*symbol, *mk_ccast<Line3>(axis), *mk_ccast<Point3>(point),
+                                            *mk_cast<Plane3>(outPlane), *mk_cast<PolygonalSurfaceSubset>(outSubset));
+    });
+}
+
+// ---- symbols: {5} for the regular pentagon, {5/2} for the star
+
+int MKSerializeRegularPolygonSymbol(const MKRegularPolygonSymbol* symbol, sMKOutStream* sink)
+{
+    return guarded([&] {
+        if (!symbol) return -1;
+        MKwostream out(sink);
+        out << L'{' << std::to_wstring(symbol->n);
+        if (symbol->d != 1) out << L'/' << std::to_wstring(symbol->d);
+        out << L'}';
+        return 0;
+    });
+}
+
+int MKParseRegularPolygonSymbol(MKRegularPolygonSymbol* symbol, const wchar_t* text, const wchar_t** end)
+{
+    return guarded([&] {
+        if (end) *end = text;
+        if (!symbol || !text) return -1;
+        TextReader reader(text);
+        int n, d = 1;
+        if (!reader.character(L'{') || !reader.integer(n) || n < 3) return -1;
+        if (reader.character(L'/')) {
+            if (!reader.integer(d) || d < 1 || d % n == 0) return -1;
+            d %= n;
+            if (d > n / 2) d = n - d;
+        }
+        if (!reader.character(L'}')) return -1;
+        *symbol = {n, d};
+        if (end) *end = reader.position();
+        return 0;
+    });
+}
+
+// ---- drawing and clipping
+
+int MKDiscretizeGraphicPlane3(sMKPlaneSubset3* subset, sMKPlane3* plane, const MKGraphicDevice* device)
+{
+    return guarded([&] {
+        if (!device) return -1;
+        discretizeSubset(*mk_ccast<Plane3>(plane), *mk_ccast<PolygonalSurfaceSubset>(subset), device);
+        return 0;
+    });
+}
+
+int MKClipPlaneSubset3(sMKPlaneSubset3* subset, sMKPlane3* plane, sMKTransfo3* clip)
+{
+    return guarded([&] {
+        mk_ccast<Plane3>(plane)->clipPolygonal(mk_ccast<ProjectiveTransformation3>(clip)->m,
+                                               *mk_cast<PolygonalSurfaceSubset>(subset));
+        return 0;
+    });
+}

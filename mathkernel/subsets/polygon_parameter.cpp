@@ -1,0 +1,108 @@
+// The weights a and b don't change under the maps that take the polygon's face to the plane in space, so that
+// everything is computed in the two coordinates of the face.
+
+#include "subsets/polygon_parameter.h"
+#include "linear/handles.h"
+
+namespace mk {
+
+template <> struct Behind<sMKPolygonParameter3> : std::type_identity<PointInPolygonRep> {
+};
+
+namespace {
+
+double cross2(const Vec2& a, const Vec2& b)
+{
+    return a[0] * b[1] - a[1] * b[0];
+}
+
+Vec2 centerOf(const std::vector<Vec2>& corners)
+{
+    Vec2 sum{};
+    for (const Vec2& corner : corners) sum = sum + corner;
+    return 1.0 / double(corners.size()) * sum;
+}
+
+} // namespace
+
+std::optional<PointInPolygonRep> getPolygonParameter(const Plane3& plane, const PolygonalSurfaceSubset& polygon,
+                                                     const Point3& point)
+{
+    const std::optional<Vec3> own = plane.convertXToY(point.x);
+    if (!polygon.isPolygon() || !own || isZero((*own)[2])) return {};
+    const Vec2 center = centerOf(polygon.corners);
+    const Vec2 offset = Vec2{(*own)[0] / (*own)[2], (*own)[1] / (*own)[2]} - center;
+    const int count = polygon.cornerCount();
+    for (int i = 0; i < count; i++) {
+        const Vec2 v = polygon.corners[i] - center, w = polygon.corners[(i + 1) % count] - center;
+        const double area = cross2(v, w);
+        if (isZero(area / (length(v) * length(w)))) continue; // both corners are in line with the centre
+        PointInPolygonRep parameter;
+        parameter.index = i;
+        parameter.a = cross2(offset, w) / area;
+        parameter.b = cross2(v, offset) / area;
+        if (sign(parameter.a) < 0 || sign(parameter.b) < 0) continue;
+        parameter.a = std::max(parameter.a, 0.0);
+        parameter.b = std::max(parameter.b, 0.0);
+        return parameter;
+    }
+    return {};
+}
+
+std::optional<Point3> getPointInPolygon(const Plane3& plane, const PolygonalSurfaceSubset& polygon,
+                                        const PointInPolygonRep& parameter)
+{
+    if (!polygon.isPolygon()) return {};
+    const int count = polygon.cornerCount(), index = (parameter.index % count + count) % count;
+    const Vec2 center = centerOf(polygon.corners);
+    const Vec2 place = center + parameter.a * (polygon.corners[index] - center) +
+                       parameter.b * (polygon.corners[(index + 1) % count] - center);
+    Point3 point;
+    if (!plane.getPointOnSurface(PolygonalSurfaceSubset::PolygonFace, place[0], place[1], point.x.v)) return {};
+    return point;
+}
+
+void serialize(std::wostream& out, const PointInPolygonRep& parameter)
+{
+    const double values[] = {double(parameter.index), parameter.a, parameter.b};
+    serialize(out, 3, values);
+}
+
+bool parse(TextReader& reader, PointInPolygonRep& parameter)
+{
+    double values[3];
+    if (!reader.tuple(3, values)) return false;
+    const double index = std::floor(values[0] + 0.5);
+    if (!isZero(values[0] - index) || std::fabs(index) > std::numeric_limits<int>::max()) return false;
+    parameter.index = int(index);
+    parameter.a = values[1];
+    parameter.b = values[2];
+    return true;
+}
+
+} // namespace mk
+
+using namespace mk;
+
+MK_HANDLE(PolygonParameter3, PointInPolygonRep)
+MK_HANDLE_TEXT(PolygonParameter3, PointInPolygonRep)
+
+int MKResetPolygonParameter3(sMKPolygonParameter3* parameter)
+{
+    return guarded([&] {
+        *out(parameter) = {};
+        return 1;
+    });
+}
+
+int MKGetParameterFromPolygonPoint3(sMKPlane3* plane, sMKPlaneSubset3* subset, sMKPoint3* point,
+                                    sMKPolygonParameter3* parameter)
+{
+    return construct(parameter, [&] { return getPolygonParameter(in(plane), in(subset), in(point)); });
+}
+
+int MKGetPointFromPolygonParameter3(sMKPolygonParameter3* parameter, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                                    sMKPoint3* point)
+{
+    return construct(point, [&] { return getPointInPolygon(in(plane), in(subset), in(parameter)); });
+}
