@@ -5,6 +5,7 @@
 #include "mk_table.h"
 #include "zyvde-base-names.h"
 
+#include <charconv>
 #include <string>
 #include <vector>
 
@@ -156,6 +157,28 @@ struct DEMergeGraphicAttributes {
     DEGraphicAttributesInfo* result;
     int count;
     sDEObject** objects;
+};
+
+// A place in space that a label follows, in homogeneous coordinates (get_label_anchor).
+struct DELabelAnchor {
+    double x, y, z, w;
+};
+
+// In a view's label coordinates: from the centre, upwards. Labels keep their distance from the anchor or the centre.
+struct DELabelOffset {
+    double x, y;
+};
+
+// The data of get_label_pos: where does the label stand in this view?
+struct DELabelPosition {
+    sDEObject* view;
+    DELabelOffset position; // written
+};
+
+// The data of calculate_label_offset: where does the view show this point?
+struct DEProjectLabelAnchor {
+    DELabelAnchor point;
+    DELabelOffset position; // written
 };
 
 // The data of a device's text callback.
@@ -380,6 +403,9 @@ DE_EXPORT void urlEncode(std::string& encoded, const std::wstring& text);
 DE_EXPORT void htmlEncode(std::wstring& encoded, const wchar_t* text);
 DE_EXPORT int serializeFont(const DEFontInfo* font, sDETreeRep* node);
 DE_EXPORT int parseFont(DEFontInfo* font, const sDETreeRep* element);
+
+// A number as files hold it: with a full stop, whatever the program's locale says.
+DE_EXPORT std::wstring numberText(double value, int decimals, std::chars_format form = std::chars_format::fixed);
 
 // Numbers, units and references as text. All append, none clears.
 DE_EXPORT int gcd(int a, int b);

@@ -326,5 +326,11 @@ inline void notifyValueChanged(sDEObject* object)
 {
     DENotifyObservers(object, DEValueChanged);
 }
+// For messages that concern how an object came about: the relation that computes it answers, 0 without one.
+inline int askRelation(sDEObject* object, int message, void* data)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return relation ? DEProcessMessage(relation, message, data) : 0;
+}
 
 } // namespace de

@@ -20,7 +20,11 @@ namespace {
     CLASS(Seq)                                                                                                         \
     CLASS(String)                                                                                                      \
     CLASS(Layer)                                                                                                       \
-    CLASS(Gstyle)
+    CLASS(Gstyle)                                                                                                      \
+    CLASS(LabelRelation)                                                                                               \
+    CLASS(FreeLabel)                                                                                                   \
+    CLASS(Glabel)                                                                                                      \
+    CLASS(Text)
 
 struct Name {
     int id;

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cwchar>
 #include <cwctype>
+#include <iterator>
 #include <numeric>
 
 using namespace names;
@@ -33,21 +33,6 @@ void appendPower(std::wstring& text, wchar_t variable, int exponent)
     }
 }
 
-// The digits of a number with a full stop, whatever the program's locale says.
-std::string digits(double value, int precision, char form)
-{
-    char buffer[512];
-    const char format[] = {'%', '.', '*', form, 0};
-    const int length = std::snprintf(buffer, sizeof buffer, format, precision, value);
-    std::string text(buffer, std::clamp(length, 0, static_cast<int>(sizeof buffer) - 1));
-    const size_t separator = text.find_first_not_of("0123456789");
-    if (precision > 0 && separator != std::string::npos) {
-        const size_t rest = text.find_first_of("0123456789", separator);
-        text.replace(separator, rest - separator, ".");
-    }
-    return text;
-}
-
 wchar_t separatorFor(sDEObject* object, const wchar_t* name, wchar_t usual)
 {
     std::wstring text;
@@ -56,6 +41,13 @@ wchar_t separatorFor(sDEObject* object, const wchar_t* name, wchar_t usual)
 }
 
 } // namespace
+
+std::wstring numberText(double value, int decimals, std::chars_format form)
+{
+    char buffer[512];
+    const auto [end, error] = std::to_chars(buffer, std::end(buffer), value, form, decimals);
+    return error == std::errc() ? std::wstring(buffer, end) : std::wstring();
+}
 
 int gcd(int a, int b)
 {
@@ -93,8 +85,11 @@ int appendRealMonomial(std::wstring& text, double value, int precision, wchar_t 
         text += L'-';
     else if (withSign)
         text += L'+';
-    for (const char c : digits(size, precision, !isZero && magnitude > 14 ? 'e' : 'f'))
-        text += c == '.' ? decimalSeparator : static_cast<wchar_t>(c);
+    const bool isHuge = !isZero && magnitude > 14;
+    std::wstring digits =
+        numberText(size, precision, isHuge ? std::chars_format::scientific : std::chars_format::fixed);
+    std::ranges::replace(digits, L'.', decimalSeparator);
+    text += digits;
     appendPower(text, variable, exponent);
     return 1;
 }

@@ -113,9 +113,7 @@ int showNumber(sDEObject* object, const Number& rep, const DETextFacetRequest& r
     const bool isExact = request.approx && mk().MKGetRealApproximation(number, &exact) > 0 && exact.d != 0;
 
     std::wstring text = L"<zvsex>";
-    sDEObject* relation = DEGetControllingRelation(object);
-    const bool editable =
-        relation && DEProcessMessage(relation, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
+    const bool editable = askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
     if (editable) text += std::wstring(L"<zvanchor index=0 facet=") + request.facet + L" edit=1>";
     if (isExact)
         appendRationalMonomial(text, exact, 0, 0, false, true);
@@ -136,12 +134,6 @@ int showFacet(sDEObject* object, const Number& rep, DETextFacetRequest& request)
     if (facet == L"type") return answerTypeFacet(object, request);
     if (facet != L"x") return passOn;
     return rep.state == DERealFinite ? showNumber(object, rep, request) : showState(object, rep, request);
-}
-
-int askRelation(sDEObject* object, int message, void* data)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    return relation ? DEProcessMessage(relation, message, data) : 0;
 }
 
 bool setState(Number& rep, const int& given)

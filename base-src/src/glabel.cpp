@@ -1,0 +1,193 @@
+// glabel: rich text that stands beside an object in a view. Its relation knows what it belongs to and where it stands.
+
+#include "rich-text.h"
+
+#include "zyvde-class.h"
+
+#include <algorithm>
+#include <cwctype>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct Label {
+    DELabelOffset offset{};
+    RichText text;
+    // What lies under the pointer: written by the device when it draws or picks the label.
+    int facetId = 0, elementId = 0;
+};
+
+std::wstring markupOf(const Label& rep)
+{
+    std::wstring markup;
+    if (!rep.text.write(DEOutStreamToString(markup))) throw std::runtime_error("label text");
+    return markup;
+}
+
+// ---------------------------------------------------------------------------------------------- stored form
+
+bool readMarkup(sDEObject* object, Label& rep, const wchar_t* markup)
+{
+    const bool read = rep.text.parse(markup ? markup : L"");
+    setDefined(object, read);
+    notifyValueChanged(object);
+    return read;
+}
+
+template <double DELabelOffset::*coordinate> void writeCoordinate(const Label& rep, std::wstring& text)
+{
+    text = numberText(rep.offset.*coordinate, 3);
+}
+
+template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, const wchar_t* text)
+{
+    return text ? DEParseDouble(text, nullptr, &(rep.offset.*coordinate)) : 0;
+}
+
+// ---------------------------------------------------------------------------------------------- drawing
+
+int draw(sDEObject* object, Label& rep, const DEGraphicDevice& device)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    if (!relation) return -1;
+    if (!isDefined(object)) return 0;
+    DELabelAnchor anchor{0, 0, 0, 1};
+    const bool isAnchored = !DEGetAttributeElement(relation, in_view, 0);
+    if (isAnchored && (!DELookupAttributeElement(relation, in_object, 0, 1, gobject) ||
+                       DEProcessMessage(relation, get_label_anchor, &anchor) <= 0))
+        return 0;
+    DETextGraphicDeviceData data{rep.text.handle(), &anchor.x,    rep.offset.x,  rep.offset.y,
+                                 isAnchored,        &rep.facetId, &rep.elementId};
+    if (device.textProcess) device.textProcess(device.user, &data);
+    return passOn;
+}
+
+// Labels have no size of their own, but their texts grow with the points of the figure.
+int scaleText(sDEObject* object, DEGraphicAttributesValues& values)
+{
+    sDEObject* size = DELookupAttributeElement(object, base_point_size, 0, 0, 0);
+    if (!size || DEProcessMessage(size, get_real_double_value, &values.pointSize) != 1) values.pointSize = 1;
+    return passOn;
+}
+
+int highlight(sDEObject* object, const Label& rep, DEFacetHighlightRequest& request)
+{
+    request.flags = request.elementId && request.elementId == rep.elementId && request.facetId == rep.facetId &&
+                    DECheckObjectStateBits(object, DEHighlighted, DEHighlighted) > 0;
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- facets
+
+// A label may show one facet of its object, which then is the label's type: "plane3_equation".
+std::wstring shownFacet(const std::wstring& markup)
+{
+    constexpr std::wstring_view attribute = L"facet=";
+    const size_t item = markup.find(L"<zvobject");
+    const size_t place = item == std::wstring::npos ? item : markup.find(attribute, item);
+    if (place == std::wstring::npos) return {};
+    const auto begin = markup.begin() + static_cast<std::ptrdiff_t>(place + attribute.size());
+    return {begin, std::find_if_not(begin, markup.end(), [](wchar_t c) { return std::iswalpha(c); })};
+}
+
+int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
+{
+    if (!request.out) return -1;
+    // The first item of the text stands for what the label belongs to, the others for objects that were put into it.
+    if (request.item > 0)
+        if (sDEObject* shown = DEGetAttributeElement(object, in_objects, request.item))
+            return answerLiveItem(shown, request);
+
+    const std::wstring_view facet = request.facet ? request.facet : L"";
+    if (facet == L"value") return rep.text.write(request.out) ? 1 : -1;
+    sDEObject* relation = DEGetControllingRelation(object);
+    if (!relation) return passOn;
+    sDEObject* target = DEGetAttributeElement(relation, in_target, 0);
+    sDEObject* labelled = DEGetAttributeElement(relation, in_object, 0);
+    if (target) {
+        const wchar_t* name = DEGetString(DEGetClass(target));
+        if (target == labelled && facet == L"type" && name)
+            if (const std::wstring shown = shownFacet(markupOf(rep)); !shown.empty())
+                return answerTextFacet(request, std::wstring(name) + L"_" + shown);
+        if (DEProcessMessage(target, get_text_facet, &request) > 0) return 1;
+    }
+    if (facet == L"type") return answerTextFacet(request, L"name");
+    if (labelled && DEProcessMessage(labelled, get_text_facet, &request) > 0) return 1;
+    return passOn;
+}
+
+// How the label's own number is written is an attribute of the live item that shows it.
+const wchar_t* displayAttribute(int message)
+{
+    return message == get_number_precision || message == set_number_precision ? L"precision" : L"approx";
+}
+
+bool getDisplay(const Label& rep, int message, int& value)
+{
+    std::wstring text;
+    return TKGetFacetAttribute(rep.text.handle(), 0, nullptr, displayAttribute(message), DEOutStreamToString(text)) >
+               0 &&
+           DEParseInt(text.c_str(), nullptr, &value) > 0;
+}
+
+int setDisplay(const Label& rep, int message, const int& value)
+{
+    return TKSetFacetAttribute(rep.text.handle(), 0, nullptr, displayAttribute(message),
+                               std::to_wstring(value).c_str());
+}
+
+int invalidate(const Label& rep)
+{
+    rep.text.invalidate();
+    return passOn;
+}
+
+const Class<Label> glabel_class{
+    .id = glabel,
+    .parent = gobject,
+    .graphics = DELayer | DELabelFont | DELabelColor | DEGraphicState,
+    .birth = DEDefined,
+    .attributes = {{in_objects, any, Watched}},
+    .stored = {{value, [](const Label& rep, std::wstring& text) { text = markupOf(rep); }, readMarkup},
+               {names::x, writeCoordinate<&DELabelOffset::x>, readCoordinate<&DELabelOffset::x>},
+               {names::y, writeCoordinate<&DELabelOffset::y>, readCoordinate<&DELabelOffset::y>}},
+    .messages =
+        {
+            {notify_creation, [](sDEObject* object, Label& rep) { rep.text.create(object); }},
+            {notify_subject_value_changed, invalidate},
+            {notify_attribute_destroyed, invalidate},
+            {create_links, invalidate},
+            {get_text_handle, [](const Label& rep, sTKHandle*& out) { out = rep.text.handle(); }},
+            {get_label_offset, [](const Label& rep, DELabelOffset& out) { out = rep.offset; }},
+            {set_label_offset, [](Label& rep, const DELabelOffset& offset) { rep.offset = offset; }},
+            {get_label_picked_facet,
+             [](const Label& rep, int* elementId) {
+                 if (elementId) *elementId = rep.elementId;
+                 return rep.facetId;
+             }},
+            {get_facet_highlight, highlight},
+            {get_number_precision, getDisplay},
+            {set_number_precision, setDisplay},
+            {get_number_allow_approx, getDisplay},
+            {set_number_allow_approx, setDisplay},
+            {get_graphic_attributes_values, scaleText},
+            {get_primitive_dimension, 4},
+            {render_graphic3, draw},
+            {get_text_facet, showFacet},
+            {get_label_pos, askRelation},
+            {does_belong_to, askRelation},
+            {set_text_facet, askRelation},
+        },
+};
+
+} // namespace
+
+int registerGlabelClass()
+{
+    return registerClass(glabel_class);
+}
+
+} // namespace de

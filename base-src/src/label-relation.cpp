@@ -1,0 +1,260 @@
+// label_relation ties a label to the object that it names or describes; free_label is a label without one.
+//
+// A label follows the anchor that its relation finds on the object, at some distance; or it stands at a fixed place of
+// a view. Dragging moves it, and changes between the two: pulled far from its anchor it stays in the view, brought
+// back to the anchor it follows the object again.
+
+#include "rich-text.h"
+
+#include "zyvde-class.h"
+
+#include <cmath>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// Lengths in label coordinates.
+constexpr double longest_distance = 1;    // of a label from its anchor
+constexpr double target_detach_limit = 3; // of the pointer from the anchor, for a label that shows a value
+constexpr double name_detach_limit = 6;   // the same for a name
+static_assert(longest_distance < target_detach_limit && longest_distance < name_detach_limit);
+
+// Views belong to a module that comes later.
+bool isView(sDEObject* object)
+{
+    const int view = DEGetStringIndex(L"view", 0);
+    return object && view > 0 && DEIsA(object, view) > 0;
+}
+
+sDEObject* labelOf(sDEObject* relation)
+{
+    return DELookupAttributeElement(relation, out_label, 0, 1, glabel);
+}
+
+// The view in which the label stands at a fixed place; null while the label follows its object.
+sDEObject* viewOf(sDEObject* relation)
+{
+    sDEObject* view = DELookupAttributeElement(relation, in_view, 0, 0, 0);
+    return isView(view) ? view : nullptr;
+}
+
+bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position)
+{
+    DEProjectLabelAnchor request{point, {}};
+    if (DEProcessMessage(view, calculate_label_offset, &request) != 1) return false;
+    position = request.position;
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- refreshing
+
+int refresh(sDEObject* relation)
+{
+    sDEObject* label = DELookupAttributeElement(relation, out_label, 0, 0, glabel);
+    if (!label) return 0;
+    sTKHandle* text = getTextHandle(label);
+    if (text && hasLiveItem(text)) TKInvalidateText(text);
+    sDEObject* object = DELookupAttributeElement(relation, in_object, 0, 0, 0);
+    const bool isName = !DEGetAttributeElement(relation, in_target, 0);
+    setDefined(label, !isName || !object || isDefined(object));
+    return 0;
+}
+
+int viewDestroyed(sDEObject* relation, sDEObject* destroyed)
+{
+    DELabelOffset centre{};
+    if (sDEObject* label = isView(destroyed) ? DEGetAttributeElement(relation, out_label, 0) : nullptr)
+        DEProcessMessage(label, set_label_offset, &centre);
+    return passOn;
+}
+
+// ---------------------------------------------------------------------------------------------- dragging
+
+// Where the pointer is: from the anchor as the view shows it, or from the view's centre without one.
+bool pointerOffset(const DELabelAnchor* anchor, const DEInputEvent& event, DELabelOffset& offset)
+{
+    const DEBoxHierarchy* box = event.box;
+    const DEPickVector* ray = event.pickVector;
+    if (!box || !box->object || !ray || !ray->rayValid) return false;
+    if (!anchor) {
+        offset = {(event.layoutX - box->width / 2) * event.unitsPerPixelX,
+                  (box->height / 2 - event.layoutY) * event.unitsPerPixelY};
+        return true;
+    }
+    // The point of the ray that is nearest to the anchor.
+    const auto& [ox, oy, oz] = ray->origin;
+    const auto& [dx, dy, dz] = ray->direction;
+    const double t = (anchor->x - ox) * dx + (anchor->y - oy) * dy + (anchor->z - oz) * dz;
+    DELabelOffset from{}, to{};
+    if (!project(box->object, *anchor, from) || !project(box->object, {ox + t * dx, oy + t * dy, oz + t * dz, 1}, to))
+        return false;
+    offset = {to.x - from.x, to.y - from.y};
+    return true;
+}
+
+bool showsLayerOf(sDEObject* view, sDEObject* label)
+{
+    sDEObject* layer = DEGetAttributeElement(label, graphic_layers, 0);
+    if (!layer) return true;
+    const int layers = DEGetStringIndex(L"layers", 0);
+    for (int i = 0; i < DEGetAttributeSize(view, layers); ++i)
+        if (DEGetAttributeElement(view, layers, i) == layer) return true;
+    return false;
+}
+
+int moveLabel(sDEObject* relation, sDEObject* label, const DELabelAnchor* anchor, const DELabelOffset& grab,
+              const DEInputEvent& event)
+{
+    DELabelOffset offset{};
+    if (!pointerOffset(anchor, event, offset)) return 0;
+    bool isFixed = !anchor;
+    if (anchor) {
+        const double distance = std::hypot(offset.x, offset.y);
+        if (viewOf(relation)) {
+            isFixed = distance >= longest_distance || !DELookupAttributeElement(relation, in_object, 0, 1, gobject);
+        } else {
+            const bool hasTarget = DEGetAttributeElement(relation, in_target, 0);
+            isFixed = distance > (hasTarget ? target_detach_limit : name_detach_limit);
+            if (distance > longest_distance)
+                offset = {offset.x / distance * longest_distance, offset.y / distance * longest_distance};
+        }
+        if (isFixed && !pointerOffset(nullptr, event, offset)) return 0;
+    }
+    DESetAttribute(relation, in_view, isFixed, &event.box->object);
+    offset = {offset.x - grab.x, offset.y - grab.y};
+    return DEProcessMessage(label, set_label_offset, &offset);
+}
+
+// `grab` is the way from the label's place to the pointer, kept while a drag lasts.
+int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& input)
+{
+    const DEInputEvent* event = input.event;
+    if (!event || !event->pickVector || !event->box || !isView(event->box->object)) return 0;
+    sDEObject* label = labelOf(relation);
+    if (!label || !showsLayerOf(event->box->object, label)) return 0;
+    if (event->kind == DEDragEndEvent) {
+        grab = {};
+        return 1;
+    }
+    const bool isStart = event->kind == DEDragStartEvent;
+    if ((!isStart && event->kind != DEDragMoveEvent) || !event->pickVector->rayValid) return 0;
+    if (!isStart) {
+        if (DEProcessMessage(relation, move_label_anchor, event->pickVector) < 0) return 0;
+        DEProcessMessage(relation, operate, nullptr);
+    }
+
+    DELabelAnchor place{};
+    const DELabelAnchor* anchor = DEProcessMessage(relation, get_label_anchor, &place) == 1 ? &place : nullptr;
+    const bool isFixed = viewOf(relation);
+    if (!isFixed && !anchor) return 0;
+    if (!isStart) return moveLabel(relation, label, anchor, grab, *event);
+
+    DELabelOffset pointer{}, offset{};
+    if (!pointerOffset(isFixed ? nullptr : anchor, *event, pointer)) return 0;
+    DEProcessMessage(label, get_label_offset, &offset);
+    grab = {pointer.x - offset.x, pointer.y - offset.y};
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- positions
+
+bool findPosition(sDEObject* relation, DELabelPosition& request)
+{
+    sDEObject* label = labelOf(relation);
+    DELabelOffset offset{};
+    if (!label || DEProcessMessage(label, get_label_offset, &offset) != 1) return false;
+    DELabelOffset origin{};
+    if (!viewOf(relation)) {
+        DELabelAnchor anchor{};
+        if (DEProcessMessage(relation, get_label_anchor, &anchor) != 1 || !request.view ||
+            !project(request.view, anchor, origin))
+            return false;
+    }
+    request.position = {origin.x + offset.x, origin.y + offset.y};
+    return true;
+}
+
+bool placeAt(sDEObject* relation, DEPickVector& picked)
+{
+    sDEObject* label = labelOf(relation);
+    if (!picked.rayValid || !label || DEProcessMessage(relation, move_label_anchor, &picked) < 0) return false;
+    DEProcessMessage(relation, operate, nullptr);
+    if (DELookupAttributeElement(relation, in_object, 0, 1, gobject)) {
+        DELabelOffset anchored{};
+        DEClearAttribute(relation, in_view);
+        DEProcessMessage(label, set_label_offset, &anchored);
+    }
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+// Do the two labels show the same thing of the same object?
+bool belongsTo(sDEObject* relation, sDEObject* label)
+{
+    if (!label || DEIsA(label, glabel) <= 0) return false;
+    sDEObject* other = DEGetControllingRelation(label);
+    if (!other || DEIsA(other, label_relation) <= 0) return false;
+    const auto same = [&](int attribute) {
+        return DELookupAttributeElement(relation, attribute, 0, 0, 0) ==
+               DELookupAttributeElement(other, attribute, 0, 0, 0);
+    };
+    return same(in_object) && same(in_target);
+}
+
+// What a label says about a measured number is known to the measuring relation.
+int showFacet(sDEObject* relation, DETextFacetRequest& request)
+{
+    if (!request.facet || std::wstring_view(request.facet) != L"desc") return passOn;
+    sDEObject* number = DELookupAttributeElement(relation, in_target, 0, 0, real);
+    sDEObject* measure = number ? DEGetControllingRelation(number) : nullptr;
+    return measure ? DEProcessMessage(measure, get_text_facet, &request) : passOn;
+}
+
+const Class<DELabelOffset> label_relation_class{
+    .id = label_relation,
+    .birth = DEDefined,
+    .attributes = {{in_object, 1, Input}, {in_target, 1, Input}, {in_view, 1, Input}, {out_label, 1, Output}},
+    .messages = {{operate, refresh},
+                 {notify_attribute_destroyed, viewDestroyed},
+                 {does_belong_to, belongsTo},
+                 {get_label_anchor, -1},
+                 {move_label_anchor, -1},
+                 {get_label_pos, findPosition},
+                 {set_position_from_pick_vector, placeAt},
+                 {get_text_facet, showFacet},
+                 {set_text_facet,
+                  [](sDEObject* relation, void* request) {
+                      sDEObject* target = DEGetAttributeElement(relation, in_target, 0);
+                      return target ? DEProcessMessage(target, set_text_facet, request) : 0;
+                  }},
+                 {process_manipulator_input, drag},
+                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG}},
+};
+
+const Class<> free_label_class{
+    .id = free_label,
+    .parent = label_relation,
+    .messages = {{get_label_anchor,
+                  [](DELabelAnchor& anchor) {
+                      anchor = {0, 0, 0, 1};
+                      return 0; // not a place that the label follows
+                  }},
+                 {move_label_anchor, 1}},
+};
+
+} // namespace
+
+int registerLabelRelationClass()
+{
+    return registerClass(label_relation_class);
+}
+int registerFreeLabelClass()
+{
+    return registerClass(free_label_class);
+}
+
+} // namespace de

@@ -1,0 +1,103 @@
+#include "rich-text.h"
+
+#include <string_view>
+
+using namespace names;
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- the text
+
+RichText::~RichText()
+{
+    if (handle_) TKDestroyText(handle_);
+}
+
+RichText& RichText::operator=(const RichText& other)
+{
+    std::wstring markup;
+    if (&other != this && other.write(DEOutStreamToString(markup))) parse(markup.c_str());
+    return *this;
+}
+
+void RichText::create(sDEObject* owner)
+{
+    handle_ = TKCreateText(owner);
+}
+
+bool RichText::parse(const wchar_t* markup)
+{
+    if (handle_) return TKTextParse(handle_, markup) >= 0;
+    markup_ = markup;
+    return true;
+}
+
+bool RichText::write(sDEOutStream* out) const
+{
+    if (handle_) return TKTextSerialize(handle_, out) >= 0;
+    out->putString(out->context, markup_.data(), static_cast<int>(markup_.size()));
+    return true;
+}
+
+void RichText::invalidate() const
+{
+    if (handle_) TKInvalidateText(handle_);
+}
+
+bool hasLiveItem(sTKHandle* text)
+{
+    // The markup comes in one piece. It isn't copied, since every step of a drag asks.
+    bool found = false;
+    sDEOutStream search{[](void* context, const wchar_t* piece, int length) {
+                            if (std::wstring_view(piece, length).find(L"<zvobject") != std::wstring_view::npos)
+                                *static_cast<bool*>(context) = true;
+                        },
+                        &found};
+    return text && TKTextSerialize(text, &search) > 0 && found;
+}
+
+// ---------------------------------------------------------------------------------------------- live items
+
+namespace {
+
+// How the object came about: "(intersection of a and b)". False when its relation has no class name.
+bool appendDefinition(sDEObject* object, sDEObject* relation, std::wstring& text)
+{
+    appendTextFacet(relation, L"implicit_def", text);
+    if (!text.empty()) return true;
+    const wchar_t* name = DEGetString(DEGetClass(relation));
+    if (!name) return false;
+    for (const wchar_t* ending : {L"_implicit_string", L"_string"})
+        if (text.empty()) appendStringValue(object, (std::wstring(name) + ending).c_str(), text);
+    return true;
+}
+
+} // namespace
+
+int answerLiveItem(sDEObject* object, DETextFacetRequest& request)
+{
+    if (const int answer = DEProcessMessage(object, get_text_facet, &request)) return answer;
+
+    std::wstring phrase = request.facet ? request.facet : L"", name, definition;
+    sDEObject* relation = DEGetControllingRelation(object);
+    constexpr std::wstring_view labelWord = L"_label", typeWord = L"type", the = L"the_";
+    if (const size_t place = phrase.find(labelWord); place != std::wstring::npos) {
+        phrase.erase(place, labelWord.size());
+        appendTextFacet(getNameLabel(object), L"value", name);
+        if (name.empty() && phrase.starts_with(the)) phrase.replace(0, the.size(), L"this_");
+    }
+    if (relation && phrase.starts_with(L"a_new_") && !appendDefinition(object, relation, definition)) return -1;
+    if (const size_t place = phrase.find(typeWord); place != std::wstring::npos) {
+        std::wstring type;
+        if (appendTextFacet(relation, L"type", type) || appendTextFacet(object, L"type", type))
+            phrase.replace(place, typeWord.size(), type);
+    }
+
+    std::wstring text;
+    if (!appendStringValue(object, (phrase + L"_string").c_str(), text)) text = L"(?)";
+    if (!name.empty()) text += L" <i><b><font color=#666666>" + name + L"</font></b></i>";
+    if (!definition.empty()) text += L" (" + definition + L")";
+    return answerTextFacet(request, text);
+}
+
+} // namespace de
