@@ -65,10 +65,13 @@ struct DETextPicked {
     int item, facetId, elementId;
 };
 
+enum DEAnimationSpeedUnit { DECentimetresPerSecond, DERevolutionsPerMinute, DE_ANIMATION_SPEED_UNIT_COUNT };
+
 struct DEAnimationData {
     int animated;
     double speed;
-    int speedUnit, reverse;
+    int speedUnit; // a DEAnimationSpeedUnit
+    int reverse;
     double lastTime;
     int initialised;
 };
@@ -106,6 +109,8 @@ enum DEGraphicAttribute : unsigned {
     DELabelFont = 0x2000,
     DELabelColor = 0x4000,
     DEGraphicState = 0x8000,
+    DECurveObject = 0x10000, // what the curve attributes belong to: a curve, or the border of a surface
+    DESurfaceObject = 0x20000,
     DEFontFamily = 0x100000, // the last four tell which parts of a font a record gives
     DEFontSize = 0x200000,
     DEFontBold = 0x400000,
@@ -230,14 +235,30 @@ struct DEPickInfo {
     int element;
 };
 
-// Kinds of picked places that the classes of geometric objects tell apart.
+// Kinds of picked places that the classes of geometric objects tell apart. Edges and faces are those of polygons and
+// polyhedra, curves and surfaces whole objects.
 enum DEPickType {
+    DEPickFacet = 4, // a number in an object's text
     DEPickVertex = 5,
-    DEPickIntersection = 7,
+    DEPickThreeSurfaces = 6,
+    DEPickIntersection = 7, // of two curves
+    DEPickCurveAndSurface = 8,
+    DEPickEdgeAndCurve = 9,
+    DEPickEdgeAndSurface = 10,
+    DEPickFaceAndCurve = 11,
+    DEPickEdge = 13,
     DEPickSupport = 14,
+    DEPickLineOfEdge = 15,
     DEPickPointOnCurve = 16,
+    DEPickPointOnEdge = 17,
+    DEPickTwoSurfaces = 18,
+    DEPickPointOnTwoSurfaces = 19,
     DEPickSurface = 21,
+    DEPickFace = 22,
+    DEPickPlane = 23, // of a polygon
+    DEPickPlaneOfFace = 24,
     DEPickPointOnSurface = 25,
+    DEPickPointOnFace = 26,
     DEPickNothing = 30
 };
 
@@ -428,6 +449,11 @@ DE_EXPORT int setDescriptionStringArg(std::wstring& text, int argument, sDEObjec
 DE_EXPORT int setStringArg(std::wstring& text, int argument, const wchar_t* value);
 
 DE_EXPORT sTKHandle* getTextHandle(sDEObject* object);
+
+inline void put(sDEOutStream* out, const std::wstring& text)
+{
+    out->putString(out->context, text.data(), static_cast<int>(text.size()));
+}
 
 } // namespace de
 

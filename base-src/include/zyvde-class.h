@@ -275,6 +275,9 @@ template <class Rep, class Family> struct Answer {
     }
 };
 
+// Answers that several classes have in common. They need no data of the class.
+using SharedAnswers = std::vector<Answer<NoRep, NoFamily>>;
+
 template <class Rep = NoRep, class Family = NoFamily> struct Class {
     int id;
     int parent = names::object;
@@ -283,7 +286,8 @@ template <class Rep = NoRep, class Family = NoFamily> struct Class {
     const Family* family = nullptr;
     std::vector<Attribute> attributes = {};
     std::vector<Stored<Rep, Family>> stored = {};
-    std::vector<Answer<Rep, Family>> messages = {};
+    std::vector<const SharedAnswers*> shared = {};
+    std::vector<Answer<Rep, Family>> messages = {}; // these win over the shared ones
 };
 
 // Registers the class with the engine: 1, or 0 when its parent is missing or the id is taken.
@@ -304,12 +308,21 @@ template <class Rep, class Family> int registerClass(const Class<Rep, Family>& d
         erased.data = {sizeof(Rep), [](void* at) { new (at) Rep(); }, [](void* at) { static_cast<Rep*>(at)->~Rep(); },
                        [](void* to, const void* from) { *static_cast<Rep*>(to) = *static_cast<const Rep*>(from); }};
     for (const auto& row : description.stored) erased.stored.push_back(row.element);
+    for (const SharedAnswers* answers : description.shared)
+        for (const auto& row : *answers) erased.messages.push_back(row.answer);
     for (const auto& row : description.messages) erased.messages.push_back(row.answer);
     return registerClass(std::move(erased));
 }
 
 // Sends the parent's class a message that the class has answered in part.
 DE_EXPORT int askParent(int classId, sDEObject* object, int message, void* data);
+
+// For messages that concern how an object came about: the relation that computes it answers, 0 without one.
+inline int askRelation(sDEObject* object, int message, void* data)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return relation ? DEProcessMessage(relation, message, data) : 0;
+}
 
 // ---------------------------------------------------------------------------------------------- objects
 
@@ -325,12 +338,6 @@ inline bool setDefined(sDEObject* object, bool defined)
 inline void notifyValueChanged(sDEObject* object)
 {
     DENotifyObservers(object, DEValueChanged);
-}
-// For messages that concern how an object came about: the relation that computes it answers, 0 without one.
-inline int askRelation(sDEObject* object, int message, void* data)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    return relation ? DEProcessMessage(relation, message, data) : 0;
 }
 
 } // namespace de

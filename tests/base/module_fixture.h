@@ -97,6 +97,43 @@ class ModuleTest : public EngineTest {
         EXPECT_EQ(problems, 0);
     }
 
+    using StoredElements = std::vector<std::pair<int, const wchar_t*>>;
+
+    // A new object reads the elements, writes them again, and keeps them through undo and redo and in a copy.
+    sDEObject* expectKept(int classId, const StoredElements& stored)
+    {
+        sDEObject* object = create(classId);
+        DEAssignID(object);
+        sDETreeRep* before = DESerializeObjectForUndo(document);
+        for (const auto& [name, text] : stored) EXPECT_EQ(parse(object, name, text), 1);
+        sDETreeRep* after = DESerializeObjectForUndo(document);
+        const std::wstring written = xml(object);
+        for (const auto& [name, text] : stored) {
+            std::wstring expected;
+            de::htmlEncode(expected, text);
+            EXPECT_NE(written.find(L">" + expected + L"</" + DEGetString(name)), std::wstring::npos) << written.c_str();
+        }
+
+        sDETreeRep *redo = nullptr, *undo = nullptr;
+        EXPECT_EQ(DEBuildDeltaTrees(before, after, &redo, &undo), 1);
+        DEParseObjectForUndo(undo, document, nullptr);
+        sDETreeRep* undone = DESerializeObjectForUndo(document);
+        EXPECT_EQ(DEAreTreeRepEqual(undone, before), 1);
+        DEParseObjectForUndo(redo, document, nullptr);
+        EXPECT_EQ(xml(object), written);
+
+        sDEObject* copy = create(classId);
+        DEProcessMessage(copy, names::copy_value, object);
+        DEAssignSpecificID(object, 0);
+        DESetObjectStateBits(copy, DENoDisplay | DENoPicking, 0);
+        EXPECT_EQ(xml(copy), xml(object));
+        DEDestroyObject(copy);
+        DEAssignID(object);
+
+        for (sDETreeRep* tree : {before, after, redo, undo, undone}) DEDestroyTreeRep(tree);
+        return object;
+    }
+
     static std::wstring facet(sDEObject* object, const wchar_t* name, int precision = 2, int approx = 0)
     {
         std::wstring text;

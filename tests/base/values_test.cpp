@@ -10,7 +10,7 @@ class ValuesTest : public ModuleTest {
   protected:
     struct Case {
         int cls;
-        std::vector<std::pair<int, const wchar_t*>> stored;
+        StoredElements stored;
     };
 
     int intOf(sDEObject* object)
@@ -43,35 +43,7 @@ TEST_F(ValuesTest, KeepTheirValueEverywhere)
     const GermanNumbers german;
     for (const Case& row : cases) {
         SCOPED_TRACE(row.stored[0].second);
-        sDEObject* object = create(row.cls);
-        DEAssignID(object);
-        sDETreeRep* before = DESerializeObjectForUndo(document);
-        for (const auto& [name, text] : row.stored) EXPECT_EQ(parse(object, name, text), 1);
-        sDETreeRep* after = DESerializeObjectForUndo(document);
-        const std::wstring written = xml(object);
-        for (const auto& [name, text] : row.stored) {
-            std::wstring expected;
-            de::htmlEncode(expected, text);
-            EXPECT_NE(written.find(L">" + expected + L"</" + DEGetString(name)), std::wstring::npos) << written.c_str();
-        }
-
-        sDETreeRep *redo = nullptr, *undo = nullptr;
-        ASSERT_EQ(DEBuildDeltaTrees(before, after, &redo, &undo), 1);
-        DEParseObjectForUndo(undo, document, nullptr);
-        sDETreeRep* undone = DESerializeObjectForUndo(document);
-        EXPECT_EQ(DEAreTreeRepEqual(undone, before), 1);
-        DEParseObjectForUndo(redo, document, nullptr);
-        EXPECT_EQ(xml(object), written);
-
-        sDEObject* copy = create(row.cls);
-        DEProcessMessage(copy, copy_value, object);
-        DEAssignSpecificID(object, 0);
-        DESetObjectStateBits(copy, DENoDisplay | DENoPicking, 0);
-        EXPECT_EQ(xml(copy), xml(object));
-        DEDestroyObject(copy);
-        DEAssignID(object);
-
-        for (sDETreeRep* tree : {before, after, redo, undo, undone}) DEDestroyTreeRep(tree);
+        expectKept(row.cls, row.stored);
     }
     const std::wstring all = xml(document);
     reopen();

@@ -1,0 +1,54 @@
+// Implicit objects: what a picked place stands for before anybody has constructed it. A class tells in a table what a
+// place on its objects can mean; the first row that fits is built and operated:
+//
+//     constexpr ImplicitObject line3_places[] = {
+//         {DEPickIntersection, {point_by_two_coplanar_lines3, {{in_lines, Picked::Line}, {in_lines, Picked::Line}},
+//         out_point}}, {DEPickPointOnCurve, {free_point_on_line3, {{in_line, Picked::This}}, out_point, ByRay}},
+//     };
+//     ... {create_implicit_objects, createImplicit<line3_places>}
+//
+// Nothing stays behind when it can't be built. Places without a row are left to the parent class.
+#pragma once
+
+#include "zyvde-class.h"
+#include "zyvde-geometry3.h"
+
+#include <span>
+
+namespace de {
+
+// What an input takes. Objects other than This and Auxiliary are found among the picked ones, in any order.
+enum class Picked { None, This, Auxiliary, Anything, Line, Plane, Conic, Circle, Quadric, Sphere };
+
+struct PickedInput {
+    int attribute = 0; // rows in a sequence with the same one fill it together
+    Picked what = Picked::None;
+};
+
+enum Placing { Computed, ByRay }; // ByRay: the relation chooses its position from the picking ray first
+
+struct ImplicitRelation {
+    int relation = 0;
+    PickedInput inputs[3] = {};
+    int output = 0; // the attribute, which tells what is created
+    Placing placing = Computed;
+};
+
+enum Auxiliary { HiddenAuxiliary, VisibleAuxiliary };
+
+struct ImplicitObject {
+    int place; // a DEPickType
+    ImplicitRelation made;
+    ImplicitRelation auxiliary = {}; // made first, such as the edge that the wanted point lies on
+    Auxiliary display = HiddenAuxiliary;
+};
+
+// 1 with the objects in the pick's entry, 0 when there is no such object, -1 on failure, `passOn` without a row.
+int createImplicitObject(sDEObject* object, std::span<const ImplicitObject> rows, DECreateImplicitObjects& request);
+
+template <const auto& rows> int createImplicit(sDEObject* object, DECreateImplicitObjects& request)
+{
+    return createImplicitObject(object, rows, request);
+}
+
+} // namespace de

@@ -1,0 +1,41 @@
+// The module's entry: registers its names, then its classes.
+
+#include "zyvde-geometry3-names.h"
+
+namespace {
+
+// By the names of the classes; the two that are derived from a lens stand last.
+#define GEOMETRY3_CLASSES(CLASS)                                                                                       \
+    CLASS(Line3)                                                                                                       \
+    CLASS(Plane3)                                                                                                      \
+    CLASS(Point3)
+
+int registerGeometry3Strings()
+{
+#define REGISTER_NAME(id, name)                                                                                        \
+    if (DESetStringIndex(L"" #name, id) <= 0) return 0;
+    DE_GEOMETRY3_NAMES(REGISTER_NAME)
+    return 1;
+}
+
+} // namespace
+
+namespace de {
+#define DECLARE_REGISTRATION(name) int register##name##Class();
+GEOMETRY3_CLASSES(DECLARE_REGISTRATION)
+} // namespace de
+
+static int registerGeometry3Classes()
+{
+    int registered = 1;
+#define REGISTER(name) registered &= de::register##name##Class();
+    GEOMETRY3_CLASSES(REGISTER)
+    return registered;
+}
+
+extern "C" DE_EXPORT int initModuleGeometry3(void*)
+{
+    const int strings = registerGeometry3Strings();
+    const int classes = registerGeometry3Classes();
+    return strings && classes ? 0 : -1;
+}

@@ -1,0 +1,202 @@
+// What the objects of a figure have in common. Such an object holds kernel objects; the construction that computes it
+// lets the kernel write into them, marks the object defined and tells its observers. A class's file holds the rest:
+//
+//     struct Line { Line3 handle; };
+//     int image(sMKTransfo3* transfo, const Line& from, Line& to) { return image(transfo, from.handle, to.handle); }
+//
+//     const Class<Line> line3_class{
+//         .id = line3, .parent = gobject, .graphics = DECurveStyle | ...,
+//         .stored = {{value, field<&Line::handle>, Value}},
+//         .shared = {&constructed_answers},
+//         .messages = {{apply_transfo3, applyTransfo<line3, Line>}, ...},
+//     };
+#pragma once
+
+#include "zyvde-class.h"
+#include "zyvde-geometry3.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace de {
+
+// A weight, length or difference that is too small to divide by.
+inline bool isZero(double x)
+{
+    int exponent = 0;
+    std::frexp(x, &exponent);
+    return x == 0 || exponent <= -40;
+}
+
+// ---------------------------------------------------------------------------------------------- attributes
+
+inline constexpr unsigned point_graphics = DEPointStyle | DEPointSize | DEPointColor | DELayer | DEGraphicState;
+inline constexpr unsigned curve_graphics =
+    DECurveStyle | DECurveRadius | DECurveColor1 | DECurveObject | DELayer | DEGraphicState;
+inline constexpr unsigned surface_graphics = DECurveStyle | DECurveRadius | DECurveColor1 | DESurfaceStyle |
+                                             DESurfaceThickness | DESurfaceColor1 | DESurfaceObject | DELayer |
+                                             DEGraphicState;
+
+// ---------------------------------------------------------------------------------------------- constructions
+
+// A figure's object lies where its construction says, can be mapped, and leaves a trace when it is constructed.
+extern const SharedAnswers constructed_answers;
+
+int hasRelation(sDEObject* object);
+
+// ---------------------------------------------------------------------------------------------- images
+
+#define DE_KERNEL_IMAGE(Name)                                                                                          \
+    inline int image(sMKTransfo3* transfo, const Name##3 & from, Name##3 & to)                                         \
+    {                                                                                                                  \
+        return mk().MKGet##Name##Image3(transfo, from, to);                                                            \
+    }
+DE_KERNEL_IMAGE(Point)
+DE_KERNEL_IMAGE(Vector)
+DE_KERNEL_IMAGE(Line)
+DE_KERNEL_IMAGE(Plane)
+DE_KERNEL_IMAGE(Conic)
+DE_KERNEL_IMAGE(Quadric)
+#undef DE_KERNEL_IMAGE
+
+// Answers apply_transfo3 with `image(transfo, from, to)` for the class's data, which answers as the kernel does: 1 when
+// there is an image, 0 when there is none, -1 on failure.
+template <int classId, class Rep> int applyTransfo(const Rep& from, const DEApplyTransfo3& request)
+{
+    if (!request.target || DEIsA(request.target, classId) <= 0) return 0;
+    Rep* to = repOf<Rep>(request.target, classId);
+    return to && request.transfo ? std::max(image(request.transfo, from, *to), -1) : -1;
+}
+
+// Inversions turn lines and circles into circles, planes and spheres into spheres; the one through the centre becomes a
+// line or a plane, which the kernel keeps as a circle or sphere of its own kind. Both answer apply_inversion3.
+template <class Shape> int invertIntoCircle(const DEApplyInversion3& request, Shape* shape,
+                                            int (*MKFunctionTable::*invert)(sMKPoint3*, sMKReal*, Shape*, sMKConic3*))
+{
+    DEConic3Info image{};
+    if (!request.target || DEIsA(request.target, names::conic3) <= 0) return 0;
+    if (DEProcessMessage(request.target, names::get_conic3_info, &image) <= 0 ||
+        (mk().*invert)(request.center, request.factor, shape, image.conic) != 1 ||
+        mk().MKGetPlaneOfConic3(image.conic, image.plane) < 0)
+        return -1;
+    image.type = DECircle;
+    return DEProcessMessage(request.target, names::set_conic3_info, &image) > 0 ? 1 : -1;
+}
+
+template <class Shape> int invertIntoSphere(const DEApplyInversion3& request, Shape* shape,
+                                            int (*MKFunctionTable::*invert)(sMKPoint3*, sMKReal*, Shape*, sMKQuadric3*))
+{
+    DEQuadric3Info image{};
+    if (!request.target || DEIsA(request.target, names::quadric3) <= 0) return 0;
+    if (DEProcessMessage(request.target, names::get_quadric3_info, &image) <= 0 ||
+        (mk().*invert)(request.center, request.factor, shape, image.quadric) < 0)
+        return -1;
+    image.type = DESphere;
+    return DEProcessMessage(request.target, names::set_quadric3_info, &image) > 0 ? 1 : -1;
+}
+
+// ---------------------------------------------------------------------------------------------- drawing
+
+// A member that stays as it is when the object takes over another one's value.
+template <class T> struct NotCopied {
+    T value{};
+    NotCopied() = default;
+    NotCopied(const NotCopied&) = delete;
+    NotCopied& operator=(const NotCopied&) { return *this; }
+};
+
+// A working copy for drawing, which each object keeps since every frame asks every object.
+template <class Kind> using Scratch = NotCopied<Kind>;
+
+template <class Shape> struct Drawn;
+#define DE_DRAWN(Name)                                                                                                 \
+    template <> struct Drawn<sMK##Name##3> {                                                                           \
+        using Subset = sMK##Name##Subset3;                                                                             \
+        static constexpr auto fill = &MKFunctionTable::MKSetToFull##Name##Subset3;                                     \
+        static constexpr auto clip = &MKFunctionTable::MKClip##Name##Subset3;                                          \
+        static constexpr auto draw = &MKFunctionTable::MKDiscretizeGraphic##Name##3;                                   \
+    };
+DE_DRAWN(Line)
+DE_DRAWN(Plane)
+DE_DRAWN(Conic)
+DE_DRAWN(Quadric)
+#undef DE_DRAWN
+
+// Draws what the view shows of a part of a shape, or of the whole shape when `part` is null. `volume` is the device's
+// clipTransfo for curves and bounded surfaces, its clipTransfo2 for unbounded ones.
+template <class Shape, class Subset = typename Drawn<Shape>::Subset>
+int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_t<Subset>* part, sMKTransfo3* volume,
+                const Scratch<Owned<Subset>>& scratch)
+{
+    using Kind = Drawn<Shape>;
+    const MKFunctionTable& kernel = mk();
+    Subset* visible = scratch.value;
+    const int taken = part ? (kernel.*KernelKind<Subset>::copy)(part, visible) : (kernel.*Kind::fill)(visible);
+    if (taken < 0 || (kernel.*Kind::clip)(visible, shape, volume) < 0) return -1;
+    return (kernel.*Kind::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
+}
+
+enum PrimitiveKind { PointPrimitive = 1, CurvePrimitive = 2 };
+
+// A primitive that an object sends to the device itself: begins here, ends with its scope.
+class Primitive {
+  public:
+    Primitive(const MKGraphicDevice& device, PrimitiveKind kind, int id = 0) : device_(device)
+    {
+        send({MK_BEGIN_PRIMITIVE, kind, id, nullptr, nullptr});
+    }
+    ~Primitive() { send({MK_END_PRIMITIVE, 0, 0, nullptr, nullptr}); }
+    Primitive(const Primitive&) = delete;
+
+    // The point is homogeneous; `along` places the vertex on a curve.
+    void vertex(const double* point, int flags = 0, const double* along = nullptr)
+    {
+        send({MK_VERTEX, flags, 0, point, along});
+    }
+
+  private:
+    void send(const MKGraphicDeviceData& data) { device_.process(device_.user, &data); }
+    const MKGraphicDevice& device_;
+};
+
+// ---------------------------------------------------------------------------------------------- texts
+
+// Answers get_text_facet for "eqn" with what `append(text, precision)` writes, or with the owner's text for an
+// undefined object. `append` answers as the kernel does.
+template <class Append>
+int showEquation(sDEObject* object, const DETextFacetRequest& request, const wchar_t* undefinedText, Append append)
+{
+    if (!request.facet || !request.out) return -1;
+    if (request.facet != std::wstring_view(L"eqn")) return passOn;
+    std::wstring text;
+    if (!isDefined(object))
+        appendStringValue(object, undefinedText, text);
+    else {
+        text = L"<zvsex>";
+        if (append(text, std::min(15, request.precision)) < 0) return -1;
+        text += L"</zvsex>";
+    }
+    return answerTextFacet(request, text);
+}
+
+// ---------------------------------------------------------------------------------------------- measures
+
+// The kernel point of a point that an object fills, defined or not; null for anything else.
+sMKPoint3* pointToFill(sDEObject* point);
+
+// Answers compute_distance3 for lines, segments, rays and vectors, which measure to each other.
+int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request);
+
+// Writes the ratio of two measures: 1, 0 when one of them is zero, -1 when one can't be taken. `measure(real)` answers
+// 1 when it has written a measure.
+template <class Own, class Other> int dilationFactor(sMKReal* factor, Own measureOwn, Other measureOther)
+{
+    const Real own, other;
+    if (measureOwn(own) != 1 || measureOther(other) != 1) return -1;
+    double a = 0, b = 0;
+    if (mk().MKGetRealDoubleValue(own, &a) < 0 || mk().MKGetRealDoubleValue(other, &b) < 0) return -1;
+    if (mk().MKIsRealZero(own) || mk().MKIsRealZero(other)) return 0;
+    return mk().MKSetRealDoubleValue(a / b, factor) < 0 ? -1 : 1;
+}
+
+} // namespace de
