@@ -57,44 +57,37 @@ double shiftedTop(const double* d, const double* e, int l, int m)
 
 void diagonalize(int n, double* d, double* e, double* z, int ldz, int eps)
 {
-    int l = 0, m = n - 2; // the entries of e that are still significant
-    int budget = 10 * n * n - 1;
-    for (;;) {
-        while (isZero(e[l], eps))
-            if (++l > m || --budget < 1) return;
+    int budget = 10 * n * n - 1; // rotations
+    for (int m = n - 2; m >= 0;) {
+        if (isZero(e[m], eps)) {
+            m--;
+            continue;
+        }
+        // The last block without a vanished entry is swept alone: a bulge can't pass such an entry.
+        int l = m;
+        while (l > 0 && !isZero(e[l - 1], eps)) l--;
 
-        double a = shiftedTop(d, e, l, m), b = e[l], bulge = 0;
-        for (int k = l;;) {
+        double a = shiftedTop(d, e, l, m), b = e[l];
+        for (int k = l; k <= m; k++) {
+            if (--budget < 0) return;
             const double r = std::hypot(a, b);
-            if (isZero(r, eps)) {
-                if (k > l) e[k - 1] = 0;
-            } else {
-                const double c = a / r, s = b / r, cc = c * c - s * s, cs = 2 * c * s;
-                const double mid = (d[k + 1] + d[k]) / 2, half = (d[k + 1] - d[k]) / 2;
-                const double t = cc * half - cs * e[k];
-                e[k] = cc * e[k] + half * cs;
-                d[k] = mid - t;
-                d[k + 1] = mid + t;
-                bulge = 0;
-                if (k < m) {
-                    bulge = s * e[k + 1];
-                    e[k + 1] = c * e[k + 1];
-                }
-                if (k > l) e[k - 1] = r;
-                for (int i = 0; z && i < n; i++) {
-                    const double p = z[i + k * ldz], q = z[i + (k + 1) * ldz];
-                    z[i + k * ldz] = c * p + s * q;
-                    z[i + (k + 1) * ldz] = c * q - s * p;
-                }
+            if (k > l) e[k - 1] = r;
+            if (r == 0) break;
+            const double c = a / r, s = b / r, cc = c * c - s * s, cs = 2 * c * s;
+            const double mid = (d[k + 1] + d[k]) / 2, half = (d[k + 1] - d[k]) / 2;
+            const double t = cc * half - cs * e[k];
+            e[k] = cc * e[k] + half * cs;
+            d[k] = mid - t;
+            d[k + 1] = mid + t;
+            for (int i = 0; z && i < n; i++) {
+                const double p = z[i + k * ldz], q = z[i + (k + 1) * ldz];
+                z[i + k * ldz] = c * p + s * q;
+                z[i + (k + 1) * ldz] = c * q - s * p;
             }
-            if (++k > m) {
-                if (isZero(e[m], eps)) m--;
-                k = l;
-            }
-            if (m < l || --budget < 1) return;
-            if (k == l) break;
-            a = e[k - 1];
-            b = bulge;
+            if (k == m) break;
+            a = e[k];
+            b = s * e[k + 1]; // the bulge
+            e[k + 1] *= c;
         }
     }
 }

@@ -130,7 +130,7 @@ TEST(Algebra, LinearSystems)
 
 TEST(Algebra, EigenvaluesOfTridiagonalMatrices)
 {
-    for (int round = 0; round < 500; round++) {
+    for (int round = 0; round < 20000; round++) {
         const int n = 2 + round % 5;
         double d[6], e[6], z[36]{}, D[6], E[6];
         for (int i = 0; i < n; i++) {
