@@ -449,6 +449,9 @@ DE_EXPORT int setDescriptionStringArg(std::wstring& text, int argument, sDEObjec
 DE_EXPORT int setStringArg(std::wstring& text, int argument, const wchar_t* value);
 
 DE_EXPORT sTKHandle* getTextHandle(sDEObject* object);
+// The number under which live items of a text or label show the object ("<zvobject index=...>"). The object joins the
+// text's in_objects if it isn't there yet. Item 0 of a label stands for what the label belongs to.
+DE_EXPORT int liveItemFor(sDEObject* text, sDEObject* object);
 
 inline void put(sDEOutStream* out, const std::wstring& text)
 {

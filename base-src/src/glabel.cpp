@@ -82,6 +82,12 @@ int highlight(sDEObject* object, const Label& rep, DEFacetHighlightRequest& requ
 
 // ---------------------------------------------------------------------------------------------- facets
 
+// The first item of the text stands for what the label belongs to, the others for objects that were put into it.
+sDEObject* insertedObject(sDEObject* label, int item)
+{
+    return item > 0 ? DEGetAttributeElement(label, in_objects, item) : nullptr;
+}
+
 // A label may show one facet of its object, which then is the label's type: "plane3_equation".
 std::wstring shownFacet(const std::wstring& markup)
 {
@@ -96,10 +102,7 @@ std::wstring shownFacet(const std::wstring& markup)
 int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
 {
     if (!request.out) return -1;
-    // The first item of the text stands for what the label belongs to, the others for objects that were put into it.
-    if (request.item > 0)
-        if (sDEObject* shown = DEGetAttributeElement(object, in_objects, request.item))
-            return answerLiveItem(shown, request);
+    if (sDEObject* shown = insertedObject(object, request.item)) return answerLiveItem(shown, request);
 
     const std::wstring_view facet = request.facet ? request.facet : L"";
     if (facet == L"value") return rep.text.write(request.out) ? 1 : -1;
@@ -117,6 +120,12 @@ int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
     if (facet == L"type") return answerTextFacet(request, L"name");
     if (labelled && DEProcessMessage(labelled, get_text_facet, &request) > 0) return 1;
     return passOn;
+}
+
+int setFacet(sDEObject* object, DESetTextFacetRequest& request)
+{
+    sDEObject* shown = insertedObject(object, request.item);
+    return shown ? editLiveItem(shown, request) : askRelation(object, set_text_facet, &request);
 }
 
 // How the label's own number is written is an attribute of the live item that shows it.
@@ -179,7 +188,7 @@ const Class<Label> glabel_class{
             {get_text_facet, showFacet},
             {get_label_pos, askRelation},
             {does_belong_to, askRelation},
-            {set_text_facet, askRelation},
+            {set_text_facet, setFacet},
         },
 };
 

@@ -281,11 +281,12 @@ struct StyleNames {
     int ids[4];
 };
 
+std::unordered_map<std::wstring, StyleNames> known_style_names;
+
 const StyleNames& styleNames(int classId, int modifier, const std::wstring& key, const wchar_t* type)
 {
-    static std::unordered_map<std::wstring, StyleNames> known;
-    const auto found = known.find(key);
-    if (found != known.end()) return found->second;
+    const auto found = known_style_names.find(key);
+    if (found != known_style_names.end()) return found->second;
 
     constexpr const wchar_t* modifierStrings[DE_STYLE_MODIFIER_COUNT] = {L"_style", L"_hint_style", L"_hidden_style"};
     StyleNames names{};
@@ -299,7 +300,7 @@ const StyleNames& styleNames(int classId, int modifier, const std::wstring& key,
         names.ids[2] = DEGetStringIndex((name + suffix).c_str(), 1);
         names.ids[3] = DEGetStringIndex((L"default_" + name + suffix).c_str(), 1);
     }
-    return known.emplace(key, names).first->second;
+    return known_style_names.emplace(key, names).first->second;
 }
 
 // The system's own styles have names that begin with "default_"; the user's come before them.
@@ -556,8 +557,8 @@ const Class<Graphics> gobject_class{
             {notify_owner_changed, forgetAndPassOn},
             {notify_subject_value_changed, forgetAndPassOn},
             {operate,
-             [](Graphics& rep) {
-                 rep.forgetValues();
+             [](sDEObject* object, Graphics& rep) {
+                 forget(object, rep);
                  return 0;
              }},
             {serialize_value_elements, writeFont},
@@ -583,6 +584,7 @@ const Class<Graphics> gobject_class{
 
 int registerGobjectClass()
 {
+    known_style_names.clear(); // an engine that starts anew gives names other ids
     return registerClass(gobject_class);
 }
 

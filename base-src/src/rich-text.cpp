@@ -74,8 +74,10 @@ bool appendDefinition(sDEObject* object, sDEObject* relation, std::wstring& text
 
 } // namespace
 
-int answerLiveItem(sDEObject* object, DETextFacetRequest& request)
+int answerLiveItem(sDEObject* object, DETextFacetRequest request)
 {
+    // The object is asked for itself. It may have a text with items of its own.
+    request.item = 0;
     if (const int answer = DEProcessMessage(object, get_text_facet, &request)) return answer;
 
     std::wstring phrase = request.facet ? request.facet : L"", name, definition;
@@ -98,6 +100,29 @@ int answerLiveItem(sDEObject* object, DETextFacetRequest& request)
     if (!name.empty()) text += L" <i><b><font color=#666666>" + name + L"</font></b></i>";
     if (!definition.empty()) text += L" (" + definition + L")";
     return answerTextFacet(request, text);
+}
+
+int editLiveItem(sDEObject* object, DESetTextFacetRequest request)
+{
+    request.item = 0;
+    return DEProcessMessage(object, set_text_facet, &request);
+}
+
+int liveItemFor(sDEObject* text, sDEObject* object)
+{
+    DE_REQUIRE(text && object, -1);
+    const bool isLabel = DEIsA(text, glabel) > 0;
+    if (isLabel && object == getLabelTarget(text)) return 0;
+    std::vector<sDEObject*> shown;
+    for (int i = 0; i < DEGetAttributeSize(text, in_objects); ++i)
+        shown.push_back(DEGetAttributeElement(text, in_objects, i));
+    for (int i = static_cast<int>(shown.size()) - 1; i >= isLabel; --i)
+        if (shown[i] == object) return i;
+    // The first place in a label's list is never asked for.
+    if (isLabel && shown.empty()) shown.push_back(object);
+    shown.push_back(object);
+    const auto count = static_cast<int>(shown.size());
+    return DESetAttribute(text, in_objects, count, shown.data()) < 0 ? -1 : count - 1;
 }
 
 } // namespace de

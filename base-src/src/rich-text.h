@@ -32,6 +32,9 @@ bool hasLiveItem(sTKHandle* text);
 
 // Writes what a live item shows of an object. What the object leaves open is put together from the language's phrases:
 // "the_type_label" may become "the point A".
-int answerLiveItem(sDEObject* object, DETextFacetRequest& request);
+int answerLiveItem(sDEObject* object, DETextFacetRequest request);
+
+// Gives an object what was typed into the live item that shows it.
+int editLiveItem(sDEObject* object, DESetTextFacetRequest request);
 
 } // namespace de

@@ -41,10 +41,10 @@ int showFacet(sDEObject* object, const Text& rep, DETextFacetRequest& request)
     return shown ? answerLiveItem(shown, request) : 0;
 }
 
-int setFacet(sDEObject* object, DESetTextFacetRequest& request)
+int setFacet(sDEObject* object, const DESetTextFacetRequest& request)
 {
     sDEObject* shown = DEGetAttributeElement(object, in_objects, request.item);
-    return shown ? DEProcessMessage(shown, set_text_facet, &request) : 0;
+    return shown ? editLiveItem(shown, request) : 0;
 }
 
 int highlight(sDEObject* object, const Text& rep, DEFacetHighlightRequest& request)
