@@ -1,5 +1,6 @@
 // Drawing of lines: one straight piece for each interval of an edge.
 
+#include "linear/drawing.h"
 #include "linear/systems.h"
 
 namespace mk {
@@ -15,14 +16,11 @@ template <int N> void drawPiece(const Curve& line, const Vec<N - 1>& direction, 
     for (int i = 0; i < 2; i++)
         if (!line.getPointOnCurve(edge, ends[i], points[i])) return;
     const Vec<N - 1> unit = normalized(direction).value_or(direction);
-    const auto send = [&](const MKGraphicDeviceData& data) { device->process(device->user, &data); };
-    send({MK_BEGIN_PRIMITIVE, 2, 0, nullptr, nullptr});
+    Primitive primitive(*device, SegmentsPrimitive);
     for (const auto& point : points) {
         const double w = point[N - 1], s = isZero(w) ? 0 : dot(N - 1, unit.v, point) / w;
-        const double tex[2] = {s, s};
-        send({MK_VERTEX, 0, 0, point, tex});
+        primitive.vertex(point, 0, s, s);
     }
-    send({MK_END_PRIMITIVE, 0, 0, nullptr, nullptr});
 }
 
 } // namespace

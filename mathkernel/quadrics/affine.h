@@ -31,4 +31,11 @@ inline Point3 finitePoint(const Vec3& x)
     return point;
 }
 
+// A point turned about an axis of unit length through the centre, counter-clockwise seen from the tip of the axis.
+inline Vec3 turned(const Vec3& point, const Vec3& center, const Vec3& axis, double angle)
+{
+    const Vec3 arm = point - center, along = dot(axis, arm) * axis;
+    return center + along + std::cos(angle) * (arm - along) + std::sin(angle) * cross(axis, arm);
+}
+
 } // namespace mk

@@ -17,6 +17,8 @@ class Conic2 final : public Object, public Curve {
     // The polar line of a point.
     Vec3 polar(const Vec3& x) const { return {dot(matrix[0], x), dot(matrix[1], x), dot(matrix[2], x)}; }
     ConicMapping mapping() const { return {3, shape, a, b, c, frame[0].v}; }
+    std::optional<Line2> getLineOfEdge(int edge) const; // of a degenerate conic, with the same charts
+    bool contains(const Point2& point) const;
 
     const CurveTopology& getTopology() const override { return conicTopology(); }
     bool isEdgeEnabled(int edge) const override { return isConicEdge(shape, edge); }

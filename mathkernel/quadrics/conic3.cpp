@@ -2,47 +2,6 @@
 
 namespace mk {
 
-namespace {
-
-// Scales a vector to unit length, however short it is; false for the null vector.
-bool normalizeAny(int n, double* x)
-{
-    double largest = 0;
-    for (int i = 0; i < n; i++) largest = std::max(largest, std::fabs(x[i]));
-    if (!(largest > 0) || !std::isfinite(largest)) return false;
-    for (int i = 0; i < n; i++) x[i] /= largest;
-    return normalize(n, x);
-}
-
-} // namespace
-
-void getLineOfConicEdge(const ConicMapping& conic, int edge, double* first, double* second)
-{
-    const double* f0 = conic.point(0);
-    const double* f1 = conic.point(edge == 4 || edge == 5 ? 2 : 1);
-    const bool isPair = edge < 6;
-    for (int i = 0; i < conic.dimension; i++) {
-        first[i] = isPair ? f0[i] + f1[i] : f0[i];
-        second[i] = f1[i];
-    }
-}
-
-bool mapPointOnConic(const ConicMapping& conic, int edge, double t, double* point)
-{
-    if (!isConicEdge(conic.shape, edge)) return false;
-    if (conic.shape != ProperConic) {
-        double first[4], second[4];
-        getLineOfConicEdge(conic, edge, first, second);
-        return mapPointOnLine(conic.dimension, edge % 2, t, first, second, point);
-    }
-    // Both charts are the curve u^2 a F1 - u v (c F0 - b F1 - a F2) + v^2 b F2.
-    const double u = edge == 0 ? 1 : -t, v = edge == 0 ? t : 1;
-    const double x0 = -u * v * conic.c, x1 = u * (u * conic.a + v * conic.b), x2 = v * (u * conic.a + v * conic.b);
-    for (int i = 0; i < conic.dimension; i++)
-        point[i] = x0 * conic.point(0)[i] + x1 * conic.point(1)[i] + x2 * conic.point(2)[i];
-    return normalizeAny(conic.dimension, point);
-}
-
 bool Conic3::update()
 {
     cache.drop();
@@ -89,6 +48,14 @@ Vec4 Conic3::toFrame(const Vec4& point) const
     x[origin_] = weight / frame[origin_][3];
     x[3] = dot(planeNormal_, offset);
     return x;
+}
+
+std::optional<Line3> Conic3::getLineOfEdge(int edge) const
+{
+    Line3 line;
+    getLineOfConicEdge(mapping(), edge, line.basis[0].v, line.basis[1].v);
+    if (!line.update(UpdateCoordinates | UpdateOwn | UpdateFrame)) return {};
+    return line;
 }
 
 Vec4 Conic3::planeVector() const

@@ -9,7 +9,7 @@
 
 namespace mk {
 
-// What a conic has cut up for drawing (conic_drawing.h). Any change of the conic drops it, and a copy starts without.
+// What a conic has cut up for drawing (conic_drawing.cpp). Any change of the conic drops it, and a copy starts without.
 struct ConicDrawing;
 class ConicDrawingCache {
   public:
@@ -52,9 +52,10 @@ class Conic3 final : public Object, public Curve {
     Vec3 polar(const Vec3& x) const { return {a * x[1] + b * x[2], a * x[0] + c * x[2], b * x[0] + c * x[1]}; }
 
     ConicMapping mapping() const { return {4, shape, a, b, c, frame[0].v}; }
-    Vec4 planeVector() const;                 // the coordinates of its plane, turned to the side of `normal`
-    std::optional<Plane3> getPlane() const;   // the plane itself
-    bool contains(const Point3& point) const; // for points of the conic's plane
+    std::optional<Line3> getLineOfEdge(int edge) const; // of a degenerate conic, with the same charts
+    Vec4 planeVector() const;                           // the coordinates of its plane, turned to the side of `normal`
+    std::optional<Plane3> getPlane() const;             // the plane itself
+    bool contains(const Point3& point) const;           // for points of the conic's plane
 
     const CurveTopology& getTopology() const override { return conicTopology(); }
     bool isEdgeEnabled(int edge) const override { return isConicEdge(shape, edge); }

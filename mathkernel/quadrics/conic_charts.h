@@ -6,6 +6,8 @@
 // frame points has the equation a x0 x1 + b x0 x2 + c x1 x2 = 0. A conic may also degenerate to a pair of lines or to
 // one line, counted twice.
 
+#include "linear/systems.h"
+
 namespace mk {
 
 enum ConicShape {
@@ -39,5 +41,24 @@ void getLineOfConicEdge(const ConicMapping& conic, int edge, double* first, doub
 
 // The point at a parameter, at unit length; false for an edge that the conic doesn't have.
 bool mapPointOnConic(const ConicMapping& conic, int edge, double t, double* point);
+
+// Of an arc of a proper conic between two parameters: the point where the tangents at its ends meet. The three together
+// are the control points of the arc, with their weights; for s = t it is the point of the conic.
+void mapPoleOfConicArc(const ConicMapping& conic, int edge, double s, double t, double* pole);
+
+// The two edges of a proper conic are one curve with homogeneous parameters: (1, t) on edge 0 and (-t, 1) on edge 1.
+CurveParameter placeOnConic(double u, double v);
+
+// Where the ratio of a coordinate to the weight has a given value on a proper conic. `growth` is 1 where the ratio
+// grows along the edge, -1 where it falls, and 0 where it only touches the value.
+struct ConicCrossing {
+    CurveParameter place;
+    int growth = 0;
+};
+struct ConicCrossings {
+    int count = 0;
+    ConicCrossing at[2];
+};
+ConicCrossings findConicCrossings(const ConicMapping& conic, int axis, double ratio);
 
 } // namespace mk

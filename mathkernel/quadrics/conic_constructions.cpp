@@ -5,6 +5,7 @@
 
 #include "quadrics/affine.h"
 #include "quadrics/conic3.h"
+#include "quadrics/five_elements.h"
 
 namespace mk {
 
@@ -38,40 +39,6 @@ bool areCollinear(const Point3& p, const Point3& q, const Point3& r)
     return cbasis(4, columns[0].v, 4, complement.v) < 3;
 }
 
-// Visits the triples of five points in their order until one answers true.
-template <class Visit> bool findTriple(Visit visit)
-{
-    for (int i = 0; i < 3; i++)
-        for (int j = i + 1; j < 4; j++)
-            for (int k = j + 1; k < 5; k++)
-                if (visit(i, j, k)) return true;
-    return false;
-}
-
-// The lines through three collinear points, i, j and k, and through the two others.
-std::optional<Conic3> linePair(const std::array<Point3, 5>& points, int i, int j, int k)
-{
-    const Point3 *others[2], *triple[3] = {&points[i], &points[j], &points[k]};
-    for (int n = 0, count = 0; n < 5; n++)
-        if (n != i && n != j && n != k) others[count++] = &points[n];
-    if (arePointsEqual(points[i], points[j]) || arePointsEqual(points[i], points[k]) ||
-        arePointsEqual(points[j], points[k]))
-        return {};
-    const auto first = lineByTwoPoints(points[i], points[j]);
-    const auto second = lineByTwoPoints(*others[0], *others[1]);
-    if (!first || !second || isPointOnLine(*others[0], *first) || isPointOnLine(*others[1], *first)) return {};
-    const auto common = pointByTwoCoplanarLines(*first, *second);
-    if (!common) return {};
-
-    Conic3 conic;
-    conic.shape = LinePair;
-    conic.frame[0] = common->x;
-    conic.frame[1] = (arePointsEqual(*triple[0], *common) ? triple[1] : triple[0])->x;
-    conic.frame[2] = others[0]->x;
-    if (!conic.update()) return {};
-    return conic;
-}
-
 // Gives a conic the coefficients with which it goes through two further points, given in frame coordinates: with w
 // orthogonal to both, a x0 x1 + b x0 x2 + c x1 x2 is p0 p1 p2 (w . q) at p, and so it is at q. Cones on the conic take
 // over the scale of the coefficients, and stored places on them depend on it.
@@ -90,23 +57,16 @@ constexpr int coplanar_bits = Epsilon * 3 / 4;
 
 std::optional<Conic3> conicByFivePoints(const std::array<Point3, 5>& points)
 {
-    int triple[3];
-    const bool hasLine = findTriple([&](int i, int j, int k) {
-        triple[0] = i, triple[1] = j, triple[2] = k;
-        return areCollinear(points[i], points[j], points[k]);
-    });
-    std::optional<Conic3> conic;
-    if (hasLine) {
-        conic = linePair(points, triple[0], triple[1], triple[2]);
-    } else {
-        conic.emplace();
+    const auto collinear = findCollinearPoints(points, areCollinear);
+    std::optional<Conic3> conic(std::in_place);
+    if (collinear)
+        conic = linesThroughFivePoints<Conic3>(points, *collinear, pointByTwoCoplanarLines);
+    else
         for (int i = 0; i < 3; i++) conic->frame[i] = points[i].x;
-        if (!conic->update()) return {};
-    }
-    if (!conic) return {};
+    if (!conic || !conic->update()) return {};
     for (const Point3& point : points)
         if (!isZero(conic->toFrame(point.x)[3], coplanar_bits)) return {};
-    if (hasLine) return conic;
+    if (collinear) return conic;
 
     const Vec4 p = conic->toFrame(points[3].x), q = conic->toFrame(points[4].x);
     if (!leadThrough(*conic, xyz(p.v), xyz(q.v))) return {};
@@ -232,27 +192,13 @@ std::optional<Conic3> conicByFiveCoplanarPoints(const std::array<Point3, 5>& poi
     return rebuilt(conicByFivePoints(points), normal);
 }
 
-// Brianchon's theorem gives the points where the lines touch the conic.
 std::optional<Conic3> conicByFiveCoplanarLines(const std::array<Line3, 5>& lines, const Plane3* plane)
 {
-    std::array<Point3, 5> corners, contacts;
-    for (int i = 0; i < 5; i++) {
-        const auto corner = pointByTwoCoplanarLines(lines[i], lines[(i + 1) % 5]);
-        if (!corner) return {};
-        corners[i] = *corner;
-    }
-    for (int i = 0; i < 5; i++) {
-        const auto corner = [&](int n) { return corners[(i + n) % 5]; };
-        const auto d1 = lineByTwoPoints(corner(0), corner(3)), d2 = lineByTwoPoints(corner(1), corner(4));
-        const auto common = d1 && d2 ? pointByTwoCoplanarLines(*d1, *d2) : std::nullopt;
-        const auto d3 = common ? lineByTwoPoints(*common, corner(2)) : std::nullopt;
-        const auto contact = d3 ? pointByTwoCoplanarLines(lines[i], *d3) : std::nullopt;
-        if (!contact) return {};
-        contacts[i] = *contact;
-    }
+    const auto contacts = contactsOfFiveLines<Point3>(lines, pointByTwoCoplanarLines);
+    if (!contacts) return {};
     const auto common = plane ? std::nullopt : planeByTwoCoplanarLines(lines[0], lines[1]);
     if (!plane && !common) return {};
-    return rebuilt(conicByFivePoints(contacts), unit((plane ? plane : &*common)->normal()));
+    return rebuilt(conicByFivePoints(*contacts), unit((plane ? plane : &*common)->normal()));
 }
 
 } // namespace mk

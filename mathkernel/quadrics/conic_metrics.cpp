@@ -198,9 +198,7 @@ std::optional<Point3> getPointOnConicFromPointAndArcLength(const Conic3& conic, 
     const auto start = affine(from.x);
     Vec3 n = conic.normal;
     if (!circle || !start || !normalize(3, n.v)) return {};
-    const double turn = length / circle->radius;
-    const Vec3 arm = *start - circle->center, along = dot(n, arm) * n;
-    return finitePoint(circle->center + along + std::cos(turn) * (arm - along) + std::sin(turn) * cross(n, arm));
+    return finitePoint(turned(*start, circle->center, n, length / circle->radius));
 }
 
 std::optional<ConicElements> buildElementsFromConic(const Conic3& conic)

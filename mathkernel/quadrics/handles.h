@@ -2,11 +2,14 @@
 // The objects behind the handles of conics and quadrics.
 
 #include "linear/handles.h"
+#include "quadrics/circle_arcs.h"
 #include "quadrics/conic2.h"
 #include "quadrics/quadric3.h"
 
 namespace mk {
 
+template <> struct Behind<sMKCircleArcParameter3> : std::type_identity<PointOnCircleArcRep> {
+};
 template <> struct Behind<sMKConic2> : std::type_identity<Conic2> {
 };
 template <> struct Behind<sMKConic3> : std::type_identity<Conic3> {
@@ -23,11 +26,13 @@ template <> struct Behind<sMKQuadric3> : std::type_identity<Quadric3> {
 };
 template <> struct Behind<sMKQuadricParameter3> : std::type_identity<SurfaceParameter> {
 };
+template <> struct Behind<sMKQuadricSubset3> : std::type_identity<PolygonalSurfaceSubset> {
+};
 
 // Writes the points found, and answers how many there are or -1; the other outputs stay as they were.
-inline int assign(const std::optional<CommonPoints>& common, sMKPoint3* first, sMKPoint3* second)
+template <class Common, class Point> int assign(const std::optional<Common>& common, Point* first, Point* second)
 {
-    Point3* const outputs[2] = {out(first), out(second)};
+    ObjectOf<Point>* const outputs[2] = {out(first), out(second)};
     if (!common) return -1;
     for (int i = 0; i < common->count; i++) *outputs[i] = common->points[i];
     return common->count;

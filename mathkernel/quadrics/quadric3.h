@@ -49,8 +49,12 @@ class Quadric3 final : public Object, public Surface {
     bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const override;
     bool getPointParameter(const double*, SurfaceParameter&) const override { return false; }
     void clipPolygonal(const double*, PolygonalSurfaceSubset&) const override {}
-    void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
-                                   const MKGraphicDevice* device, int mask) const override;
+    // A quadric is drawn as a whole.
+    void draw(const MKGraphicDevice* device) const;
+    void discretizePolygonGraphic3(int, const double*, const double*, const double*, const MKGraphicDevice*,
+                                   int) const override
+    {
+    }
     void discretizePolygonGraphic4(int, const double*, const double*, const double*, const double*,
                                    const MKGraphicDevice*, int) const override
     {
@@ -108,5 +112,13 @@ std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plan
 std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2);
 std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric);
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere);
+
+// ---- metrics (quadric_metrics.cpp)
+
+// Volume and curved surface of a sphere, a cone over its base, or a cylinder between its bounds. LARGEST_POSITIVE for
+// what has no end.
+std::optional<double> getVolumeOfQuadric(const Quadric3& quadric);
+std::optional<double> getAreaOfQuadric(const Quadric3& quadric);
+std::optional<Point3> getBarycenterOfQuadric(const Quadric3& quadric);
 
 } // namespace mk

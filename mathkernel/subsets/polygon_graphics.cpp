@@ -1,4 +1,5 @@
 // Drawing regions of surfaces, and cutting regions of planes to the part that a view shows.
+#include "linear/drawing.h"
 #include "subsets/polygonal_subset.h"
 #include <utility>
 
@@ -25,22 +26,6 @@ class FaceTriangleGraphicProcessor final : public TriangleProcessor {
 
   private:
     const Surface& surface_;
-    const MKGraphicDevice* device_;
-};
-
-// Sends the records of one primitive.
-class Primitive {
-  public:
-    Primitive(const MKGraphicDevice* device, int kind) : device_(device)
-    {
-        send({MK_BEGIN_PRIMITIVE, kind, 0, nullptr, nullptr});
-    }
-    ~Primitive() { send({MK_END_PRIMITIVE, 0, 0, nullptr, nullptr}); }
-    Primitive(const Primitive&) = delete;
-    void vertex(int flags, const Vec4& point, const double* tex) { send({MK_VERTEX, flags, 0, point.v, tex}); }
-
-  private:
-    void send(const MKGraphicDeviceData& data) { device_->process(device_->user, &data); }
     const MKGraphicDevice* device_;
 };
 
@@ -89,25 +74,25 @@ void Plane3::discretizePolygonGraphic3(int face, const double* p0, const double*
     for (Vec4& point : points) hnormalize(4, point.v);
 
     if (device->flags & MK_DEVICE_SURFACES) {
-        Primitive triangle(device, 3);
-        for (int i = 0; i < 3; i++) triangle.vertex(0, points[i], tex[i].v);
+        Primitive triangle(*device, TrianglesPrimitive);
+        for (int i = 0; i < 3; i++) triangle.vertex(points[i].v, 0, tex[i].v);
     }
     if (device->flags & MK_DEVICE_CURVES) {
-        Primitive border(device, 2);
+        Primitive border(*device, SegmentsPrimitive);
         for (int i = 0; i < 3; i++) {
             if (!edges[i]) continue;
             const Vec4 &a = points[i], &b = points[(i + 1) % 3];
             const Vec3 n = edgeDirection(a, b);
             for (const Vec4* end : {&a, &b}) {
                 const double position = dot(n, xyz(end->v));
-                border.vertex(4, *end, &position);
+                border.vertex(end->v, 4, &position);
             }
         }
     }
     if ((device->flags & MK_DEVICE_POINTS) && (corners[0] || corners[1] || corners[2])) {
-        Primitive vertices(device, 1);
+        Primitive vertices(*device, PointsPrimitive);
         for (int i = 0; i < 3; i++)
-            if (corners[i]) vertices.vertex(0, points[i], nullptr);
+            if (corners[i]) vertices.vertex(points[i].v, 0, nullptr);
     }
 }
 

@@ -1,7 +1,7 @@
 // Parts of lines: segments, rays, what is measured on them, and the entry points of all curve subsets.
 
 #include "subsets/sublines.h"
-#include "linear/handles.h"
+#include "subsets/curve_entries.h"
 
 namespace mk {
 
@@ -91,23 +91,6 @@ template <class Line, class Subset, class Point> int getEndpoints(Line* line, Su
         *out(start) = a;
         *second = b;
         return 1;
-    });
-}
-
-template <class Subset, class Line> int draw(Subset* subset, Line* line, const MKGraphicDevice* device)
-{
-    if (!device) return -1;
-    return guarded([&] {
-        drawSubset(in(line), in(subset), device);
-        return 0;
-    });
-}
-
-template <class Subset, class Line, class Transfo> int clip(Subset* subset, Line* line, Transfo* transfo)
-{
-    return guarded([&] {
-        clipSubset(in(line), in(transfo).m, *out(subset));
-        return 0;
     });
 }
 

@@ -1,0 +1,41 @@
+#pragma once
+// Conics cut into flat pieces, as graphic devices receive them.
+
+#include "linear/drawing.h"
+#include "quadrics/conic_charts.h"
+#include <vector>
+
+namespace mk {
+
+// A piece runs from `start` to `end`, and the tangents at both meet in `pole`. Devices read it as nine numbers.
+struct ConicPiece {
+    Vec3 start, pole, end;
+};
+
+// Cuts the arc of a proper conic between two parameters until the triangle of every piece has less than half of the
+// area `flatness`, and appends the pieces. False, with nothing appended, for an arc that reaches infinity.
+bool cutConicArc(const ConicMapping& conic, int edge, double t0, double t1, double flatness,
+                 std::vector<ConicPiece>& pieces);
+
+inline constexpr double drawing_flatness = 1.0 / 256;
+
+// Pieces with the coordinate of a dash pattern at the start and the end of each.
+class ConicStrip {
+  public:
+    // Appends an arc of a conic in space.
+    void add(const ConicMapping& conic, int edge, double t0, double t1);
+
+    // Stretches the pattern so that the given length holds it a whole number of times, or the strip itself when that
+    // length is shorter than half a pattern.
+    void fitPattern(double length = 0);
+
+    bool empty() const { return pieces_.empty(); }
+    double patternLength() const { return pattern_.empty() ? 0 : pattern_.back(); }
+    void send(Primitive& primitive) const;
+
+  private:
+    std::vector<ConicPiece> pieces_;
+    std::vector<double> pattern_;
+};
+
+} // namespace mk
