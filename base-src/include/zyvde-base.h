@@ -121,15 +121,15 @@ enum DEStyleModifiers { DENoStyleModifier, DEHintStyle, DEHiddenStyle, DE_STYLE_
 
 // Which objects give a graphic object its attributes; null where none does.
 struct DEGraphicAttributesInfo {
-    unsigned mask;
-    sDEObject *style, *layers, *pointStyle, *pointSize, *pointColor, *curveStyle, *curveRadius, *curveColor1,
-        *curveColor2, *surfaceStyle, *surfaceThickness, *surfaceColor1, *surfaceColor2;
-    int spare;
-    sDEObject* labelColor;
+    unsigned mask{};
+    sDEObject *style{}, *layers{}, *pointStyle{}, *pointSize{}, *pointColor{}, *curveStyle{}, *curveRadius{},
+        *curveColor1{}, *curveColor2{}, *surfaceStyle{}, *surfaceThickness{}, *surfaceColor1{}, *surfaceColor2{};
+    int spare{};
+    sDEObject* labelColor{};
     DEFontInfo font{nullptr, 0, -1}; // a negative style, like a size of 0, means "not given"
-    sDEObject *basePointSize, *baseCurveRadius, *baseSurfaceThickness;
-    unsigned hiddenFlags, anyHiddenFlags;
-    int unlockedCount, lockedCount;
+    sDEObject *basePointSize{}, *baseCurveRadius{}, *baseSurfaceThickness{};
+    unsigned hiddenFlags{}, anyHiddenFlags{};
+    int unlockedCount{}, lockedCount{};
 };
 
 using DEColor = unsigned char[4]; // red, green, blue, alpha
@@ -172,6 +172,7 @@ struct DELabelAnchor {
 // In a view's label coordinates: from the centre, upwards. Labels keep their distance from the anchor or the centre.
 struct DELabelOffset {
     double x, y;
+    bool operator==(const DELabelOffset&) const = default;
 };
 
 // The data of get_label_pos: where does the label stand in this view?

@@ -84,4 +84,164 @@ TEST_F(GraphicsTest, ResolveAttributesThroughStyles)
     EXPECT_EQ(red(values.surfaceColor1), 2);
     EXPECT_FALSE(values.mask & (DEPointStyle | DEPointColor));
 }
+
+TEST_F(GraphicsTest, LooksFollowChangesOfStyles)
+{
+    sDEObject *hint = style(L"drawn_hint_style"), *usual = style(L"drawn_style"), *object = create(drawn);
+    sDEObject *hintColor = make(color, L"#010000"), *laterColor = create(color), *size = make(real, L"2");
+    sDEObject* baseSize = make(real, L"3");
+    set(hint, point_color, {hintColor});
+    set(usual, curve_color1, {laterColor});
+    set(object, point_size, {size});
+    set(object, base_point_size, {baseSize});
+    set(object, point_color, {make(color, L"#090000")});
+    EXPECT_EQ(red(look(object, DEHintStyle).pointColor), 1);
+    EXPECT_EQ(red(look(object).pointColor), 9);
+    EXPECT_EQ(look(object).pointSize, 6);
+    EXPECT_FALSE(look(object).mask & DECurveColor1);
+
+    // Nobody links to a style that is found by its name; changes of its colours show all the same.
+    parse(hintColor, value, L"#020000");
+    parse(laterColor, value, L"#030000");
+    parse(size, value, L"4");
+    parse(baseSize, value, L"5");
+    EXPECT_EQ(red(look(object, DEHintStyle).pointColor), 2);
+    EXPECT_EQ(red(look(object).curveColor1), 3);
+    EXPECT_EQ(look(object).pointSize, 20);
+    look(object, DEHiddenStyle, -1);
+    look(create(curve), DEHintStyle, -1);
+}
+
+// A label takes the styles of the object that it belongs to.
+TEST_F(GraphicsTest, LabelsLookLikeTheirObject)
+{
+    set(style(L"drawn_new_style"), label_color, {make(color, L"#050000")});
+    sDEObject *relation = create(free_label), *label = create(glabel);
+    set(relation, in_object, {create(drawn)});
+    set(relation, out_label, {label});
+    const DEGraphicAttributesValues values = look(label);
+    EXPECT_TRUE(values.mask & DELabelColor);
+    EXPECT_EQ(values.labelColor[0], 5);
+    EXPECT_EQ(values.pointSize, 1);
+    set(label, base_point_size, {make(real, L"3")});
+    EXPECT_EQ(look(label).pointSize, 3);
+}
+
+TEST_F(GraphicsTest, DamagedStylesDoNoHarm)
+{
+    sDEObject *a = create(gstyle), *b = create(gstyle), *object = create(drawn);
+    set(a, graphic_style, {b});
+    set(b, graphic_style, {a});
+    set(object, graphic_style, {a});
+    EXPECT_FALSE(look(object).mask & DEPointColor);
+    EXPECT_EQ(merged({object}).pointColor, nullptr);
+    set(object, graphic_style, {make(int_, L"1")});
+    look(object, DENoStyleModifier, -1);
+    EXPECT_EQ(set(a, graphic_layers, {create(layer)}), -1);
+
+    sDEObject* colors = create(seq);
+    std::vector<sDEObject*> ten;
+    for (int i = 0; i < 10; ++i) ten.push_back(make(color, L"#070000"));
+    set(colors, elements, ten);
+    object = create(drawn);
+    set(object, surface_color1, {colors});
+    EXPECT_EQ(look(object).surfaceColor1.count, 8);
+    parse(ten[7], value, L"?");
+    look(object, DENoStyleModifier, -1);
+
+    // Nothing tells a bare graphic object from a file which attributes it has.
+    DEDestroyObject(create(gobject));
+    EXPECT_EQ(look(create(gobject)).mask, 0u);
+}
+
+TEST_F(GraphicsTest, KeepFontsAndStates)
+{
+    for (const int cls : {drawn, gstyle})
+        expectKept(cls, {{font_family, L"Sans & Co"}, {font_point, L"14"}, {font_style, L"bold underline"}});
+    sDEObject* object = create(drawn);
+    EXPECT_EQ(parse(object, gstate, L"no_hidden"), 1);
+    EXPECT_NE(xml(object).find(L"<gstate>no_hidden defined</gstate>"), std::wstring::npos);
+    EXPECT_EQ(parse(object, gstate, L"shiny"), -1);
+    EXPECT_EQ(look(object).state, 3u);
+    EXPECT_EQ(parse(object, gstate, L""), 1);
+    EXPECT_EQ(xml(object).find(L"gstate"), std::wstring::npos);
+    EXPECT_EQ(look(create(gstyle)).state, 2u);
+    DEAssignIDToMembers(document);
+    const std::wstring all = xml(document);
+    reopen();
+    EXPECT_EQ(xml(document), all);
+}
+
+TEST_F(GraphicsTest, SelectionsShareWhatIsTheSame)
+{
+    sDEObject *a = create(drawn), *b = create(drawn), *c = create(curve);
+    sDEObject *shared = make(color, L"#010000"), *radius = make(real, L"1");
+    set(a, surface_color1, {shared});
+    set(b, surface_color1, {shared});
+    set(a, point_color, {make(color, L"#010000")});
+    set(b, point_color, {make(color, L"#010000")});
+    set(c, curve_radius, {radius});
+    for (const auto& [object, font] : {std::pair(a, L"bold italic"), {b, L"bold"}}) {
+        parse(object, font_family, L"Sans");
+        parse(object, font_point, object == a ? L"10" : L"12");
+        parse(object, font_style, font);
+    }
+    parse(a, gstate, L"no_hidden");
+    parse(b, gstate, L"defined");
+    const DEGraphicAttributesInfo info = merged({a, b, c});
+    EXPECT_EQ(info.surfaceColor1, shared);
+    EXPECT_EQ(info.pointColor, nullptr);
+    EXPECT_EQ(info.curveRadius, radius);
+    EXPECT_EQ(info.mask, 0xefffu | DEFontFamily | DEFontBold);
+    EXPECT_STREQ(info.font.family, L"Sans");
+    EXPECT_EQ(info.font.pointSize, 0);
+    EXPECT_EQ(info.font.style, 1);
+    EXPECT_EQ(info.hiddenFlags, 0u);
+    EXPECT_EQ(info.anyHiddenFlags, 3u);
+
+    // Whoever sets one attribute leaves the others as they are.
+    DEGraphicAttributesInfo given;
+    given.curveColor1 = shared;
+    given.font.pointSize = 20;
+    DEProcessMessage(a, set_graphic_attributes_info, &given);
+    DEGraphicAttributesValues values = look(a);
+    EXPECT_EQ(red(values.curveColor1), 1);
+    EXPECT_STREQ(values.labelFont.family, L"Sans");
+    EXPECT_EQ(values.labelFont.pointSize, 20);
+    EXPECT_EQ(values.labelFont.style, 3);
+    EXPECT_EQ(values.state, 3u);
+    given.mask = DEFontItalic;
+    given.font.style = 0;
+    DEProcessMessage(a, set_graphic_attributes_info, &given);
+    EXPECT_EQ(look(a).labelFont.style, 1);
+    // A class takes only attributes that it has.
+    given.pointColor = shared;
+    DEProcessMessage(c, set_graphic_attributes_info, &given);
+    EXPECT_EQ(DEGetAttributeSize(c, point_color), 0);
+    EXPECT_EQ(DEGetAttributeElement(c, curve_color1, 0), shared);
+}
+
+TEST_F(GraphicsTest, StyleNumbersHaveNames)
+{
+    EXPECT_EQ(DEProcessClassMessage(gstyle, load_application_constants, document), 0);
+    std::vector<sDEObject*> constants;
+    DEGetMembersMatchingClass(document, int_, DEObjectStreamToVector(constants));
+    EXPECT_EQ(constants.size(), 17u);
+    int number = 0;
+    sDEObject* dashDot = DEGetMemberByID(create(folder), DEGetStringIndex(L"dash_dot_curve_style", 0));
+    EXPECT_EQ(DEProcessMessage(dashDot, get_int_value, &number), 1);
+    EXPECT_EQ(number, 4);
+    EXPECT_EQ(DEProcessClassMessage(gstyle, load_application_constants, nullptr), -1);
+}
+
+TEST_F(GraphicsTest, ObjectsKnowTheirType)
+{
+    sDEObject *object = create(curve), *other = create(drawn), *nobody = nullptr;
+    EXPECT_EQ(facet(object, L"type"), L"curve");
+    EXPECT_EQ(DEProcessMessage(object, check_subtype, &object), 1);
+    EXPECT_EQ(DEProcessMessage(object, check_subtype, &other), 0);
+    EXPECT_EQ(DEProcessMessage(object, check_subtype, &nobody), 0);
+    EXPECT_EQ(DEProcessMessage(object, query_accept_name_label, nullptr), 1);
+}
+
 } // namespace
