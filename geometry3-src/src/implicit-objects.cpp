@@ -32,7 +32,7 @@ bool isSphere(sDEObject* object)
            info.type == DESphere;
 }
 
-bool fits(sDEObject* object, Picked what)
+bool fits(sDEObject* object, Picked what, const DEPickInfo& pick)
 {
     if (!object) return false;
     switch (what) {
@@ -41,6 +41,7 @@ bool fits(sDEObject* object, Picked what)
     case Picked::Plane: return getMKPlane3(object);
     case Picked::Conic: return getMKConic3(object);
     case Picked::Circle: return isCircle(object);
+    case Picked::FirstCircle: return object == pick.objects[0] && isCircle(object);
     case Picked::Quadric: return DEIsA(object, quadric3) > 0;
     case Picked::Sphere: return isSphere(object);
     default: return false;
@@ -74,9 +75,8 @@ bool choose(sDEObject* object, const ImplicitRelation& relation, const DEPickInf
         if (what == Picked::This)
             chosen[i] = object;
         else if (what != Picked::Auxiliary) { // which is made later
-
             const auto found = std::find_if(candidates.begin(), candidates.end(),
-                                            [&](sDEObject* candidate) { return fits(candidate, what); });
+                                            [&](sDEObject* candidate) { return fits(candidate, what, pick); });
             if (found == candidates.end()) return false;
             chosen[i] = *found;
             candidates.erase(found);

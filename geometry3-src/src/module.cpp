@@ -6,9 +6,17 @@ namespace {
 
 // By the names of the classes; the two that are derived from a lens stand last.
 #define GEOMETRY3_CLASSES(CLASS)                                                                                       \
+    CLASS(Conic3)                                                                                                      \
     CLASS(Line3)                                                                                                       \
     CLASS(Plane3)                                                                                                      \
-    CLASS(Point3)
+    CLASS(Point3)                                                                                                      \
+    CLASS(Polynet3)                                                                                                    \
+    CLASS(Quadric3)                                                                                                    \
+    CLASS(Subconic3)                                                                                                   \
+    CLASS(Subline3)                                                                                                    \
+    CLASS(Subplane3)                                                                                                   \
+    CLASS(Transfo3)                                                                                                    \
+    CLASS(Vector3)
 
 int registerGeometry3Strings()
 {

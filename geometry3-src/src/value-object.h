@@ -17,15 +17,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace de {
 
 // A weight, length or difference that is too small to divide by.
-inline bool isZero(double x)
+inline bool isZero(double x, int bits = 40)
 {
     int exponent = 0;
     std::frexp(x, &exponent);
-    return x == 0 || exponent <= -40;
+    return x == 0 || exponent <= -bits;
 }
 
 // ---------------------------------------------------------------------------------------------- attributes
@@ -36,6 +37,45 @@ inline constexpr unsigned curve_graphics =
 inline constexpr unsigned surface_graphics = DECurveStyle | DECurveRadius | DECurveColor1 | DESurfaceStyle |
                                              DESurfaceThickness | DESurfaceColor1 | DESurfaceObject | DELayer |
                                              DEGraphicState;
+
+// A member that stays as it is when the object takes over another one's value.
+template <class T> struct NotCopied {
+    T value{};
+    NotCopied() = default;
+    NotCopied(T initial) : value(initial) {}
+    NotCopied(const NotCopied&) = delete;
+    NotCopied& operator=(const NotCopied&) { return *this; }
+};
+
+// ---------------------------------------------------------------------------------------------- kinds of objects
+
+// A class with several kinds of objects keeps the kind as `type`. An object in the description of a tool stands for the
+// kinds that the tool takes; it keeps them as `subtypes`, a bit for each.
+using Subtypes = NotCopied<unsigned>;
+
+template <int classId, class Rep> bool acceptsSubtype(const Rep& rep, sDEObject*& candidate)
+{
+    const Rep* other = candidate && DEIsA(candidate, classId) > 0 ? repOf<Rep>(candidate, classId) : nullptr;
+    return other && other->type >= 0 && other->type < 32 && rep.subtypes.value >> other->type & 1;
+}
+
+// The stored element that gives the subtypes by their names. It is read from prepared files and never written.
+template <class Rep, const auto& names> int readSubtypes(Rep& rep, const wchar_t* text)
+{
+    unsigned read = 0;
+    if (!text) return 0;
+    const bool valid = DEParseBitset(text, nullptr, static_cast<int>(std::size(names)), names, &read) >= 0;
+    rep.subtypes.value = valid ? read : ~0u;
+    return valid;
+}
+
+// Answers get_text_facet for "type" with the name of the kind; the first name stands for all others.
+int showType(const DETextFacetRequest& request, const std::wstring& name);
+template <const auto& names, class Rep> int showTypeOf(const Rep& rep, const DETextFacetRequest& request)
+{
+    const bool hasName = rep.type > 0 && rep.type < static_cast<int>(std::size(names));
+    return showType(request, names[hasName ? rep.type : 0]);
+}
 
 // ---------------------------------------------------------------------------------------------- constructions
 
@@ -97,16 +137,18 @@ template <class Shape> int invertIntoSphere(const DEApplyInversion3& request, Sh
 
 // ---------------------------------------------------------------------------------------------- drawing
 
-// A member that stays as it is when the object takes over another one's value.
-template <class T> struct NotCopied {
-    T value{};
-    NotCopied() = default;
-    NotCopied(const NotCopied&) = delete;
-    NotCopied& operator=(const NotCopied&) { return *this; }
-};
+// A working copy for drawing, made when it is first needed and then kept, since every frame asks every object. Copies
+// of the object make their own.
+template <class Kind> class Scratch {
+  public:
+    Scratch() = default;
+    Scratch(const Scratch&) = delete;
+    Scratch& operator=(const Scratch&) { return *this; }
+    Kind& get() const { return value_ ? *value_ : value_.emplace(); }
 
-// A working copy for drawing, which each object keeps since every frame asks every object.
-template <class Kind> using Scratch = NotCopied<Kind>;
+  private:
+    mutable std::optional<Kind> value_;
+};
 
 template <class Shape> struct Drawn;
 #define DE_DRAWN(Name)                                                                                                 \
@@ -130,7 +172,7 @@ int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_
 {
     using Kind = Drawn<Shape>;
     const MKFunctionTable& kernel = mk();
-    Subset* visible = scratch.value;
+    Subset* visible = scratch.get();
     const int taken = part ? (kernel.*KernelKind<Subset>::copy)(part, visible) : (kernel.*Kind::fill)(visible);
     if (taken < 0 || (kernel.*Kind::clip)(visible, shape, volume) < 0) return -1;
     return (kernel.*Kind::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
@@ -198,5 +240,29 @@ template <class Own, class Other> int dilationFactor(sMKReal* factor, Own measur
     if (mk().MKIsRealZero(own) || mk().MKIsRealZero(other)) return 0;
     return mk().MKSetRealDoubleValue(a / b, factor) < 0 ? -1 : 1;
 }
+
+// What a measure of the object is called, for those who ask: 1.
+int nameMeasure(sDEOutStream* out, const wchar_t* name);
+
+// ---------------------------------------------------------------------------------------------- defining points
+
+// The points as an array of handles, which lives as long as they do.
+inline sMKPoint3** handlesOf(const std::vector<Point3>& points)
+{
+    static_assert(sizeof(Point3) == sizeof(sMKPoint3*));
+    return points.empty() ? nullptr : reinterpret_cast<sMKPoint3**>(const_cast<Point3*>(points.data()));
+}
+void copyPoints(int count, sMKPoint3* const* from, std::vector<Point3>& to);
+int imageOfPoints(sMKTransfo3* transfo, const std::vector<Point3>& from, std::vector<Point3>& to);
+
+// The text of several points is the text of one after the other.
+void writePoints(const std::vector<Point3>& points, std::wstring& text);
+bool readPoints(const wchar_t* text, std::vector<Point3>& points);
+
+// 1 when there is a mean, 0 when one of the points is at infinity.
+int getMean(const std::vector<Point3>& points, sMKPoint3* mean);
+
+// Markers at every `step`-th point that the view shows.
+void drawMarkers(const DEGraphicDevice& device, const std::vector<Point3>& points, size_t step = 1);
 
 } // namespace de

@@ -60,6 +60,63 @@ class FigureTest : public ModuleTest {
         return object;
     }
 
+    static de::Point3 point(double x, double y, double z, double w = 1)
+    {
+        de::Point3 made;
+        const double place[4] = {x, y, z, w};
+        EXPECT_EQ(de::mk().MKSetPointDoubleCoordinates3(place, made), 0);
+        return made;
+    }
+
+    // Objects that a construction computes: the kernel writes into their parts, then they are told what they are.
+    sDEObject* makeCircle(sMKPoint3* first, sMKPoint3* second, sMKPoint3* third)
+    {
+        DEConic3Info info{};
+        sDEObject* circle = computed(names::conic3, names::get_conic3_info, info);
+        EXPECT_EQ(de::mk().MKGetCircleByThreePoints3(first, second, third, info.conic), 1);
+        EXPECT_GE(de::mk().MKGetPlaneOfConic3(info.conic, info.plane), 0);
+        info.type = DECircle;
+        DEProcessMessage(circle, names::set_conic3_info, &info);
+        return circle;
+    }
+    sDEObject* makeSphere(sMKPoint3* center, sMKPoint3* point)
+    {
+        DEQuadric3Info info{};
+        sDEObject* sphere = computed(names::quadric3, names::get_quadric3_info, info);
+        EXPECT_EQ(de::mk().MKGetSphereByCenterAndPoint3(center, point, info.quadric), 1);
+        info.type = DESphere;
+        DEProcessMessage(sphere, names::set_quadric3_info, &info);
+        return sphere;
+    }
+    sDEObject* makePolygon(std::vector<de::Point3> corners)
+    {
+        DESubplane3Info info{};
+        sDEObject* polygon = computed(names::subplane3, names::get_subplane3_info, info);
+        info.type = de::mk().MKGetPolygonByNPoints3(static_cast<int>(corners.size()),
+                                                    reinterpret_cast<sMKPoint3**>(corners.data()), info.plane,
+                                                    info.subset, &info.symbol);
+        DEProcessMessage(polygon, names::set_subplane3_info, &info);
+        return polygon;
+    }
+    sDEObject* makePolyhedron(int symbol)
+    {
+        DEPolynet3Info info{};
+        sDEObject* net = computed(names::polynet3, names::get_polynet3_info, info);
+        info.symbol.id = symbol;
+        info.type = de::mk().MKGetReferencePolyhedron3(&info.symbol, info.handle);
+        DEProcessMessage(net, names::set_polynet3_info, &info);
+        return net;
+    }
+
+    // An undefined object of the same class becomes the image, as the constructions of images make it.
+    sDEObject* imageOf(sDEObject* object, sMKTransfo3* transfo)
+    {
+        sDEObject* image = create(DEGetClass(object));
+        DEApplyTransfo3 request{transfo, image};
+        de::setDefined(image, DEProcessMessage(object, names::apply_transfo3, &request) > 0);
+        return image;
+    }
+
     // The finite coordinates of a point or vector; not numbers when it has none.
     static std::array<double, 3> at(sDEObject* object)
     {
@@ -67,4 +124,65 @@ class FigureTest : public ModuleTest {
         DEProcessMessage(object, names::get_affine_double_coordinates, c.data());
         return c;
     }
+
+    using Place = std::array<double, 3>;
+    Place centerOf(sDEObject* object)
+    {
+        sDEObject* center = create(names::point3);
+        de::setDefined(center, DEProcessMessage(object, names::get_barycenter, center) == 1);
+        const Place place = at(center);
+        DEDestroyObject(center);
+        return place;
+    }
+
+    // Sends a message whose record ends with a real; not a number unless the answer is 1.
+    template <class Record> static double measure(sDEObject* object, int message, Record record, sMKReal* Record::*real)
+    {
+        const de::Real result;
+        double value = NAN;
+        record.*real = result;
+        return DEProcessMessage(object, message, &record) == 1 && de::mk().MKGetRealDoubleValue(result, &value) >= 0
+                   ? value
+                   : NAN;
+    }
+    static double length(sDEObject* object)
+    {
+        return measure(object, names::compute_length3, DEComputeLength3{}, &DEComputeLength3::result);
+    }
+    static double area(sDEObject* object)
+    {
+        return measure(object, names::compute_area3, DEComputeMeasure3{}, &DEComputeMeasure3::result);
+    }
+    static double volume(sDEObject* object)
+    {
+        return measure(object, names::compute_volume3, DEComputeMeasure3{}, &DEComputeMeasure3::result);
+    }
+    static double distance(sDEObject* from, sDEObject* to)
+    {
+        const de::Point3 near, far;
+        return measure(from, names::compute_distance3, DEComputeDistance3{to, near, far, nullptr},
+                       &DEComputeDistance3::result);
+    }
+    static double ratio(sDEObject* of, sDEObject* to, sDEObject* center = nullptr)
+    {
+        return measure(of, names::get_dilation_factor, DEGetDilationFactor3{center, to, nullptr},
+                       &DEGetDilationFactor3::factor);
+    }
+
+  private:
+    template <class Info> sDEObject* computed(int classId, int getInfo, Info& info)
+    {
+        sDEObject* object = create(classId);
+        EXPECT_EQ(DEProcessMessage(object, getInfo, &info), 1);
+        de::setDefined(object, true);
+        return object;
+    }
 };
+
+#define EXPECT_AT(place, x, y, z)                                                                                      \
+    do {                                                                                                               \
+        const auto found = place;                                                                                      \
+        EXPECT_NEAR(found[0], x, 1e-9);                                                                                \
+        EXPECT_NEAR(found[1], y, 1e-9);                                                                                \
+        EXPECT_NEAR(found[2], z, 1e-9);                                                                                \
+    } while (false)
