@@ -105,10 +105,6 @@ std::vector<Object*>& emptyWorkList()
     return work;
 }
 
-} // namespace
-
-namespace {
-
 // A relation that will have to operate again: marks its outputs, and adds those whose users are still to be marked.
 void desynchronizeOutputs(Object* relation, std::vector<Object*>& marked)
 {
@@ -141,12 +137,10 @@ bool sDEObject::updateOutputSynchronized()
             desynchronizeOutputs(use.other, marked);
             allTold = allTold && use.other->tasks[OperateTask];
         }
-        while (!marked.empty()) {
-            const Object* object = marked.back();
-            marked.pop_back();
-            for (const LinkInfo& use : object->observers())
+        for (size_t next = 0; next < marked.size(); ++next)
+            for (const LinkInfo& use : marked[next]->observers())
                 if (isInputLink(use)) desynchronizeOutputs(use.other, marked);
-        }
+        marked.clear();
         synchronize(output.other);
     }
     return allTold;

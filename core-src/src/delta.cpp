@@ -2,12 +2,10 @@
 // turns the old state into the new one, `backward` the new state into the old one. Both are applied by parsing them.
 //
 // The children of two matching objects are sorted by kind, id and name and merged in one pass.
-#include "text.h"
 #include "tree.h"
 
 #include <algorithm>
 #include <cwchar>
-#include <new>
 #include <utility>
 
 namespace de {
@@ -27,24 +25,11 @@ struct Key {
     auto operator<=>(const Key&) const = default;
 };
 
-sDETreeRep* allocated(sDETreeRep* node)
-{
-    return node ? node : throw std::bad_alloc();
-}
-
-sDETreeRep* createId(const sDETreeRep* object)
-{
-    std::wstring text;
-    serializeID(object->objectId, Strings, text);
-    return allocated(createTreeRep(names::id, text.data(), text.size()));
-}
-
 // The children of a delta under construction.
 class Changes {
   public:
-    void add(sDETreeRep* node)
+    void add(sDETreeRep* added)
     {
-        sDETreeRep* added = allocated(node);
         if (last_)
             last_->next = added;
         else
@@ -54,28 +39,28 @@ class Changes {
     void copy(const sDETreeRep* node) { add(dup(node, false)); }
     void remove(const sDETreeRep* node)
     {
-        add(createTreeRep(node->kind == object_kind ? int(names::destroy_object) : node->name, nullptr));
+        add(createTreeRep(node->kind == object_kind ? int(names::destroy_object) : node->name));
         if (node->kind == object_kind)
-            last_->child = createId(node);
+            addId(last_, node->objectId, Strings);
         else
             last_->kind = node->kind;
     }
     // An element that finds the member by its id and applies the changes to it.
     void change(const sDETreeRep* member, Changes changes)
     {
-        add(createTreeRep(member->name, nullptr));
+        add(createTreeRep(member->name));
         last_->objectId = member->objectId;
         last_->kind = object_kind;
-        last_->child = createId(member);
-        last_->child->next = changes.first_.release();
+        last_->child = changes.first_.release();
+        addId(last_, member->objectId, Strings);
     }
 
     bool isEmpty() const { return !first_; }
     sDETreeRep* release()
     {
-        Tree root(allocated(createTreeRep(names::delta, nullptr)));
+        sDETreeRep* root = createTreeRep(names::delta);
         root->child = first_.release();
-        return root.release();
+        return root;
     }
 
   private:

@@ -35,17 +35,10 @@ int parseValueElement(Object& object, const sDETreeRep* element)
     }
 }
 
-bool addChild(sDETreeRep* node, int name, const std::wstring& text)
-{
-    sDETreeRep* child = createTreeRep(name, text.c_str(), text.size());
-    insertChild(node, child);
-    return child;
-}
-
 int serializeValueElements(const Object& object, sDETreeRep* node)
 {
     DE_REQUIRE(node, -1);
-    if (!object.label.empty() && !addChild(node, names::label, object.label)) return -1;
+    if (!object.label.empty()) addChild(node, names::label, object.label);
     if (!(object.state & saved_bits)) return 0;
     std::wstring bits;
     for (int bit = 0; bit < state_bits; ++bit) {
@@ -53,7 +46,8 @@ int serializeValueElements(const Object& object, sDETreeRep* node)
         if (!bits.empty()) bits += L' ';
         bits += ObjectStateBitNames[bit];
     }
-    return addChild(node, names::state, bits) ? 0 : -1;
+    addChild(node, names::state, bits);
+    return 0;
 }
 
 } // namespace

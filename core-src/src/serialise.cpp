@@ -6,21 +6,11 @@
 #include "text.h"
 #include "tree.h"
 
-#include <new>
-
 using namespace de;
 
 // ------------------------------------------------------------------------------------------------ writing
 
 namespace {
-
-sDETreeRep* addChild(sDETreeRep* node, int name, const std::wstring& text)
-{
-    sDETreeRep* child = createTreeRep(name, text.data(), text.size());
-    if (!child) throw std::bad_alloc();
-    child->next = node->child;
-    return node->child = child;
-}
 
 void serializeAttributeVector(AttributeVector& attribute, std::wstring& text)
 {
@@ -35,8 +25,7 @@ void serializeAttributeVector(AttributeVector& attribute, std::wstring& text)
 
 sDETreeRep* sDEObject::serialize(bool forUndo)
 {
-    Tree tree(createTreeRep(info->id, nullptr));
-    if (!tree) throw std::bad_alloc();
+    Tree tree(createTreeRep(info->id));
     tree->kind = 2;
     tree->forUndo = forUndo;
 
@@ -58,11 +47,7 @@ sDETreeRep* sDEObject::serialize(bool forUndo)
     }
     send(names::serialize_value_elements, tree.get());
     tree->objectId = id;
-    if (id) {
-        text.clear();
-        serializeID(id, Strings, text);
-        addChild(tree.get(), names::id, text);
-    }
+    if (id) addId(tree.get(), id, Strings);
     return tree.release();
 }
 
@@ -91,7 +76,7 @@ bool parseAttributeVector(const wchar_t* text, std::vector<int>& elements, IdMap
     }
 }
 
-// An element that the class didn't take for a value is an attribute. False after a warning.
+// An element that the class didn't take for a value is an attribute. False when there was none to read.
 bool parseAttribute(Object* object, const sDETreeRep* element, IdMap* ids)
 {
     const int name = element->name;

@@ -15,11 +15,25 @@ wchar_t* ownText(sDETreeRep* node)
     return reinterpret_cast<wchar_t*>(node + 1);
 }
 
+sDETreeRep* create(int name, const wchar_t* text, size_t length)
+{
+    const size_t textSize = text ? (length + 1) * sizeof(wchar_t) : 0;
+    void* memory = std::malloc(sizeof(sDETreeRep) + textSize);
+    if (!memory) throw std::bad_alloc();
+    auto* node = new (memory) sDETreeRep{};
+    node->name = name;
+    if (text) {
+        node->text = ownText(node);
+        std::wmemcpy(node->text, text, length);
+        node->text[length] = 0;
+    }
+    return node;
+}
+
 // Copies the node alone, without what hangs on it.
 sDETreeRep* copyNode(const sDETreeRep* node)
 {
-    sDETreeRep* copy = createTreeRep(node->name, node->text);
-    if (!copy) throw std::bad_alloc();
+    sDETreeRep* copy = create(node->name, node->text, node->text ? std::wcslen(node->text) : 0);
     copy->objectId = node->objectId;
     copy->kind = node->kind;
     return copy;
@@ -37,24 +51,14 @@ int idFromText(const wchar_t* text, StringTable& strings)
 
 } // namespace
 
-sDETreeRep* createTreeRep(int name, const wchar_t* text)
+sDETreeRep* createTreeRep(int name)
 {
-    return createTreeRep(name, text, text ? std::wcslen(text) : 0);
+    return create(name, nullptr, 0);
 }
 
-sDETreeRep* createTreeRep(int name, const wchar_t* text, size_t length)
+sDETreeRep* createTreeRep(int name, std::wstring_view text)
 {
-    const size_t textSize = text ? (length + 1) * sizeof(wchar_t) : 0;
-    void* memory = std::malloc(sizeof(sDETreeRep) + textSize);
-    if (!memory) return nullptr;
-    auto* node = new (memory) sDETreeRep{};
-    node->name = name;
-    if (text) {
-        node->text = ownText(node);
-        std::wmemcpy(node->text, text, length);
-        node->text[length] = 0;
-    }
-    return node;
+    return create(name, text.data() ? text.data() : L"", text.size());
 }
 
 // Children take their place in front of the siblings that follow their parent, so that the deepest tree needs no stack.
@@ -103,6 +107,20 @@ void insertChild(sDETreeRep* parent, sDETreeRep* child)
     parent->child = child;
 }
 
+sDETreeRep* addChild(sDETreeRep* parent, int name, std::wstring_view text)
+{
+    sDETreeRep* child = createTreeRep(name, text);
+    child->next = parent->child;
+    return parent->child = child;
+}
+
+void addId(sDETreeRep* parent, int id, const StringTable& strings)
+{
+    std::wstring text;
+    serializeID(id, strings, text);
+    addChild(parent, names::id, text);
+}
+
 bool parseID(const sDETreeRep* node, StringTable& strings, int* id)
 {
     if (!node || !id) return false;
@@ -132,7 +150,11 @@ void buildTreeRepMapID(const sDETreeRep* node, StringTable& strings, int* counte
 
 sDETreeRep* DECreateTreeRep(int name, const wchar_t* text)
 {
-    return de::createTreeRep(name, text);
+    try {
+        return text ? de::createTreeRep(name, text) : de::createTreeRep(name);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
 }
 
 int DEDestroyTreeRep(sDETreeRep* node)

@@ -9,9 +9,9 @@
 
 namespace de {
 
-// A node and its text are one allocation, so that writing a whole document costs little. Null when memory runs out.
-sDETreeRep* createTreeRep(int name, const wchar_t* text);
-sDETreeRep* createTreeRep(int name, const wchar_t* text, size_t length);
+// A node and its text are one allocation, so that writing a whole document costs little.
+sDETreeRep* createTreeRep(int name);
+sDETreeRep* createTreeRep(int name, std::wstring_view text);
 
 // Frees the node with its children and the siblings that follow it.
 void destroyTreeRep(sDETreeRep* node);
@@ -26,6 +26,10 @@ bool compare(const sDETreeRep* a, const sDETreeRep* b);
 
 // Puts the child, with its siblings, in front of the parent's children.
 void insertChild(sDETreeRep* parent, sDETreeRep* child);
+
+// The same for a new child. What it returns belongs to the parent.
+sDETreeRep* addChild(sDETreeRep* parent, int name, std::wstring_view text);
+void addId(sDETreeRep* parent, int id, const StringTable& strings);
 
 // The object id that the node's child `id` holds.
 bool parseID(const sDETreeRep* node, StringTable& strings, int* id);

@@ -107,15 +107,14 @@ class TreeBuilder : public xercesc::DefaultHandler {
         open_.pop_back();
         sDETreeRep* node = nullptr;
         if (element.firstChild) {
-            node = de::createTreeRep(element.name, nullptr);
+            node = de::createTreeRep(element.name);
         } else {
             const std::wstring text = toWide(text_);
             size_t first = 0, end = text.size();
             while (first < end && de::isSpace(text[first])) ++first;
             while (first < end && de::isSpace(text[end - 1])) --end;
-            node = de::createTreeRep(element.name, text.data() + first, end - first);
+            node = de::createTreeRep(element.name, std::wstring_view(text).substr(first, end - first));
         }
-        if (!node) throw std::bad_alloc();
         node->child = element.firstChild.release();
         if (open_.empty()) {
             root_.reset(node);
