@@ -84,7 +84,21 @@ using DESettingsIntRequest = DESettingsRequest<int>;
 using DESettingsDoubleRequest = DESettingsRequest<double>;
 using DESettingsStringRequest = DESettingsRequest<const wchar_t*>;
 
-// The data of get_bitmap_info and set_bitmap_info. Pixels are red, green, blue, alpha, rows from the bottom.
+// The data of io_settings: a file to read into the settings, or to write them to.
+struct DESettingsFile {
+    const wchar_t* path;
+    int write;
+};
+
+// What tavroml_version says in files.
+inline constexpr wchar_t DEFileVersion[] = L"2.5.2 (341,Darwin)";
+
+// The data of set_io_attributes: what a relation computes, and from what.
+struct DEInOutObjects {
+    sDEObject *out, *in;
+};
+
+// The data of get_bitmap_info and set_bitmap_info. Pixels are red, green, blue, alpha, rows from the top.
 struct DEBitmapInfo {
     int width, height;
     int horizontalResolution, verticalResolution; // pixels per metre
@@ -409,6 +423,8 @@ DE_EXPORT int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
 DE_EXPORT int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick);
 DE_EXPORT int operateAndCheckImplicitPointSequence(int count, sDEObject** points, sDEObject* relation,
                                                    DECreateImplicitObjects* request);
+// The answer to create_implicit_objects of objects that show numbers: a picked number becomes a real.
+DE_EXPORT int createImplicitReal(sDEObject* object, DECreateImplicitObjects& request);
 
 DE_EXPORT int getSettingsIntValue(sDEObject* settings, const wchar_t* key, int* value);
 DE_EXPORT int getSettingsDoubleValue(sDEObject* settings, const wchar_t* key, double* value);
@@ -428,6 +444,8 @@ DE_EXPORT int parseFont(DEFontInfo* font, const sDETreeRep* element);
 
 // A number as files hold it: with a full stop, whatever the program's locale says.
 DE_EXPORT std::wstring numberText(double value, int decimals, std::chars_format form = std::chars_format::fixed);
+// The same, with as many more decimals as it takes to read the same number back.
+DE_EXPORT std::wstring exactNumberText(double value, int decimals, std::chars_format form = std::chars_format::fixed);
 
 // Numbers, units and references as text. All append, none clears.
 DE_EXPORT int gcd(int a, int b);
@@ -438,6 +456,8 @@ DE_EXPORT int appendRealMonomial(std::wstring& text, double value, int precision
                                  bool withSign, bool showZero, wchar_t decimalSeparator);
 DE_EXPORT int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_t variable, int exponent,
                                      bool withSign, bool showZero);
+// The exact form, when the request wants it and the number has one, or as many decimals as it asks for.
+DE_EXPORT void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request);
 DE_EXPORT int appendUnits(std::wstring& text, const MKUnits* units);
 DE_EXPORT void appendInputVarName(std::wstring& text, sDEObject* object);
 DE_EXPORT bool appendStringValue(sDEObject* string, std::wstring& text);

@@ -229,6 +229,7 @@ template <class Raw> void writeText(const Owned<Raw>& value, std::wstring& text)
 
 // False when the text is missing or not a value of the type; the value is then unchanged.
 DE_EXPORT bool readText(const wchar_t* text, int& value);
+DE_EXPORT bool readText(const wchar_t* text, double& value);
 DE_EXPORT bool readText(const wchar_t* text, bool& value);
 inline bool readText(const wchar_t* text, std::wstring& value)
 {
@@ -313,6 +314,9 @@ template <class Rep, class Family> int registerClass(const Class<Rep, Family>& d
     for (const auto& row : description.messages) erased.messages.push_back(row.answer);
     return registerClass(std::move(erased));
 }
+
+// Puts an element in front of the others of a stored object.
+DE_EXPORT bool addElement(sDETreeRep* node, int name, const std::wstring& text);
 
 // Sends the parent's class a message that the class has answered in part.
 DE_EXPORT int askParent(int classId, sDEObject* object, int message, void* data);

@@ -7,6 +7,7 @@
 
 #include "zyvde-class.h"
 
+#include <charconv>
 #include <cstring>
 #include <memory>
 #include <unordered_map>
@@ -168,17 +169,14 @@ int serialize(const Frame& frame, sDEObject* object, int message, void* data)
     auto* node = static_cast<sDETreeRep*>(data);
     if (!node) return -1;
     const int own = frame.hook(object, message, data);
-    if (own < 0 && own != passOn) return own;
+    if (own != passOn) return own;
     if (!hasValue(frame) || isDefined(object))
         // Each element goes in front of the others, so that the last one written stands first.
         for (auto row = frame.stored.rbegin(); row != frame.stored.rend(); ++row) {
             std::wstring text;
             const int written = row->write.call(row->write, frame, object, message, &text);
             if (written < 0) return -1;
-            if (!written) continue;
-            sDETreeRep* element = DECreateTreeRep(row->element, text.c_str());
-            if (!element) return -1;
-            DEInsertTreeRepChild(node, element);
+            if (written && !addElement(node, row->element, text)) return -1;
         }
     return frame.parentAnswer(object, message, data);
 }
@@ -268,6 +266,12 @@ const Frame* frameOf(int classId)
 
 } // namespace
 
+bool addElement(sDETreeRep* node, int name, const std::wstring& text)
+{
+    sDETreeRep* element = DECreateTreeRep(name, text.c_str());
+    return element && DEInsertTreeRepChild(node, element) >= 0;
+}
+
 int registerClass(ClassDescription description)
 {
     const int place = placeOf(description.id);
@@ -325,6 +329,22 @@ bool readText(const wchar_t* text, int& value)
     DESkipSpaces(end, &end);
     if (*end) return false;
     value = read;
+    return true;
+}
+
+bool readText(const wchar_t* text, double& value)
+{
+    double rough = 0;
+    const wchar_t* end = nullptr;
+    if (!text || DEParseDouble(text, &end, &rough) <= 0) return false;
+    // The engine's reader may miss the number by its last bit.
+    DESkipSpaces(text, &text);
+    if (*text == L'+') ++text;
+    const std::string digits(text, end);
+    DESkipSpaces(end, &end);
+    if (*end) return false;
+    const bool exact = std::from_chars(digits.data(), digits.data() + digits.size(), value).ec == std::errc();
+    if (!exact) value = rough;
     return true;
 }
 

@@ -1,5 +1,7 @@
 // Text for other readers: UTF-8, addresses, markup, and fonts as elements of a stored object.
 
+#include "zyvde-class.h"
+
 #include "zyvde-base.h"
 
 #include <cstring>
@@ -109,17 +111,14 @@ int serializeFont(const DEFontInfo* font, sDETreeRep* node)
 {
     DE_REQUIRE(font && node, -1);
     if (!font->family) return 1;
-    auto add = [&](int name, const std::wstring& text) {
-        sDETreeRep* element = DECreateTreeRep(name, text.c_str());
-        return element && DEInsertTreeRepChild(node, element) >= 0;
-    };
-    if (!add(font_family, font->family) || !add(font_point, std::to_wstring(font->pointSize))) return -1;
+    if (!addElement(node, font_family, font->family)) return -1;
+    if (!addElement(node, font_point, std::to_wstring(font->pointSize))) return -1;
     if (!(font->style & 0xff)) return 1;
     std::wstring styles;
     if (DESerializeBitset(static_cast<unsigned char>(font->style), font_style_count, FontStyleBitNames,
                           DEOutStreamToString(styles)) < 0)
         return -1;
-    return add(font_style, styles) ? 1 : -1;
+    return addElement(node, font_style, styles) ? 1 : -1;
 }
 
 int parseFont(DEFontInfo* font, const sDETreeRep* element)

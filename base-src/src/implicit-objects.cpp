@@ -62,6 +62,23 @@ int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* 
     return result;
 }
 
+int createImplicitReal(sDEObject* object, DECreateImplicitObjects& request)
+{
+    if (!request.pickVector || request.index < 0 || request.index >= request.pickVector->count) return -1;
+    DEPickInfo& pick = request.pickVector->entries[request.index];
+    if (pick.type != DEPickFacet) return passOn;
+    const wchar_t* facet = DEGetString(pick.facet);
+    if (!facet) return 0;
+    sDEObject* relation = DECreateObject(real_facet_of_object, request.owner, nullptr);
+    sDEObject* number = DECreateObject(real, request.owner, nullptr);
+    if (relation && number) {
+        DESetAttribute(relation, in_object, 1, &object);
+        DESetAttribute(relation, out_real, 1, &number);
+        DEProcessMessage(relation, set_input_facet, const_cast<wchar_t*>(facet));
+    }
+    return operateAndCheckImplicit(number, relation, &pick);
+}
+
 int operateAndCheckImplicitPointSequence(int count, sDEObject** points, sDEObject* relation,
                                          DECreateImplicitObjects* request)
 {

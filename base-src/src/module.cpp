@@ -6,25 +6,34 @@ namespace {
 
 // Parents stand before their children.
 #define BASE_CLASSES(CLASS)                                                                                            \
+    CLASS(AnimationData)                                                                                               \
+    CLASS(Bitmap)                                                                                                      \
     CLASS(Bool)                                                                                                        \
     CLASS(Color)                                                                                                       \
+    CLASS(ExpressionInstance)                                                                                          \
+    CLASS(Expression)                                                                                                  \
     CLASS(Gobject)                                                                                                     \
     CLASS(If)                                                                                                          \
     CLASS(IntLt)                                                                                                       \
     CLASS(IntProduct)                                                                                                  \
     CLASS(IntSum)                                                                                                      \
     CLASS(Int)                                                                                                         \
+    CLASS(LabelRelation)                                                                                               \
+    CLASS(MacroInstance)                                                                                               \
+    CLASS(Macro)                                                                                                       \
+    CLASS(ObjectCopyOfObject)                                                                                          \
+    CLASS(RealFacetOfObject)                                                                                           \
     CLASS(Real)                                                                                                        \
     CLASS(Ref)                                                                                                         \
     CLASS(SeqElement)                                                                                                  \
     CLASS(Seq)                                                                                                         \
+    CLASS(Settings)                                                                                                    \
     CLASS(String)                                                                                                      \
-    CLASS(Layer)                                                                                                       \
-    CLASS(Gstyle)                                                                                                      \
-    CLASS(LabelRelation)                                                                                               \
+    CLASS(Text)                                                                                                        \
     CLASS(FreeLabel)                                                                                                   \
     CLASS(Glabel)                                                                                                      \
-    CLASS(Text)
+    CLASS(Layer)                                                                                                       \
+    CLASS(Gstyle)
 
 struct Name {
     int id;

@@ -1,5 +1,7 @@
 // Numbers, units and references to objects as people read them: in labels, equations and descriptions.
 
+#include "zyvde-class.h"
+
 #include "zyvde-base.h"
 
 #include <algorithm>
@@ -47,6 +49,16 @@ std::wstring numberText(double value, int decimals, std::chars_format form)
     char buffer[512];
     const auto [end, error] = std::to_chars(buffer, std::end(buffer), value, form, decimals);
     return error == std::errc() ? std::wstring(buffer, end) : std::wstring();
+}
+
+std::wstring exactNumberText(double value, int decimals, std::chars_format form)
+{
+    constexpr int enough = 20;
+    for (;; ++decimals) {
+        std::wstring text = numberText(value, decimals, form);
+        double read = 0;
+        if (decimals >= enough || (readText(text.c_str(), read) && read == value)) return text;
+    }
 }
 
 int gcd(int a, int b)
@@ -141,6 +153,15 @@ int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_
         appendInt(text, d);
     }
     return 1;
+}
+
+void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request)
+{
+    MKRealApproximation exact{};
+    if (request.approx && mk().MKGetRealApproximation(value, &exact) > 0 && exact.d != 0)
+        appendRationalMonomial(text, exact, 0, 0, false, true);
+    else
+        appendRealMonomial(text, value, request.precision, 0, 0, false, true, getDecimalSeparator(object));
 }
 
 int appendUnits(std::wstring& text, const MKUnits* units)

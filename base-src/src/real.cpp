@@ -5,8 +5,6 @@
 
 #include "zyvde-base.h"
 
-#include <algorithm>
-
 using namespace names;
 
 namespace de {
@@ -109,17 +107,11 @@ int showNumber(sDEObject* object, const Number& rep, const DETextFacetRequest& r
 {
     double number = 0;
     if (mk().MKGetRealDoubleValue(rep.value, &number) < 0) return 0;
-    MKRealApproximation exact{};
-    const bool isExact = request.approx && mk().MKGetRealApproximation(number, &exact) > 0 && exact.d != 0;
 
     std::wstring text = L"<zvsex>";
     const bool editable = askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
     if (editable) text += std::wstring(L"<zvanchor index=0 facet=") + request.facet + L" edit=1>";
-    if (isExact)
-        appendRationalMonomial(text, exact, 0, 0, false, true);
-    else
-        appendRealMonomial(text, number, std::min(15, request.precision), 0, 0, false, true,
-                           getDecimalSeparator(object));
+    appendNumber(text, object, number, request);
     if (editable) text += L"</zvanchor>";
     appendUnits(text, &rep.units);
     text += L"</zvsex>";

@@ -39,6 +39,10 @@ TEST_F(ValuesTest, KeepTheirValueEverywhere)
         {real, {{value, L"0.125"}, {time_dimension, L"-1"}, {length_dimension, L"2"}}},
         {real, {{value, L"90"}, {angle_dimension, L"1"}}},
         {real, {{value, L"infinite"}}},
+        {expression, {{value, L"2,5*cos(30°)"}}},
+        {animation_data, {{state, L"animated"}, {speed, L"0.1234567891"}, {speed_unit, L"rpm"}, {reverse, L"yes"}}},
+        {real_facet_of_object, {{names::facet, L"x"}}},
+        {settings, {{DEGetStringIndex(L"print_quality", 1), L"300 dpi"}}},
     };
     const GermanNumbers german;
     for (const Case& row : cases) {

@@ -1,0 +1,159 @@
+// expression: a formula that somebody typed. Its object is defined while the formula can be computed with.
+
+#include "zyvde-class.h"
+
+#include "zyvde-base.h"
+
+#include <cwchar>
+#include <unordered_map>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct Formula {
+    Expression expression;
+};
+
+// ---------------------------------------------------------------------------------------------- the formula
+
+int setFormula(sDEObject* object, Formula& rep, const wchar_t& text)
+{
+    const int answer = mk().MKInitializeExpression(rep.expression, &text);
+    setDefined(object, answer > 0);
+    notifyValueChanged(object);
+    return answer;
+}
+
+// What a file holds was defined once, so that it stays so even if it makes no sense.
+bool readFormula(sDEObject* object, Formula& rep, const wchar_t* text)
+{
+    const bool read = rep.expression.read(text ? text : L"");
+    setDefined(object, text && read);
+    notifyValueChanged(object);
+    return read;
+}
+
+int answerRealFacet(sDEObject* object, const Formula& rep, DERealFacetRequest& request)
+{
+    if (!request.facet || std::wstring_view(request.facet) != L"x") return 0;
+    const bool computed =
+        isDefined(object) && mk().MKEvaluateExpression(rep.expression, request.value, &request.units) == 1;
+    request.state = computed ? DERealFinite : DERealUndefined;
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- shown text
+
+// The formula with the numbers that are known in the places of their variables.
+std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacetRequest& request)
+{
+    std::unordered_map<std::wstring, std::wstring> values;
+    const Real number;
+    MKUnits units;
+    for (int i = 0; i < mk().MKGetNumberOfVariables(rep.expression); ++i) {
+        double value = 0;
+        std::wstring name, text;
+        if (mk().MKGetVariableName(rep.expression, i, MKOutStreamToString(name)) < 0 ||
+            mk().MKGetVariableValueI(rep.expression, i, number, &units) != 1 ||
+            mk().MKGetRealDoubleValue(number, &value) < 0)
+            continue;
+        appendNumber(text, object, value, request);
+        values[name] = value < 0 ? L"(" + text + L")" : text;
+    }
+
+    const std::wstring formula = rep.expression.text();
+    std::wstring text, word;
+    for (const wchar_t c : formula + L' ') {
+        if (c > L' ' && !std::wcschr(L"+-*/^()", c)) {
+            word += c;
+            continue;
+        }
+        const auto value = values.find(word);
+        text += value == values.end() ? word : value->second;
+        text += c;
+        word.clear();
+    }
+    text.pop_back();
+    return text;
+}
+
+std::wstring textOf(const Formula& rep, sDEObject* object, const DETextFacetRequest& request)
+{
+    const Real result;
+    MKUnits units{};
+    double value = 0;
+    if (mk().MKEvaluateExpression(rep.expression, result, &units) != 1 || mk().MKGetRealDoubleValue(result, &value) < 0)
+        return withValues(rep, object, request);
+    std::wstring text;
+    appendNumber(text, object, value, request);
+    appendUnits(text, &units);
+    return text;
+}
+
+int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& request)
+{
+    const bool editable = !DEGetControllingRelation(object) ||
+                          askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
+    std::wstring text;
+    if (isDefined(object))
+        htmlEncode(text, textOf(rep, object, request).c_str());
+    else if (editable) {
+        // Whatever was typed can be mended; an empty formula needs a place to type in.
+        htmlEncode(text, rep.expression.text().c_str());
+        if (text.empty()) text = L"&nbsp;";
+    } else {
+        appendStringValue(object, L"real_state_undefined_string", text);
+        return answerTextFacet(request, text.empty() ? L"undefined_expression" : text);
+    }
+    text = std::wstring(L"<zvsex><zvanchor index=0 facet=x") + (editable ? L" edit=1>" : L">") + text +
+           L"</zvanchor></zvsex>";
+    appendInputVarName(text, object);
+    return answerTextFacet(request, text);
+}
+
+int showFacet(sDEObject* object, const Formula& rep, DETextFacetRequest& request)
+{
+    if (!request.facet || !request.out) return -1;
+    const std::wstring_view facet = request.facet;
+    if (facet == L"type") return answerTypeFacet(object, request);
+    return facet == L"x" ? showValue(object, rep, request) : passOn;
+}
+
+// A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there.
+int setFacet(sDEObject* object, DESetTextFacetRequest& request)
+{
+    if (DEGetControllingRelation(object)) return askRelation(object, set_text_facet, &request);
+    if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
+    const Expression trial;
+    if (!request.value || mk().MKInitializeExpression(trial, request.value) != 1) return 0;
+    DEProcessMessage(object, set_expression, const_cast<wchar_t*>(request.value));
+    return 1;
+}
+
+const Class<Formula> expression_class{
+    .id = expression,
+    .stored = {{value,
+                [](sDEObject* object, const Formula& rep, std::wstring& text) {
+                    text = rep.expression.text();
+                    return isDefined(object);
+                },
+                readFormula}},
+    .messages = {{get_mk_handle, [](const Formula& rep, sMKExpression*& out) { out = rep.expression; }},
+                 {set_expression, setFormula},
+                 {get_real_facet, answerRealFacet},
+                 {get_text_facet, showFacet},
+                 {set_text_facet, setFacet},
+                 {create_implicit_objects, createImplicitReal}},
+};
+
+} // namespace
+
+int registerExpressionClass()
+{
+    return registerClass(expression_class);
+}
+
+} // namespace de
