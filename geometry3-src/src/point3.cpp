@@ -65,24 +65,6 @@ int constructFreeRelation(sDEObject* object, const Point& rep, sDEObject*& relat
     return relation ? DESetAttribute(relation, out_point, 1, &object) : -1;
 }
 
-// A number picked in the text of a point can be computed with.
-int createImplicitNumber(sDEObject* object, DECreateImplicitObjects& request)
-{
-    if (!request.pickVector || request.index < 0 || request.index >= request.pickVector->count) return -1;
-    DEPickInfo& pick = request.pickVector->entries[request.index];
-    if (pick.type != DEPickFacet) return passOn;
-    const wchar_t* facet = DEGetString(pick.facet);
-    if (!facet) return 0;
-    sDEObject* relation = DECreateObject(real_facet_of_object, request.owner, nullptr);
-    sDEObject* number = DECreateObject(real, request.owner, nullptr);
-    if (relation && number) {
-        DESetAttribute(relation, in_object, 1, &object);
-        DESetAttribute(relation, out_real, 1, &number);
-        DEProcessMessage(relation, set_input_facet, const_cast<wchar_t*>(facet));
-    }
-    return operateAndCheckImplicit(number, relation, &pick);
-}
-
 // ---------------------------------------------------------------------------------------------- measures
 
 int computeDistance(sDEObject* object, const DEComputeDistance3& request)
@@ -166,7 +148,7 @@ const Class<Point> point3_class{
                  {get_objects_on, passOn},
                  {construct_free_relation, constructFreeRelation},
                  {query_free_relation, 1},
-                 {create_implicit_objects, createImplicitNumber},
+                 {create_implicit_objects, createImplicitReal},
                  {apply_transfo3, applyTransfo<point3, Point>},
                  {apply_inversion3, applyInversion},
                  {query_inversion3_target, point3},
