@@ -3,8 +3,11 @@
 #include "text.h"
 #include "tree.h"
 
+#include <charconv>
 #include <cstdio>
-#include <vector>
+#include <cstring>
+#include <optional>
+#include <strings.h>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/URLInputSource.hpp>
 #include <xercesc/sax/Locator.hpp>
@@ -14,6 +17,7 @@
 #include <xercesc/sax2/XMLReaderFactory.hpp>
 #include <xercesc/util/BinInputStream.hpp>
 #include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/util/TransService.hpp>
 #include <xercesc/util/XMLUni.hpp>
 #include <xercesc/util/XMLURL.hpp>
 
@@ -193,7 +197,7 @@ class TreeBuilder : public xercesc::DefaultHandler {
     const xercesc::Locator* locator_ = nullptr;
 };
 
-// Opens files itself, since the parser translates their names to the character set of the locale.
+// Files are opened here, since the parser translates their names to the character set of the locale.
 class FileStream : public xercesc::BinInputStream {
   public:
     explicit FileStream(std::FILE* file) : file_(file) {}
@@ -214,7 +218,7 @@ class FileStream : public xercesc::BinInputStream {
 
 class FileSource : public xercesc::InputSource {
   public:
-    explicit FileSource(const wchar_t* path) : InputSource(toUTF16(path).c_str()), path_(de::toUTF8(path)) {}
+    FileSource(std::string path, const XMLCh* nameInMessages) : InputSource(nameInMessages), path_(std::move(path)) {}
     xercesc::BinInputStream* makeStream() const override
     {
         std::FILE* file = std::fopen(path_.c_str(), "rb");
@@ -224,6 +228,31 @@ class FileSource : public xercesc::InputSource {
   private:
     std::string path_;
 };
+
+// The path that the URL of a local file stands for; nothing for any other URL.
+std::optional<std::string> localPath(std::string_view url)
+{
+    constexpr std::string_view scheme = "file:";
+    if (strncasecmp(url.data(), scheme.data(), scheme.size()) != 0) return {};
+    url = url.substr(scheme.size(), url.find_first_of("?#") - scheme.size());
+    for (const std::string_view host : {"//localhost/", "///"})
+        if (url.starts_with(host)) url.remove_prefix(host.size() - 1);
+    if (url.starts_with("//")) return {};
+
+    std::string path;
+    for (size_t i = 0; i < url.size(); ++i) {
+        if (url[i] != '%') {
+            path += url[i];
+            continue;
+        }
+        unsigned char byte = 0;
+        const char* digits = url.data() + i + 1;
+        if (i + 2 >= url.size() || std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2) return {};
+        path += static_cast<char>(byte);
+        i += 2;
+    }
+    return path;
+}
 
 std::unique_ptr<xercesc::SAX2XMLReader> initializeParser(TreeBuilder& builder, zyvErrorHandler& handler,
                                                          xercesc::SecurityManager& limits)
@@ -270,12 +299,17 @@ template <class MakeSource> sDETreeRep* parseTreeRep(MakeSource makeSource)
 sDETreeRep* DEParseTreeRepFromLocalFile(const wchar_t* path)
 {
     DE_REQUIRE(path, nullptr);
-    return parseTreeRep([&] { return FileSource(path); });
+    return parseTreeRep([&] { return FileSource(de::toUTF8(path), toUTF16(path).c_str()); });
 }
 
 sDETreeRep* DEParseTreeRepFromURL(const char* url)
 {
     DE_REQUIRE(url, nullptr);
+    if (const auto path = localPath(url))
+        return parseTreeRep([&] {
+            const auto bytes = reinterpret_cast<const XMLByte*>(url);
+            return FileSource(*path, xercesc::TranscodeFromStr(bytes, std::strlen(url), "UTF-8").str());
+        });
     return parseTreeRep([&] { return xercesc::URLInputSource(xercesc::XMLURL(url)); });
 }
 

@@ -179,10 +179,13 @@ TEST_F(XmlTest, FindsFilesWithAccentsInEveryLocale)
     EXPECT_TRUE(fs::exists(folder_ / "H\xc3\xb6he \xe4\xb8\x89\xe8\xa7\x92 \xf0\x9f\x98\x80.xml"));
     EXPECT_TRUE(Tree(DEParseTreeRepFromLocalFile(file.c_str())));
 
-    const std::string plain = "file://" + (folder_ / "plain.xml").string();
-    ASSERT_EQ(DESerializeTreeRepToLocalFile(tree.get(), path(L"plain.xml").c_str()), 1);
-    EXPECT_TRUE(Tree(DEParseTreeRepFromURL(plain.c_str())));
+    ASSERT_EQ(DESerializeTreeRepToLocalFile(tree.get(), path(L"H\u00f6he 1%.xml").c_str()), 1);
+    for (const char* url : {"file://", "FILE://localhost", "file:"})
+        for (const char* name : {"/H%C3%b6he%201%25.xml", "/H\xc3\xb6he 1%25.xml?query"})
+            EXPECT_TRUE(Tree(DEParseTreeRepFromURL((url + folder_.string() + name).c_str()))) << url << name;
     EXPECT_EQ(messages(), L"");
+    EXPECT_FALSE(Tree(DEParseTreeRepFromURL(("file://" + folder_.string() + "/H%C3%b6he 1%.xml").c_str())));
+    EXPECT_NE(messages(), L"");
     EXPECT_FALSE(Tree(DEParseTreeRepFromURL("nonsense:/\\")));
     EXPECT_FALSE(Tree(DEParseTreeRepFromLocalFile(path(L"missing.xml").c_str())));
     EXPECT_FALSE(Tree(DEParseTreeRepFromLocalFile(folder_.wstring().c_str())));
