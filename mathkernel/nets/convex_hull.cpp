@@ -51,7 +51,7 @@ class ConvexHull {
 
     Vec3 backOfPolygon() const;
     void growPolygon(int point);
-    void leavePlane(int point, const std::vector<int>& later);
+    void leavePlane(int point);
     bool insert(int point, int seen); // false when the point was left out
     std::vector<int> horizonOf(int point, int seen, std::vector<int>& removed, bool& inPlane);
     void wait(int point, int firstFace);
@@ -132,7 +132,7 @@ void ConvexHull::growPolygon(int point)
 // ---- in space
 
 // The first point off the plane: the polygon becomes two faces back to back, of which the point sees one.
-void ConvexHull::leavePlane(int point, const std::vector<int>& later)
+void ConvexHull::leavePlane(int point)
 {
     const int n = int(polygon_.size());
     const Vec3 back = backOfPolygon();
@@ -144,7 +144,7 @@ void ConvexHull::leavePlane(int point, const std::vector<int>& later)
     }
     const int seen = signOf(faces_[0], point) > 0 ? 0 : 1;
     // Points that don't see the face that stays are passed on to the new ones.
-    for (int i : later) {
+    for (int i = point + 1; i < int(points_.size()); i++) {
         seen_[i] = signOf(faces_[1 - seen], i) > 0 ? 1 - seen : seen;
         faces_[seen_[i]].waiting.push_back(i);
     }
@@ -275,7 +275,7 @@ bool ConvexHull::build()
     const int n = int(points_.size());
     // A and B are the farthest points of a line from the first point on, C is the first one beside it.
     int a = 0, b = -1, c = -1, next = 1;
-    std::vector<int> behind; // points of the line on the far side of A
+    std::vector<int> passed; // other points of the line
     for (; next < n && c < 0; next++) {
         const Vec3 way = points_[next] - points_[a];
         if (isZero(length(way))) continue;
@@ -291,26 +291,33 @@ bool ConvexHull::build()
         }
         int other = next;
         if (dot(way, way) > dot(line, line)) std::swap(b, other);
-        behind.push_back(other);
+        passed.push_back(other);
     }
     if (c < 0) return false;
-    std::erase_if(behind, [&](int i) { return dot(points_[i] - points_[a], points_[b] - points_[a]) >= 0; });
 
-    polygon_ = {a, b, c};
-    seen_.assign(n, -1);
-    for (int i : behind) growPolygon(i);
-    for (int i = next; i < n; i++) {
+    // Points of the line on the far side of A come last: most of them lie inside by then, and change no numbers.
+    std::vector<Vec3> order{points_[a], points_[b], points_[c]};
+    order.insert(order.end(), points_.begin() + next, points_.end());
+    const int firstPassed = int(order.size());
+    for (int i : passed)
+        if (dot(points_[i] - points_[a], points_[b] - points_[a]) < 0) order.push_back(points_[i]);
+    points_ = std::move(order);
+
+    const int count = int(points_.size());
+    polygon_ = {0, 1, 2};
+    seen_.assign(count, -1);
+    for (int i = 3; i < count; i++) {
         if (!isFlat()) {
             if (seen_[i] >= 0) insert(i, seen_[i]);
             continue;
         }
-        if (isZero(dot(backOfPolygon(), points_[i] - points_[polygon_[0]]))) {
-            growPolygon(i);
+        if (!isZero(dot(backOfPolygon(), points_[i] - points_[polygon_[0]]))) {
+            leavePlane(i);
             continue;
         }
-        std::vector<int> later(n - i - 1);
-        std::iota(later.begin(), later.end(), i + 1);
-        leavePlane(i, later);
+        const std::vector<int> before = polygon_;
+        growPolygon(i);
+        if (i >= firstPassed && std::ranges::is_permutation(before, polygon_)) polygon_ = before;
     }
     return true;
 }
