@@ -372,6 +372,7 @@ int MKGetConvexHullByNPoints3(int n, sMKPoint3** points, sMKNet3* net)
 
 int MKGetTetrahedronByFourPoints3(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, sMKNet3* net)
 {
+    if (!a || !b || !c || !d) return -1;
     sMKPoint3* points[] = {a, b, c, d};
     return mk::Nets::convexHull(4, points, net);
 }

@@ -33,7 +33,9 @@ class Cut {
     void removeFarSide();
 
   private:
-    int side(int f, int vertex) const { return sign(heights_[f][vertex]); }
+    // A corner so near to the plane that nobody sees the way counts as on it: cutting off less would leave edges that
+    // are too short to be told from nothing, and the parts would not close.
+    int side(int f, int vertex) const { return sign(heights_[f][vertex], Epsilon * 3 / 4); }
     int endOf(EdgeRef edge) const { return net_.at(net_.next(edge)).start; }
 
     // The place where the way between two corners of a face meets the plane.

@@ -32,6 +32,59 @@ class Points {
 
 class SolidTest : public KernelTest {
   protected:
+    // A figure turned and moved out of the coordinate planes, where rounding can't hide.
+    static Vec3 tilted(double x, double y, double z)
+    {
+        return {1 + (2 * x - y + 2 * z) / 3, -2 + (2 * x + 2 * y - z) / 3, 5 + (2 * y + 2 * z - x) / 3};
+    }
+    static Owned<sMKPoint3> pointAt(const Vec3& p, double w = 1)
+    {
+        auto point = MK_NEW(Point3);
+        const double x[] = {p[0], p[1], p[2], w};
+        MKSetPointDoubleCoordinates3(x, point);
+        return point;
+    }
+    static Owned<sMKVector3> vectorOf(const Vec3& v)
+    {
+        auto vector = MK_NEW(Vector3);
+        MKSetVectorDoubleCoordinates3(v.v, vector);
+        return vector;
+    }
+    static Owned<sMKReal> real(double value)
+    {
+        auto real = MK_NEW(Real);
+        MKSetRealDoubleValue(value, real);
+        return real;
+    }
+    static Owned<sMKNet3> boxOf(const Vec3& a, const Vec3& b)
+    {
+        auto net = MK_NEW(Net3);
+        EXPECT_GT(MKGetXYZBoxByTwoPoints3(pointAt(a), pointAt(b), net), 0);
+        return net;
+    }
+    static Owned<sMKNet3> hullOf(const std::vector<Vec3>& places)
+    {
+        auto net = MK_NEW(Net3);
+        Points points(places);
+        EXPECT_GT(MKGetConvexHullByNPoints3(points.size(), points, net), 0);
+        return net;
+    }
+    static Owned<sMKNet3> copyOf(sMKNet3* source)
+    {
+        auto net = MK_NEW(Net3);
+        EXPECT_EQ(MKCopyNet3(source, net), 0);
+        return net;
+    }
+    // The solid as in a mirror.
+    static Owned<sMKNet3> mirrored(sMKNet3* source)
+    {
+        auto transfo = MK_NEW(Transfo3);
+        auto net = MK_NEW(Net3);
+        MKGetPointReflectionByCenter3(pointAt({1, 2, 3}), transfo);
+        EXPECT_EQ(MKGetNetImage3(transfo, source, net), 1);
+        return net;
+    }
+
     static const Net& look(sMKNet3* net) { return *mk::mk_ccast<Net>(net); }
 
     static double number(int (*get)(sMKNet3*, int, sMKReal*), sMKNet3* net, int method = 0)
@@ -45,7 +98,8 @@ class SolidTest : public KernelTest {
     static double volumeOf(sMKNet3* net, int method = 0) { return number(MKGetVolumeOfPolynet3, net, method); }
     static double areaOf(sMKNet3* net) { return number(MKGetAreaOfPolynet3, net); }
 
-    // All edges are glued, and glued ones meet crosswise at the angle that they carry; all faces are flat.
+    // All edges are glued, and glued ones meet crosswise at the angle that they carry. All faces are flat, and their
+    // borders run counter-clockwise in their own planes.
     static void expectClosed(sMKNet3* handle)
     {
         const Net& net = look(handle);
@@ -54,6 +108,12 @@ class SolidTest : public KernelTest {
             const auto& face = net.faces[f];
             for (const auto& vertex : face.vertices)
                 EXPECT_NEAR(dot(vertex.world - face.vertices[0].world, face.mapping.rotation[2]), 0, 1e-9);
+            double area = 0;
+            for (const auto& edge : face.edges) {
+                const mk::Vec2 &p = face.start(edge).local, &q = face.end(edge).local;
+                area += p[0] * q[1] - p[1] * q[0];
+            }
+            EXPECT_GT(area, -1e-12);
             for (int e = 0; e < face.edgeCount(); e++) {
                 const EdgeRef edge{f, e}, twin = net.at(edge).twin;
                 ASSERT_TRUE(twin) << "face " << f << " edge " << e;

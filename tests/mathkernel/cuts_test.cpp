@@ -1,0 +1,159 @@
+// Solids cut by planes: what stays is a closed solid again, and both parts together make the whole.
+#include "solids.h"
+#include <random>
+
+class CutsTest : public SolidTest {
+  protected:
+    std::mt19937 random{5};
+    std::normal_distribution<double> normal;
+    Vec3 any() { return {normal(random), normal(random), normal(random)}; }
+
+    // The part of a solid on the side of a point; 0 when nothing is left.
+    static int cut(sMKNet3* net, const Vec3& normal, double height, const Vec3& side)
+    {
+        auto plane = MK_NEW(Plane3);
+        const double h[] = {normal[0], normal[1], normal[2], -height};
+        EXPECT_EQ(MKSetPlaneDoubleCoordinates3(h, plane), 0);
+        return MKIntersectNetWithHalfSpace3(net, plane, pointAt(side));
+    }
+
+    // Cuts a solid on both sides of a plane and compares the parts with the whole. Answers the parts' volumes.
+    static mk::Vec2 expectParts(sMKNet3* solid, const Vec3& normal, double height, double tolerance = 1e-9)
+    {
+        mk::Vec2 volumes{};
+        double area = 0, section = 0;
+        const double size = dot(normal, normal);
+        for (int i = 0; i < 2; i++) {
+            auto part = copyOf(solid);
+            if (!cut(part, normal, height, (height / size + (i ? 1 : -1)) * normal)) continue;
+            expectClosed(part);
+            EXPECT_EQ(eulerNumber(part), 2);
+            volumes[i] = volumeOf(part);
+            area += areaOf(part);
+            const int base = MKGetNetReferenceFace3(part);
+            const auto& face = look(part).faces[base];
+            const bool divided = std::fabs(dot(face.vertices[0].world, normal) - height) < 1e-7 &&
+                                 length(cross(face.mapping.rotation[2], normal)) < 1e-6 * length(normal);
+            if (divided) section += face.area();
+        }
+        EXPECT_NEAR(volumes[0] + volumes[1], volumeOf(solid, 1), tolerance);
+        if (volumes[0] > 1e-6 && volumes[1] > 1e-6) {
+            EXPECT_NEAR(area - section, areaOf(solid), 100 * tolerance);
+        }
+        return volumes;
+    }
+};
+
+TEST_F(CutsTest, PartsMakeTheWhole)
+{
+    for (int round = 0; round < 300; round++) {
+        SCOPED_TRACE(round);
+        std::vector<Vec3> points;
+        for (int i = 0; i < 4 + round % 30; i++) points.push_back(any());
+        const auto hull = hullOf(points);
+        const Vec3 normal = any();
+        expectParts(hull, normal, normal[0]);
+        expectParts(mirrored(hull), normal, normal[0]);
+    }
+}
+
+// Planes through corners, along edges and faces, and planes that only touch the solid.
+TEST_F(CutsTest, PlanesThroughCorners)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    for (int i = 1; i < 7 * 7 * 7; i++) {
+        const Vec3 normal{i % 7 - 3.0, i / 7 % 7 - 3.0, i / 49 - 3.0};
+        if (length(normal) == 0) continue;
+        for (double height = -12; height <= 12; height += 1) {
+            SCOPED_TRACE(testing::Message() << normal[0] << ' ' << normal[1] << ' ' << normal[2] << " = " << height);
+            const mk::Vec2 volumes = expectParts(cube, normal, height);
+            // Cut again along the middle, which needs a closed solid.
+            auto part = copyOf(cube);
+            if (volumes[0] < 0.1 || !cut(part, normal, height, (height / dot(normal, normal) - 1) * normal)) continue;
+            expectParts(part, {1, 0, 0}, 1);
+        }
+    }
+}
+
+TEST_F(CutsTest, ManyCutsInTurn)
+{
+    for (int round = 0; round < 20; round++) {
+        auto solid = boxOf({-2, -2, -2}, {2, 2, 2});
+        double volume = 64;
+        for (int i = 0; i < 40; i++) {
+            Vec3 normal = any();
+            mk::normalize(3, normal.v);
+            ASSERT_EQ(cut(solid, normal, 1, {0, 0, 0}), 1);
+            expectClosed(solid);
+            EXPECT_LE(volumeOf(solid), volume + 1e-12);
+            volume = volumeOf(solid);
+        }
+        EXPECT_EQ(eulerNumber(solid), 2);
+        EXPECT_GT(volume, 4 * mk::PI / 3);
+        EXPECT_LT(volume, 6);
+    }
+}
+
+// Beside a corner by less than what anybody can see, and more than what counts as nothing.
+TEST_F(CutsTest, PlanesJustBesideCorners)
+{
+    for (int round = 0; round < 2000; round++) {
+        SCOPED_TRACE(round);
+        std::vector<Vec3> points;
+        for (int i = 0; i < 8; i++) points.push_back(any());
+        const auto hull = hullOf(points);
+        const auto& faces = look(hull).faces;
+        const auto corner = [&] { return faces[random() % faces.size()].vertices[random() % 3].world; };
+        const Vec3 a = corner(), b = corner(), c = corner();
+        Vec3 normal = round % 2 ? cross(b - a, c - a) : any();
+        if (!mk::normalize(3, normal.v)) continue;
+        expectParts(hull, normal, dot(normal, a) + std::pow(10.0, -8 - round % 6), 1e-6);
+    }
+}
+
+TEST_F(CutsTest, PlanesThroughCornersFarOut)
+{
+    for (int round = 0; round < 1000; round++) {
+        SCOPED_TRACE(round);
+        std::vector<Vec3> points;
+        const Vec3 origin = 1000.0 * any();
+        for (int i = 0; i < 10; i++) points.push_back(origin + any());
+        const auto hull = hullOf(points);
+        auto plane = MK_NEW(Plane3);
+        const auto& faces = look(hull).faces;
+        const auto corner = [&] { return faces[random() % faces.size()].vertices[random() % 3].world; };
+        const Vec3 a = corner(), b = corner(), c = corner(), normal = cross(b - a, c - a);
+        if (length(normal) < 0.1) continue;
+        ASSERT_EQ(MKGetPlaneByThreePoints3(pointAt(a), pointAt(b), pointAt(c), plane), 1);
+        double sum = 0;
+        for (double side : {1.0, -1.0}) {
+            auto part = copyOf(hull);
+            if (!MKIntersectNetWithHalfSpace3(part, plane, pointAt(a + side * normal))) continue;
+            EXPECT_TRUE(look(part).isClosed());
+            sum += volumeOf(part);
+        }
+        EXPECT_NEAR(sum, volumeOf(hull), 1e-6);
+    }
+}
+
+TEST_F(CutsTest, NothingToCut)
+{
+    auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    EXPECT_EQ(cut(cube, {0, 0, 1}, 1, {5, 5, 1}), 0); // the point lies in the plane
+    EXPECT_EQ(volumeOf(cube), 8);
+    EXPECT_EQ(cut(cube, {0, 0, 1}, 3, {0, 0, 0}), 1);
+    EXPECT_EQ(MKGetNetNFaces(cube), 6);
+    EXPECT_EQ(volumeOf(cube), 8);
+
+    auto context = MK_NEW(NetFoldingContext3);
+    auto open = copyOf(cube);
+    MKGetNetFoldingContextFromFace3(open, -1, 1, context);
+    ASSERT_GT(MKOperateNetFoldingContext3(context, open), 0);
+    EXPECT_EQ(cut(open, {1, 0, 0}, 1, {0, 0, 0}), 0);
+    EXPECT_EQ(MKGetNetNFaces(open), 6);
+
+    EXPECT_EQ(cut(cube, {0, 0, 1}, 3, {0, 0, 5}), 0);
+    EXPECT_EQ(MKGetNetNFaces(cube), 0);
+    EXPECT_EQ(MKGetNetReferenceFace3(cube), -1);
+    EXPECT_EQ(MKIntersectNetWithHalfSpace3(cube, nullptr, nullptr), -1);
+}

@@ -1,0 +1,283 @@
+// How people see and point at nets: picking with a ray, grabbing hinges, and drawing.
+#include "solids.h"
+#include <algorithm>
+#include <random>
+
+class NetViewsTest : public SolidTest {
+  protected:
+    std::mt19937 random{3};
+    std::normal_distribution<double> normal;
+    Vec3 any() { return {normal(random), normal(random), normal(random)}; }
+    static Vec3 unit(Vec3 v)
+    {
+        mk::normalize(3, v.v);
+        return v;
+    }
+
+    struct Ray {
+        Vec3 origin, direction;
+        sMKPickingRay ray{};
+        Ray(const Vec3& from, const Vec3& to, double distance = 0.3, double depth = 1000)
+            : origin(from), direction(unit(to - from)), ray{origin.v, direction.v, distance, depth}
+        {
+        }
+        Ray(const Ray&) = delete;
+        operator sMKPickingRay*() { return &ray; }
+        Vec3 hit() const { return origin + ray.depth * direction; }
+    };
+
+    Owned<sMKNet3> anyHull(int n)
+    {
+        std::vector<Vec3> points;
+        for (int i = 0; i < n; i++) points.push_back(any());
+        return hullOf(points);
+    }
+};
+
+TEST_F(NetViewsTest, PicksWhatTheRayMeetsFirst)
+{
+    for (int round = 0; round < 400; round++) {
+        const auto hull = anyHull(15), flipped = mirrored(hull);
+        sMKNet3* const solid = round % 2 ? hull : flipped;
+        const Net& net = look(solid);
+        const Vec3 eye = 30.0 * unit(any());
+        sMKNetElement element;
+
+        // A place inside a face that looks at the eye.
+        const int f = int(random() % net.faces.size());
+        const auto& face = net.faces[f];
+        const Vec3 &a = face.vertices[0].world, &b = face.vertices[1].world, &c = face.vertices[2].world;
+        const Vec3 target = 0.5 * a + 0.3 * b + 0.2 * c;
+        int in = 0; // a convex solid lies behind all faces that the eye sees
+        for (const auto& other : net.faces)
+            for (const auto& vertex : other.vertices)
+                if (dot(vertex.world - a, face.mapping.rotation[2]) * dot(eye - a, face.mapping.rotation[2]) > 1e-9)
+                    in++;
+        Ray near(eye, target);
+        ASSERT_EQ(MKPickNetElement3(solid, 3, near, &element), 1);
+        EXPECT_EQ(element.face == f, in == 0);
+        EXPECT_EQ(element.element, -1);
+        EXPECT_EQ(near.ray.distance, 0);
+        Ray far(eye, target, 0.3, -1000);
+        ASSERT_EQ(MKPickNetElement3(solid, 4, far, &element), 1);
+        EXPECT_EQ(element.face == f, in != 0);
+        if (in) continue;
+        EXPECT_LT(length(near.hit() - target), 1e-9);
+
+        // Its corners, also when the ray passes a little beside them.
+        Ray corner(eye, a + 0.01 * unit(any()), 0.05);
+        ASSERT_EQ(MKPickNetElement3(solid, 1, corner, &element), 1);
+        EXPECT_LT(length(net.faces[element.face].vertices[element.element].world - a), 0.2);
+        EXPECT_LE(element.face, f);
+    }
+}
+
+// An edge that is pointed at exactly must not lose to one whose plane the ray crosses earlier.
+TEST_F(NetViewsTest, PicksEdges)
+{
+    int wrong = 0, picked = 0;
+    for (int round = 0; round < 2000; round++) {
+        const auto hull = anyHull(15);
+        const Net& net = look(hull);
+        const Vec3 eye = 30.0 * unit(any());
+        const EdgeRef edge{int(random() % net.faces.size()), int(random() % 3)};
+        const auto faces = [&](int f) { // towards the eye?
+            const Vec3 way = eye - net.faces[f].vertices[0].world;
+            return dot(way, net.faces[f].mapping.rotation[2]) *
+                       dot(-net.faces[f].vertices[0].world, net.faces[f].mapping.rotation[2]) <
+                   0;
+        };
+        if (!faces(edge.face)) continue;
+        Ray ray(eye, 0.4 * net.start(edge).world + 0.6 * net.end(edge).world);
+        sMKNetElement element;
+        ASSERT_EQ(MKPickNetElement3(hull, 2, ray, &element), 1);
+        const EdgeRef found{element.face, element.element};
+        picked++;
+        wrong += found != edge && found != net.at(edge).twin;
+    }
+    EXPECT_GT(picked, 500);
+    EXPECT_LT(wrong, picked / 50);
+}
+
+TEST_F(NetViewsTest, PicksInOneFace)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    const int base = MKGetNetReferenceFace3(cube);
+    const auto pick = [&](int kind, int face, const Vec3& target, double distance = 0.3) {
+        Ray ray({1, 1, -9}, target, distance);
+        sMKNetElement element{face, 77};
+        const int found = MKPickNetFaceElement3(cube, kind, ray, &element);
+        EXPECT_EQ(found, element.element >= 0);
+        return element;
+    };
+    // A corner goes by the first face that has it.
+    const sMKNetElement corner = pick(1, -1, {1.9, 0.1, 0});
+    ASSERT_GE(corner.element, 0);
+    EXPECT_LT(length(look(cube).faces[corner.face].vertices[corner.element].world - Vec3{2, 0, 0}), 1e-12);
+    // The nearest edge counts however far it is.
+    const sMKNetElement edge = pick(2, base, {1.2, 1, 0}, 0.01);
+    ASSERT_GE(edge.element, 0);
+    EXPECT_EQ(edge.face, base);
+    const EdgeRef found{edge.face, edge.element};
+    EXPECT_EQ(look(cube).start(found).world[0] + look(cube).end(found).world[0], 4);
+
+    // The reference face is named also when nothing is found.
+    const sMKNetElement nothing = pick(1, -1, {1, 1, 0});
+    EXPECT_EQ(nothing.face, base);
+    EXPECT_EQ(nothing.element, -1);
+    EXPECT_EQ(pick(3, -1, {1, 1, 0}).element, -1);
+    EXPECT_EQ(pick(1, 6, {1.9, 0.1, 0}).element, -1);
+}
+
+TEST_F(NetViewsTest, NothingToPick)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    sMKNetElement element{5, 5};
+    sMKNetFoldingEdge hinge{};
+    for (int kind = 0; kind < 6; kind++)
+        for (const Vec3& target : {Vec3{-9, 9, -9}, Vec3{9, 9, 9}}) { // behind the eye, and far beside it
+            Ray ray({-9, 9, 2.5}, target, 0.3, 50);
+            EXPECT_EQ(MKPickNetElement3(cube, kind, ray, &element), 0) << kind;
+            EXPECT_EQ(element.face, -1);
+            EXPECT_EQ(element.element, -1);
+            EXPECT_EQ(ray.ray.depth, 50);
+            EXPECT_EQ(MKPickNetFoldingEdge3(cube, ray, &hinge), 0);
+            EXPECT_EQ(hinge.twinEdge, -1);
+        }
+    EXPECT_EQ(MKPickNetElement3(nullptr, 1, nullptr, nullptr), -1);
+    Ray ray({1, 1, -9}, {1, 1, 0});
+    EXPECT_EQ(MKPickNetElement3(nullptr, 3, ray, &element), -1);
+}
+
+// The picked hinge tells where the grabbed place of the face lies, and a new angle takes it there.
+TEST_F(NetViewsTest, HingesFollowTheHand)
+{
+    auto context = MK_NEW(NetFoldingContext3);
+    int grabbed = 0;
+    for (int round = 0; round < 300; round++) {
+        SCOPED_TRACE(round);
+        const auto hull = anyHull(8), flipped = mirrored(hull);
+        sMKNet3* const solid = round % 2 ? hull : flipped;
+        MKGetNetFoldingContextFromFace3(solid, -1, 0.3 * (round % 3), context);
+        auto net = copyOf(solid);
+        ASSERT_GT(MKOperateNetFoldingContext3(context, net), 0);
+
+        const int f = int(random() % look(net).faces.size());
+        const auto& face = look(net).faces[f];
+        const Vec3 target = 0.5 * face.vertices[0].world + 0.3 * face.vertices[1].world + 0.2 * face.vertices[2].world;
+        Ray ray(target + 0.001 * any(), target);
+        sMKNetFoldingEdge hinge{};
+        ASSERT_EQ(MKPickNetFoldingEdge3(net, ray, &hinge), 1);
+        ASSERT_EQ(hinge.face, f);
+        EXPECT_EQ(look(net).at(EdgeRef{f, hinge.edge}).twin, (EdgeRef{hinge.twinFace, hinge.twinEdge}));
+
+        // The frame about the hinge in which angles are measured.
+        const Vec3 a = mk::xyz(hinge.start), b = mk::xyz(hinge.end), d = unit(mk::xyz(hinge.normal));
+        const Vec3 foot = (1 - hinge.position) * a + hinge.position * b, n = unit(cross(b - a, d));
+        const auto at = [&](double angle) {
+            return foot + hinge.distance * (std::cos(angle) * n - std::sin(angle) * d);
+        };
+        if (f == MKGetNetReferenceFace3(net)) continue;
+        grabbed++;
+        EXPECT_LT(length(at(hinge.angle) - target), 1e-9);
+        hinge.angle = 1 + 0.01 * round;
+        const Vec3 expected = at(hinge.angle);
+        EXPECT_EQ(MKUpdateNetFoldingContextEdge3(solid, &hinge, context), 1);
+        auto turned = copyOf(solid);
+        ASSERT_GT(MKOperateNetFoldingContext3(context, turned), 0);
+        const auto& moved = look(turned).faces[f];
+        const Vec3 found =
+            0.5 * moved.vertices[0].world + 0.3 * moved.vertices[1].world + 0.2 * moved.vertices[2].world;
+        EXPECT_LT(length(found - expected), 1e-9);
+    }
+    EXPECT_GT(grabbed, 200);
+}
+
+// ---- drawing
+
+class Recorder {
+  public:
+    struct Primitive {
+        int kind, id;
+        std::vector<int> flags;
+        std::vector<Vec3> points;
+        std::vector<mk::Vec2> tex;
+    };
+    std::vector<Primitive> primitives;
+
+    int draw(sMKNet3* net, int flags)
+    {
+        const MKGraphicDevice device{{}, flags, receive, this};
+        const int answer = MKDiscretizeGraphicNet3(net, &device);
+        EXPECT_FALSE(open_);
+        return answer;
+    }
+    size_t vertices(int kind) const
+    {
+        size_t count = 0;
+        for (const auto& primitive : primitives)
+            if (primitive.kind == kind) count += primitive.points.size();
+        return count;
+    }
+
+  private:
+    static void receive(void* user, const MKGraphicDeviceData* data)
+    {
+        auto& self = *static_cast<Recorder*>(user);
+        EXPECT_EQ(data->command == MK_BEGIN_PRIMITIVE, !self.open_);
+        self.open_ = data->command != MK_END_PRIMITIVE;
+        if (data->command == MK_BEGIN_PRIMITIVE) self.primitives.push_back({data->kind, data->id, {}, {}, {}});
+        if (data->command != MK_VERTEX) return;
+        auto& primitive = self.primitives.back();
+        primitive.flags.push_back(data->kind);
+        primitive.points.push_back(mk::xyz(data->point));
+        EXPECT_EQ(data->point[3], 1);
+        if (data->tex) primitive.tex.push_back({data->tex[0], data->tex[1]});
+    }
+    bool open_ = false;
+};
+
+TEST_F(NetViewsTest, DrawsSharedEdgesAndCornersOnce)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    Recorder all, surfaces;
+    ASSERT_EQ(all.draw(cube, 7), 0);
+    ASSERT_EQ(all.primitives.size(), 18u);
+    for (int i = 0; i < 18; i++) EXPECT_EQ(all.primitives[i].kind, 3 - i % 3);
+    EXPECT_EQ(all.vertices(3), 36u);
+    EXPECT_EQ(all.vertices(2), 24u);
+    EXPECT_EQ(all.vertices(1), 8u);
+    for (const auto& primitive : all.primitives) {
+        EXPECT_EQ(std::ranges::count(primitive.flags, 0), std::ssize(primitive.flags));
+        for (size_t i = 0; i < primitive.points.size() && primitive.kind == 2; i++)
+            EXPECT_EQ(primitive.tex[i][0], i % 2 ? 2 : 0);
+        // A picture lies on a face along the axes that it spans: x y, y z or z x.
+        for (size_t i = 0; i < primitive.points.size() && primitive.kind == 3; i++) {
+            const auto& p = primitive.points;
+            const int axis = p[0][0] == p[1][0] && p[1][0] == p[2][0]   ? 0
+                             : p[0][1] == p[1][1] && p[1][1] == p[2][1] ? 1
+                                                                        : 2;
+            EXPECT_EQ(primitive.tex[i][0], p[i][(axis + 1) % 3]);
+            EXPECT_EQ(primitive.tex[i][1], p[i][(axis + 2) % 3]);
+        }
+    }
+    ASSERT_EQ(surfaces.draw(cube, 4), 0);
+    EXPECT_EQ(surfaces.primitives.size(), 6u);
+
+    // Unfolded, a cube has 14 edges around it and 5 hinges.
+    auto context = MK_NEW(NetFoldingContext3);
+    auto flat = copyOf(cube);
+    MKGetNetFoldingContextFromFace3(flat, -1, 1, context);
+    ASSERT_GT(MKOperateNetFoldingContext3(context, flat), 0);
+    Recorder open;
+    open.draw(flat, 3);
+    long border = 0;
+    for (const auto& primitive : open.primitives) border += std::ranges::count(primitive.flags, 8);
+    EXPECT_EQ(border, 2 * 14);
+    EXPECT_EQ(open.vertices(2), 2u * 19);
+    EXPECT_EQ(open.vertices(1), 14u);
+
+    EXPECT_EQ(MKDiscretizeGraphicNet3(cube, nullptr), -1);
+    Recorder none;
+    EXPECT_EQ(none.draw(nullptr, 7), -1);
+}
