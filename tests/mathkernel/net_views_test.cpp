@@ -1,4 +1,5 @@
 // How people see and point at nets: picking with a ray, grabbing hinges, and drawing.
+#include "recorder.h"
 #include "solids.h"
 #include <algorithm>
 #include <random>
@@ -195,89 +196,58 @@ TEST_F(NetViewsTest, HingesFollowTheHand)
 
 // ---- drawing
 
-class Recorder {
-  public:
-    struct Primitive {
-        int kind, id;
-        std::vector<int> flags;
-        std::vector<Vec3> points;
-        std::vector<mk::Vec2> tex;
-    };
-    std::vector<Primitive> primitives;
+// What a net sends to a device that accepts some kinds of primitives.
+static std::vector<Recorder::Primitive> drawn(sMKNet3* net, int flags)
+{
+    Recorder recorder;
+    recorder.device.flags = flags;
+    EXPECT_EQ(MKDiscretizeGraphicNet3(net, &recorder.device), 0);
+    return recorder.primitives;
+}
 
-    int draw(sMKNet3* net, int flags)
-    {
-        const MKGraphicDevice device{{}, flags, receive, this};
-        const int answer = MKDiscretizeGraphicNet3(net, &device);
-        EXPECT_FALSE(open_);
-        return answer;
-    }
-    size_t vertices(int kind) const
-    {
-        size_t count = 0;
-        for (const auto& primitive : primitives)
-            if (primitive.kind == kind) count += primitive.points.size();
-        return count;
-    }
-
-  private:
-    static void receive(void* user, const MKGraphicDeviceData* data)
-    {
-        auto& self = *static_cast<Recorder*>(user);
-        EXPECT_EQ(data->command == MK_BEGIN_PRIMITIVE, !self.open_);
-        self.open_ = data->command != MK_END_PRIMITIVE;
-        if (data->command == MK_BEGIN_PRIMITIVE) self.primitives.push_back({data->kind, data->id, {}, {}, {}});
-        if (data->command != MK_VERTEX) return;
-        auto& primitive = self.primitives.back();
-        primitive.flags.push_back(data->kind);
-        primitive.points.push_back(mk::xyz(data->point));
-        EXPECT_EQ(data->point[3], 1);
-        if (data->tex) primitive.tex.push_back({data->tex[0], data->tex[1]});
-    }
-    bool open_ = false;
-};
+static size_t countVertices(const std::vector<Recorder::Primitive>& primitives, int kind, int flags = 0)
+{
+    size_t count = 0;
+    for (const auto& primitive : primitives)
+        if (primitive.kind == kind) count += std::ranges::count(primitive.vertices, flags, &Recorder::Vertex::flags);
+    return count;
+}
 
 TEST_F(NetViewsTest, DrawsSharedEdgesAndCornersOnce)
 {
     const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
-    Recorder all, surfaces;
-    ASSERT_EQ(all.draw(cube, 7), 0);
-    ASSERT_EQ(all.primitives.size(), 18u);
-    for (int i = 0; i < 18; i++) EXPECT_EQ(all.primitives[i].kind, 3 - i % 3);
-    EXPECT_EQ(all.vertices(3), 36u);
-    EXPECT_EQ(all.vertices(2), 24u);
-    EXPECT_EQ(all.vertices(1), 8u);
-    for (const auto& primitive : all.primitives) {
-        EXPECT_EQ(std::ranges::count(primitive.flags, 0), std::ssize(primitive.flags));
-        for (size_t i = 0; i < primitive.points.size() && primitive.kind == 2; i++)
-            EXPECT_EQ(primitive.tex[i][0], i % 2 ? 2 : 0);
-        // A picture lies on a face along the axes that it spans: x y, y z or z x.
-        for (size_t i = 0; i < primitive.points.size() && primitive.kind == 3; i++) {
-            const auto& p = primitive.points;
-            const int axis = p[0][0] == p[1][0] && p[1][0] == p[2][0]   ? 0
-                             : p[0][1] == p[1][1] && p[1][1] == p[2][1] ? 1
-                                                                        : 2;
-            EXPECT_EQ(primitive.tex[i][0], p[i][(axis + 1) % 3]);
-            EXPECT_EQ(primitive.tex[i][1], p[i][(axis + 2) % 3]);
+    const auto all = drawn(cube, 7);
+    ASSERT_EQ(all.size(), 18u);
+    for (int i = 0; i < 18; i++) EXPECT_EQ(all[i].kind, 3 - i % 3);
+    EXPECT_EQ(countVertices(all, 3), 36u);
+    EXPECT_EQ(countVertices(all, 2), 24u);
+    EXPECT_EQ(countVertices(all, 1), 8u);
+    for (const auto& [kind, vertices] : all)
+        for (size_t i = 0; i < vertices.size() && kind > 1; i++) {
+            const auto x = [&](int axis, size_t vertex) { return vertices[vertex].point[axis]; };
+            const auto& tex = vertices[i].tex;
+            if (kind == 2) {
+                EXPECT_EQ(tex[0], i % 2 ? 2 : 0);
+                continue;
+            }
+            // A picture lies on a face along the axes that it spans: x y, y z or z x.
+            int across = 0;
+            while (x(across, 0) != x(across, 1) || x(across, 0) != x(across, 2)) across++;
+            EXPECT_EQ(tex, (std::vector{x((across + 1) % 3, i), x((across + 2) % 3, i)}));
         }
-    }
-    ASSERT_EQ(surfaces.draw(cube, 4), 0);
-    EXPECT_EQ(surfaces.primitives.size(), 6u);
+    EXPECT_EQ(drawn(cube, 4).size(), 6u);
 
     // Unfolded, a cube has 14 edges around it and 5 hinges.
     auto context = MK_NEW(NetFoldingContext3);
     auto flat = copyOf(cube);
     MKGetNetFoldingContextFromFace3(flat, -1, 1, context);
     ASSERT_GT(MKOperateNetFoldingContext3(context, flat), 0);
-    Recorder open;
-    open.draw(flat, 3);
-    long border = 0;
-    for (const auto& primitive : open.primitives) border += std::ranges::count(primitive.flags, 8);
-    EXPECT_EQ(border, 2 * 14);
-    EXPECT_EQ(open.vertices(2), 2u * 19);
-    EXPECT_EQ(open.vertices(1), 14u);
+    const auto open = drawn(flat, 3);
+    EXPECT_EQ(countVertices(open, 2, 8), 2u * 14);
+    EXPECT_EQ(countVertices(open, 2), 2u * 5);
+    EXPECT_EQ(countVertices(open, 1), 14u);
 
+    Recorder nothing;
     EXPECT_EQ(MKDiscretizeGraphicNet3(cube, nullptr), -1);
-    Recorder none;
-    EXPECT_EQ(none.draw(nullptr, 7), -1);
+    EXPECT_EQ(MKDiscretizeGraphicNet3(nullptr, &nothing.device), -1);
 }
