@@ -74,6 +74,12 @@ constexpr Vec3 cross(const Vec3& a, const Vec3& b)
     return {a.v[1] * b.v[2] - b.v[1] * a.v[2], a.v[2] * b.v[0] - b.v[2] * a.v[0], a.v[0] * b.v[1] - b.v[0] * a.v[1]};
 }
 
+// Twice the area of the triangle (0, a, b): positive when b lies counter-clockwise from a.
+constexpr double cross(const Vec2& a, const Vec2& b)
+{
+    return a.v[0] * b.v[1] - a.v[1] * b.v[0];
+}
+
 // c = a x b on plain arrays; c may be a or b.
 inline void cross3(const double* a, const double* b, double* c)
 {

@@ -161,13 +161,10 @@ int MKGetCoordinatesOfSubplaneVertices3(int n, sMKPlane3* plane, sMKPlaneSubset3
         const Plane3& carrier = in(plane);
         const PolygonalSurfaceSubset& region = in(subset);
         if (n < 0 || n > region.cornerCount() || region.corners.empty()) return 0;
-        std::vector<std::pair<Point3*, Point3>> results(n);
-        for (int i = 0; i < n; i++) {
-            const std::optional<Point3> corner = cornerPoint(carrier, region, i);
-            if (!corner) return 0;
-            results[i] = {out(points[i]), *corner};
-        }
-        for (const auto& [target, corner] : results) *target = corner;
+        const HandleArray all(n, points);
+        for (int i = 0; i < n; i++)
+            if (!cornerPoint(carrier, region, i)) return 0;
+        for (int i = 0; i < n; i++) *out(points[i]) = *cornerPoint(carrier, region, i);
         return 1;
     });
 }

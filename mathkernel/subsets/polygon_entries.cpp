@@ -1,7 +1,6 @@
 // The kernel's entry points for building, drawing and clipping polygons, sectors and half-planes.
-#include "nets/transfo3.h"
+#include "linear/handles.h"
 #include "subsets/polygons.h"
-#include <string>
 
 using namespace mk;
 
@@ -10,9 +9,10 @@ int MKGetPolygonByNPoints3(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlane
 {
     return guarded([&] {
         if (n < 0) return -1;
+        const HandleArray handles(n, points);
         std::vector<Vec4> coordinates(n);
-        for (int i = 0; i < n; i++) coordinates[i] = mk_ccast<Point3>(points[i])->x;
-        return polygonByNPoints(coordinates, *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset), symbol);
+        for (int i = 0; i < n; i++) coordinates[i] = handles[i].x;
+        return polygonByNPoints(coordinates, *out(plane), *out(subset), symbol);
     });
 }
 
@@ -26,8 +26,7 @@ int MKGetTriangleByThreePoints3(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPla
 int MKGetSectorByThreePoints3(sMKPoint3* apex, sMKPoint3* p1, sMKPoint3* p2, sMKPlane3* plane, sMKPlaneSubset3* subset)
 {
     return guarded([&] {
-        const bool built = sectorByThreePoints(*mk_ccast<Point3>(apex), *mk_ccast<Point3>(p1), *mk_ccast<Point3>(p2),
-                                               *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset));
+        const bool built = sectorByThreePoints(in(apex), in(p1), in(p2), *out(plane), *out(subset));
         return built ? SubplaneSector : SubplaneNone;
     });
 }
@@ -35,8 +34,7 @@ int MKGetSectorByThreePoints3(sMKPoint3* apex, sMKPoint3* p1, sMKPoint3* p2, sMK
 int MKGetHalfPlaneByLineAndPoint3(sMKLine3* line, sMKPoint3* point, sMKPlane3* plane, sMKPlaneSubset3* subset)
 {
     return guarded([&] {
-        const bool built = halfPlaneByLineAndPoint(*mk_ccast<Line3>(line), *mk_ccast<Point3>(point),
-                                                   *mk_cast<Plane3>(plane), *mk_cast<PolygonalSurfaceSubset>(subset));
+        const bool built = halfPlaneByLineAndPoint(in(line), in(point), *out(plane), *out(subset));
         return built ? SubplaneHalfPlane : SubplaneNone;
     });
 }
@@ -47,9 +45,8 @@ int MKGetRegularPolygonOnPlaneByCenterAndPoint3(const MKRegularPolygonSymbol* sy
 {
     return guarded([&] {
         if (!symbol) return -1;
-        return regularPolygonOnPlaneByCenterAndPoint(*symbol, *mk_ccast<Plane3>(plane), *mk_ccast<Point3>(center),
-                                                     *mk_ccast<Point3>(point), *mk_cast<Plane3>(outPlane),
-                                                     *mk_cast<PolygonalSurfaceSubset>(outSubset));
+        return regularPolygonOnPlaneByCenterAndPoint(*symbol, in(plane), in(center), in(point), *out(outPlane),
+                                                     *out(outSubset));
     });
 }
 
@@ -58,8 +55,7 @@ int MKGetRegularPolygonByAxisAndPoint3(const MKRegularPolygonSymbol* symbol, sMK
 {
     return guarded([&] {
         if (!symbol) return -1;
-        return regularPolygonByAxisAndPoint(*symbol, *mk_ccast<Line3>(axis), *mk_ccast<Point3>(point),
-                                            *mk_cast<Plane3>(outPlane), *mk_cast<PolygonalSurfaceSubset>(outSubset));
+        return regularPolygonByAxisAndPoint(*symbol, in(axis), in(point), *out(outPlane), *out(outSubset));
     });
 }
 
@@ -69,10 +65,10 @@ int MKSerializeRegularPolygonSymbol(const MKRegularPolygonSymbol* symbol, sMKOut
 {
     return guarded([&] {
         if (!symbol) return -1;
-        MKwostream out(sink);
-        out << L'{' << std::to_wstring(symbol->n);
-        if (symbol->d != 1) out << L'/' << std::to_wstring(symbol->d);
-        out << L'}';
+        MKwostream text(sink);
+        text << L'{' << symbol->n;
+        if (symbol->d != 1) text << L'/' << symbol->d;
+        text << L'}';
         return 0;
     });
 }
@@ -103,7 +99,7 @@ int MKDiscretizeGraphicPlane3(sMKPlaneSubset3* subset, sMKPlane3* plane, const M
 {
     return guarded([&] {
         if (!device) return -1;
-        discretizeSubset(*mk_ccast<Plane3>(plane), *mk_ccast<PolygonalSurfaceSubset>(subset), device);
+        discretizeSubset(in(plane), in(subset), device);
         return 0;
     });
 }
@@ -111,8 +107,7 @@ int MKDiscretizeGraphicPlane3(sMKPlaneSubset3* subset, sMKPlane3* plane, const M
 int MKClipPlaneSubset3(sMKPlaneSubset3* subset, sMKPlane3* plane, sMKTransfo3* clip)
 {
     return guarded([&] {
-        mk_ccast<Plane3>(plane)->clipPolygonal(mk_ccast<ProjectiveTransformation3>(clip)->m,
-                                               *mk_cast<PolygonalSurfaceSubset>(subset));
+        in(plane).clipPolygonal(in(clip).m, *out(subset));
         return 0;
     });
 }

@@ -11,11 +11,6 @@ template <> struct Behind<sMKPolygonParameter3> : std::type_identity<PointInPoly
 
 namespace {
 
-double cross2(const Vec2& a, const Vec2& b)
-{
-    return a[0] * b[1] - a[1] * b[0];
-}
-
 Vec2 centerOf(const std::vector<Vec2>& corners)
 {
     Vec2 sum{};
@@ -35,12 +30,13 @@ std::optional<PointInPolygonRep> getPolygonParameter(const Plane3& plane, const 
     const int count = polygon.cornerCount();
     for (int i = 0; i < count; i++) {
         const Vec2 v = polygon.corners[i] - center, w = polygon.corners[(i + 1) % count] - center;
-        const double area = cross2(v, w);
-        if (isZero(area / (length(v) * length(w)))) continue; // both corners are in line with the centre
+        const double area = cross(v, w);
+        // Two corners in line with the centre span no triangle, nor does one that lies on it.
+        if (std::fabs(area) <= powerOfTwo(-Epsilon) * length(v) * length(w)) continue;
         PointInPolygonRep parameter;
         parameter.index = i;
-        parameter.a = cross2(offset, w) / area;
-        parameter.b = cross2(v, offset) / area;
+        parameter.a = cross(offset, w) / area;
+        parameter.b = cross(v, offset) / area;
         if (sign(parameter.a) < 0 || sign(parameter.b) < 0) continue;
         parameter.a = std::max(parameter.a, 0.0);
         parameter.b = std::max(parameter.b, 0.0);

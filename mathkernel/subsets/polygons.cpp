@@ -27,8 +27,8 @@ bool turnsOneWay(std::span<const Vec2> corners)
     const std::size_t n = corners.size();
     int way = 0;
     for (std::size_t i = 0; i < n; i++) {
-        const Vec2 a = corners[(i + 1) % n] - corners[i], b = corners[(i + 2) % n] - corners[(i + 1) % n];
-        const int turn = sign(a[0] * b[1] - a[1] * b[0]);
+        const Vec2 &a = corners[i], &b = corners[(i + 1) % n], &c = corners[(i + 2) % n];
+        const int turn = sign(cross(b - a, c - b));
         if (turn * way < 0) return false;
         if (turn != 0) way = turn;
     }
@@ -58,10 +58,7 @@ MKRegularPolygonSymbol recognizeSymbol(std::span<const Vec2> corners)
 // The plane with a metric frame; its normal points to the side from which u turns to v counter-clockwise.
 std::optional<Plane3> framedPlane(const Vec3& u, const Vec3& v, const Vec3& center)
 {
-    const auto homogeneous = [](const Vec3& x, double w) { return Vec4{x[0], x[1], x[2], w}; };
-    std::optional<Plane3> plane = Plane3::fromBasis(homogeneous(u, 0), homogeneous(v, 0), homogeneous(center, 1));
-    if (plane && sign(dot(plane->normal(), cross(u, v))) < 0) plane->coordinates = -plane->coordinates;
-    return plane;
+    return Plane3::fromBasis(Point3(u, 0).x, Point3(v, 0).x, Point3(center, 1).x);
 }
 
 } // namespace

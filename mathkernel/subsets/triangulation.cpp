@@ -20,15 +20,10 @@ double squaredDistance(const Vec2& a, const Vec2& b)
     return dot(d, d);
 }
 
-double cross2(const Vec2& a, const Vec2& b)
-{
-    return a[0] * b[1] - a[1] * b[0];
-}
-
 // The square of the distance of p from the line through a and b, which differ.
 double squaredLineDistance(const Vec2& a, const Vec2& b, const Vec2& p)
 {
-    const double area = cross2(b - a, p - a);
+    const double area = cross(b - a, p - a);
     return area * area / squaredDistance(a, b);
 }
 
@@ -36,7 +31,7 @@ double squaredLineDistance(const Vec2& a, const Vec2& b, const Vec2& p)
 bool isInCircle(const Vec2& a, const Vec2& b, const Vec2& c, const Vec2& p)
 {
     const Vec2 u = a - p, v = b - p, w = c - p;
-    const double x = dot(u, u) * cross2(v, w), y = dot(v, v) * cross2(w, u), z = dot(w, w) * cross2(u, v);
+    const double x = dot(u, u) * cross(v, w), y = dot(v, v) * cross(w, u), z = dot(w, w) * cross(u, v);
     return x + y + z > powerOfTwo(-Epsilon) * (std::fabs(x) + std::fabs(y) + std::fabs(z));
 }
 
@@ -416,7 +411,7 @@ int Triangulation::splitAtCrossing(int side, Vec2 from, Vec2 to)
 {
     const int start = origin(side), end = target(side);
     const Vec2 u = point(start), v = point(end);
-    const double du = cross2(to - from, u - from), dv = cross2(to - from, v - from);
+    const double du = cross(to - from, u - from), dv = cross(to - from, v - from);
     const Vec2 x = u + du / (du - dv) * (v - u);
     if (canSplitEdge(side, x)) return splitEdge(side, x);
     if (squaredDistance(x, u) <= tolerance_ * tolerance_) return start;

@@ -1,6 +1,7 @@
 // Which triangles belong to the region, and what its visitors see.
 #include "subsets/triangulation.h"
 #include <algorithm>
+#include <bit>
 
 namespace mk {
 
@@ -56,33 +57,44 @@ bool Triangulation::setToPolygon(std::span<const Vec2> corners, int loopLength)
         }
     }
     const int n = static_cast<int>(corners.size());
-    int sides = 0;
-    const auto join = [&](int from, int to, int id) {
-        if (from == to) return true; // a side without length is left out
-        sides++;
-        return insertEdge(from, to, MarkPolygon, id);
+    // Corners that follow one another along a curve would turn nearly all edges each time. So every second corner comes
+    // after the others, every second of those before them, and so on. The way to a corner starts at the one before it.
+    std::vector<int> cornerVertices(n);
+    const auto insertCorner = [&](int i) {
+        const int vertex = cornerVertices[i] = insertVertex(corners[i]);
+        if (vertex < 0) return false;
+        Vertex& corner = vertices_[vertex];
+        corner.id = corner.corner ? std::min(corner.id, i) : i;
+        corner.corner = true;
+        return true;
     };
-    const auto insertLoop = [&](int first) {
-        int start = -1, previous = -1;
-        for (int i = first; i < first + loopLength; i++) {
-            const int vertex = insertVertex(corners[i]);
-            if (vertex < 0) return false;
-            vertices_[vertex].corner = true;
-            if (vertices_[vertex].id < 0) vertices_[vertex].id = i;
-            if (i > first && !join(previous, vertex, i - 1)) return false;
-            if (i == first) start = vertex;
-            previous = vertex;
+    const auto insertCorners = [&] {
+        if (!insertCorner(0)) return false;
+        for (int gap = static_cast<int>(std::bit_floor(static_cast<unsigned>(n))); gap > 0; gap /= 2) {
+            for (int i = gap; i < n; i += 2 * gap) {
+                lastFace_ = vertices_[cornerVertices[i - gap]].side >> 2;
+                if (!insertCorner(i)) return false;
+            }
         }
-        return join(previous, start, first + loopLength - 1);
+        return true;
+    };
+    int sides = 0;
+    const auto insertSides = [&] {
+        for (int i = 0; i < n; i++) {
+            const bool closes = (i + 1) % loopLength == 0;
+            const int from = cornerVertices[i], to = cornerVertices[closes ? i + 1 - loopLength : i + 1];
+            if (from == to) continue; // a side without length is left out
+            sides++;
+            if (!insertEdge(from, to, MarkPolygon, i)) return false;
+        }
+        return true;
     };
     // Where many corners and crossings lie only a few tolerances apart, there may be no way between them. They are one
     // place to the eye, and become one with a larger tolerance.
     for (const int eps : {Epsilon, Epsilon - 6, EpsilonQuad}) {
         if (!initialize(low[0] - 1, low[1] - 1, high[0] + 1, high[1] + 1, eps)) return false;
         sides = 0;
-        bool complete = true;
-        for (int first = 0; complete && first < n; first += loopLength) complete = insertLoop(first);
-        if (!complete) continue;
+        if (!insertCorners() || !insertSides()) continue;
         markByParity();
         return sides >= 2;
     }

@@ -1,34 +1,11 @@
 // What is asked of polygons, half-planes and whole planes, and places relative to polygons.
 
-#include "mathkernel/linear_fixture.h"
+#include "mathkernel/plane_subset_fixture.h"
 
 namespace {
 
-using Place = Numbers<3>;
-
-class PlaneSubsetTest : public LinearTest {
+class PlaneQuestionsTest : public PlaneSubsetTest {
   protected:
-    using LinearTest::point;
-    static Owned<sMKPoint3> point(const Place& x) { return point(x[0], x[1], x[2]); }
-    static void expectNear(sMKPoint3* found, const Place& expected)
-    {
-        expectPoint(found, expected[0], expected[1], expected[2]);
-    }
-
-    void buildPolygon(const std::vector<Place>& corners)
-    {
-        std::vector<Owned<sMKPoint3>> points;
-        std::vector<sMKPoint3*> handles;
-        for (const Place& corner : corners) handles.push_back(points.emplace_back(point(corner)));
-        MKRegularPolygonSymbol symbol;
-        ASSERT_GE(MKGetPolygonByNPoints3(int(corners.size()), handles.data(), carrier, region, &symbol), 3);
-    }
-    int contains(const Place& x)
-    {
-        auto parameter = MK_NEW(PlaneParameter3);
-        EXPECT_EQ(MKGetParameterFromPlanePoint3(point(x), carrier, parameter), 1);
-        return MKIsParameterInPlaneSubset3(parameter, carrier, region);
-    }
     void expectMovesTo(const Place& from, const Place& to)
     {
         auto parameter = MK_NEW(PlaneParameter3);
@@ -39,15 +16,11 @@ class PlaneSubsetTest : public LinearTest {
     }
 
     const std::vector<Place> square = {{1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}};
-    Owned<sMKPlane3> carrier = MK_NEW(Plane3);
-    Owned<sMKPlaneSubset3> region = MK_NEW(PlaneSubset3);
-    Owned<sMKReal> measure = MK_NEW(Real);
-    Owned<sMKPoint3> result = MK_NEW(Point3);
 };
 
-TEST_F(PlaneSubsetTest, CornersAndSidesOfASquare)
+TEST_F(PlaneQuestionsTest, CornersAndSidesOfASquare)
 {
-    buildPolygon(square);
+    ASSERT_GE(polygon(square), 3);
     int count = 0;
     EXPECT_EQ(MKGetNumberOfSubplaneVertices3(carrier, region, &count), 1);
     EXPECT_EQ(count, 4);
@@ -84,11 +57,10 @@ TEST_F(PlaneSubsetTest, CornersAndSidesOfASquare)
     for (int i = 0; i < 4; i++) expectNear(handles[i], square[i]);
 }
 
-TEST_F(PlaneSubsetTest, MeasuresOfASquare)
+TEST_F(PlaneQuestionsTest, MeasuresOfASquare)
 {
-    buildPolygon(square);
-    EXPECT_EQ(MKGetAreaOfSubplane3(carrier, region, 0, measure), 1);
-    EXPECT_NEAR(value(measure), 4, 1e-12);
+    ASSERT_GE(polygon(square), 3);
+    EXPECT_NEAR(area(), 4, 1e-12);
     EXPECT_EQ(MKGetLengthOfSubplane3(carrier, region, measure), 1);
     EXPECT_NEAR(value(measure), 8, 1e-12);
     EXPECT_EQ(MKGetAreaOfSubplane3(carrier, region, 1, measure), -1);
@@ -102,7 +74,7 @@ TEST_F(PlaneSubsetTest, MeasuresOfASquare)
 }
 
 // A compound star consists of several loops: the last side of each leads back to its first corner.
-TEST_F(PlaneSubsetTest, SidesOfACompoundStar)
+TEST_F(PlaneQuestionsTest, SidesOfACompoundStar)
 {
     auto outPlane = MK_NEW(Plane3);
     MKRegularPolygonSymbol symbol{6, 2};
@@ -118,9 +90,9 @@ TEST_F(PlaneSubsetTest, SidesOfACompoundStar)
     }
 }
 
-TEST_F(PlaneSubsetTest, PlacesInAndNearAPolygon)
+TEST_F(PlaneQuestionsTest, PlacesInAndNearAPolygon)
 {
-    buildPolygon(square);
+    ASSERT_GE(polygon(square), 3);
     EXPECT_TRUE(contains({0, 0, 0}) && contains({1, 0.3, 0}) && contains({-1, -1, 0}) && contains({0.999, 0.999, 0}));
     EXPECT_FALSE(contains({1.001, 0, 0}) || contains({0, -40, 0}));
     expectMovesTo({0.2, 0.3, 0}, {0.2, 0.3, 0});
@@ -128,7 +100,7 @@ TEST_F(PlaneSubsetTest, PlacesInAndNearAPolygon)
     expectMovesTo({-7, -5, 0}, {-1, -1, 0});
 }
 
-TEST_F(PlaneSubsetTest, WholePlanesAndHalfPlanesHaveNoMeasure)
+TEST_F(PlaneQuestionsTest, WholePlanesAndHalfPlanesHaveNoMeasure)
 {
     ASSERT_EQ(MKCopyPlane3(plane(0, 0, 1, 0), carrier), 0);
     const auto expectUnbounded = [&] {
@@ -155,9 +127,9 @@ TEST_F(PlaneSubsetTest, WholePlanesAndHalfPlanesHaveNoMeasure)
     expectMovesTo({0, 3, 0}, {1, 2, 0});
 }
 
-TEST_F(PlaneSubsetTest, PicksCornersAndSides)
+TEST_F(PlaneQuestionsTest, PicksCornersAndSides)
 {
-    buildPolygon(square);
+    ASSERT_GE(polygon(square), 3);
     const double down[] = {0, 0, -1};
     const auto pick = [&](int mode, double x, double y, double& distance) {
         const double origin[] = {x, y, 5};
@@ -178,13 +150,13 @@ TEST_F(PlaneSubsetTest, PicksCornersAndSides)
     EXPECT_EQ(MKPickSubplaneElement3(carrier, region, 3, nullptr, &index), -1);
 
     // The tip of a spike without width touches nothing of the polygon, but people see and pick it.
-    buildPolygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {3, 1, 0}, {1, 1, 0}, {0, 1, 0}});
+    ASSERT_GE(polygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {3, 1, 0}, {1, 1, 0}, {0, 1, 0}}), 3);
     EXPECT_EQ(pick(1, 3, 1, distance), 3);
 }
 
-TEST_F(PlaneSubsetTest, ParametersFollowAPolygon)
+TEST_F(PlaneQuestionsTest, ParametersFollowAPolygon)
 {
-    buildPolygon(square);
+    ASSERT_GE(polygon(square), 3);
     auto parameter = MK_NEW(PolygonParameter3);
     const auto text = [&] {
         std::wstring written;
@@ -213,6 +185,14 @@ TEST_F(PlaneSubsetTest, ParametersFollowAPolygon)
         expectNear(result, place);
     }
 
+    // A corner at the centre spans no triangle with its neighbours, but the others still do.
+    ASSERT_GE(polygon({{0, 0, 0}, {2, 1, 0}, {0, 2, 0}, {-2, -3, 0}}), 3);
+    for (const Place& place : {Place{0.5, 1, 0}, {-1.5, 0.5, 0}}) {
+        ASSERT_EQ(MKGetParameterFromPolygonPoint3(carrier, region, point(place), parameter), 1);
+        ASSERT_EQ(MKGetPointFromPolygonParameter3(parameter, carrier, region, result), 1);
+        expectNear(result, place);
+    }
+
     // The same place of a small, a tilted and a stretched polygon, and places outside.
     std::mt19937 random(4);
     std::uniform_real_distribution<double> coordinate(-3, 3);
@@ -220,7 +200,7 @@ TEST_F(PlaneSubsetTest, ParametersFollowAPolygon)
         std::vector<Place> corners;
         for (const auto& [x, y] : {std::pair(3, 0), {2, 2}, {-1, 2}, {-2, -1}, {1, -2}})
             corners.push_back({x * size, y * size, (x + 2 * y + 1) * size});
-        buildPolygon(corners);
+        ASSERT_GE(polygon(corners), 3);
         for (int run = 0; run < 100; run++) {
             const double x = coordinate(random) * size, y = coordinate(random) * size;
             const Place place = {x, y, x + 2 * y + size};
@@ -231,7 +211,7 @@ TEST_F(PlaneSubsetTest, ParametersFollowAPolygon)
     }
 }
 
-TEST_F(PlaneSubsetTest, TextsOfPolygonParameters)
+TEST_F(PlaneQuestionsTest, TextsOfPolygonParameters)
 {
     auto parameter = MK_NEW(PolygonParameter3);
     const struct {
