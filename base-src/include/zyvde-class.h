@@ -291,10 +291,8 @@ template <class Rep = NoRep, class Family = NoFamily> struct Class {
     std::vector<Answer<Rep, Family>> messages = {}; // these win over the shared ones
 };
 
-// Registers the class with the engine: 1, or 0 when its parent is missing or the id is taken.
-DE_EXPORT int registerClass(ClassDescription description);
-
-template <class Rep, class Family> int registerClass(const Class<Rep, Family>& description)
+// The description without its types, as the frame works with it.
+template <class Rep, class Family> ClassDescription describeClass(const Class<Rep, Family>& description)
 {
     ClassDescription erased{description.id,
                             description.parent,
@@ -312,7 +310,14 @@ template <class Rep, class Family> int registerClass(const Class<Rep, Family>& d
     for (const SharedAnswers* answers : description.shared)
         for (const auto& row : *answers) erased.messages.push_back(row.answer);
     for (const auto& row : description.messages) erased.messages.push_back(row.answer);
-    return registerClass(std::move(erased));
+    return erased;
+}
+
+// Registers the class with the engine: 1, or 0 when its parent is missing or the id is taken.
+DE_EXPORT int registerClass(ClassDescription description);
+template <class Rep, class Family> int registerClass(const Class<Rep, Family>& description)
+{
+    return registerClass(describeClass(description));
 }
 
 // Puts an element in front of the others of a stored object.

@@ -18,6 +18,9 @@ namespace {
     CLASS(Transfo3)                                                                                                    \
     CLASS(Vector3)
 
+// Each registers the classes of a file in constructions/.
+#define GEOMETRY3_CONSTRUCTIONS(FAMILY) FAMILY(Line)
+
 int registerGeometry3Strings()
 {
 #define REGISTER_NAME(id, name)                                                                                        \
@@ -31,6 +34,8 @@ int registerGeometry3Strings()
 namespace de {
 #define DECLARE_REGISTRATION(name) int register##name##Class();
 GEOMETRY3_CLASSES(DECLARE_REGISTRATION)
+#define DECLARE_CONSTRUCTIONS(family) int register##family##Constructions();
+GEOMETRY3_CONSTRUCTIONS(DECLARE_CONSTRUCTIONS)
 } // namespace de
 
 static int registerGeometry3Classes()
@@ -38,6 +43,8 @@ static int registerGeometry3Classes()
     int registered = 1;
 #define REGISTER(name) registered &= de::register##name##Class();
     GEOMETRY3_CLASSES(REGISTER)
+#define REGISTER_CONSTRUCTIONS(family) registered &= de::register##family##Constructions();
+    GEOMETRY3_CONSTRUCTIONS(REGISTER_CONSTRUCTIONS)
     return registered;
 }
 

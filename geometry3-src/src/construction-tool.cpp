@@ -1,0 +1,162 @@
+// The tool of a construction: offers each picked entry to the inputs, says what comes next, and creates the relation
+// with its outputs when nothing is missing.
+
+#include "construction.h"
+
+#include <algorithm>
+
+using namespace names;
+
+namespace de {
+
+const Construction* findConstruction(int classId);
+
+bool areDistinct(sDEObject* a, sDEObject* b)
+{
+    return a != b && areOutputsEqual(a, b) != 1 && sameNumericalObjects(a, b) != 1;
+}
+
+namespace {
+
+const Role& roleOf(const Construction& construction, int place)
+{
+    for (const Role& role : construction.in)
+        if (role.attribute == construction.places[place].attribute) return role;
+    return construction.in.front();
+}
+
+bool isFilled(const Picks& picks, int place)
+{
+    return picks.entries[place] >= 0;
+}
+
+// The inputs in the order in which they are offered an entry; the texts of the tool follow it.
+int placeAt(const Construction& construction, int step)
+{
+    const auto& order = construction.tool.order;
+    return order.empty() ? step : order[step];
+}
+
+std::string_view textAt(const std::vector<std::string_view>& texts, int step)
+{
+    return step < static_cast<int>(texts.size()) ? texts[step] : std::string_view();
+}
+
+// Finds the input that takes an entry, and the text that belongs to it. An empty text: nothing takes it.
+std::string_view takeEntry(Picks& picks, int entry)
+{
+    const Construction& construction = picks.construction;
+    const Tool& tool = construction.tool;
+    const bool anyOrder = !tool.then.empty();
+    sDEObject* object = DEDereference(picks.input.objects[entry]);
+    if (!object) return {};
+    for (int step = anyOrder ? 0 : entry; step < construction.inputs; ++step) {
+        const int place = placeAt(construction, step);
+        if (!isFilled(picks, place) && roleOf(construction, place).takes(object) &&
+            (!tool.fits || tool.fits(picks, place, object))) {
+            picks.entries[place] = entry;
+            picks.newest = place;
+            return textAt(anyOrder && entry > 0 ? tool.then : tool.help, step);
+        }
+        if (!anyOrder) break;
+    }
+    return {};
+}
+
+bool isRepeated(const DEProcessConstructorInput& input, int entry)
+{
+    sDEObject* object = DEDereference(input.objects[entry]);
+    for (int earlier = 0; earlier < entry; ++earlier)
+        if (!areDistinct(DEDereference(input.objects[earlier]), object)) return true;
+    return false;
+}
+
+void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects)
+{
+    if (stream)
+        for (sDEObject* object : objects) stream->process(stream->context, object);
+}
+
+void destroy(std::span<sDEObject* const> objects)
+{
+    for (sDEObject* object : objects)
+        if (object) DEDestroyObject(object);
+}
+
+} // namespace
+
+std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs)
+{
+    const Construction* construction = findConstruction(relationClass);
+    if (!construction || static_cast<int>(inputs.size()) != construction->inputs) return {};
+    std::vector<sDEObject*> objects{DECreateObject(relationClass, owner, nullptr)};
+    sDEObject* first = inputs.empty() ? nullptr : DEDereference(inputs[0]);
+    for (const Result& result : construction->out) {
+        const int classId = result.classFor && first ? result.classFor(first) : result.classId;
+        for (int i = 0; i < result.count; ++i) objects.push_back(DECreateObject(classId, owner, nullptr));
+    }
+    if (std::ranges::find(objects, nullptr) != objects.end()) {
+        destroy(objects);
+        return {};
+    }
+    const auto set = [&](int attribute, int count, sDEObject* const* elements) {
+        return std::all_of(elements, elements + count, [](const sDEObject* element) { return element; }) &&
+               DESetAttribute(objects[0], attribute, count, elements);
+    };
+    const auto* element = inputs.data();
+    for (const Role& role : construction->in) {
+        set(role.attribute, role.count, element);
+        element += role.count;
+    }
+    element = objects.data() + 1;
+    for (const Result& result : construction->out) {
+        set(result.attribute, result.count, element);
+        element += result.count;
+    }
+    return objects;
+}
+
+void Picks::preview(int relationClass, std::initializer_list<sDEObject*> inputs) const
+{
+    if (input.hints) pass(input.hints, construct(relationClass, input.owner, {inputs.begin(), inputs.size()}));
+}
+
+int takePicks(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
+{
+    const Tool& tool = construction.tool;
+    if (tool.help.empty() && !tool.text) return passOn;
+    input.help = 0;
+    if (input.count == 0) {
+        input.help = construction.id;
+        return 1;
+    }
+    if (input.count < 0 || input.count > construction.inputs || !input.objects) return 0;
+
+    Picks picks{construction, input, prototype, std::vector<int>(construction.inputs, -1)};
+    std::string_view text;
+    for (int entry = 0; entry < input.count; ++entry) {
+        text = takeEntry(picks, entry);
+        if (text.empty() && !tool.text) return 0;
+        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return 0;
+        if (!tool.repeats && isRepeated(input, entry)) return 0;
+    }
+    if (tool.check)
+        if (const int answer = tool.check(picks); answer <= 0) return answer;
+    if (tool.text) text = tool.text(picks);
+    const bool complete = tool.complete ? tool.complete(picks) : input.count == construction.inputs;
+    if (!complete && input.count == construction.inputs) return 0;
+
+    input.help = textId(construction.key, text);
+    if (tool.preview) tool.preview(picks);
+    if (!complete) return 1;
+
+    std::vector<sDEObject*> inputs;
+    for (int place = 0; place < construction.inputs; ++place) inputs.push_back(picks.picked(place));
+    const std::vector<sDEObject*> objects = construct(construction.id, input.owner, inputs);
+    if (objects.empty()) return -1;
+    if (tool.created) tool.created(picks, objects);
+    pass(input.created, objects);
+    return 2;
+}
+
+} // namespace de

@@ -1,0 +1,191 @@
+// Lines through points, across planes, parallel and perpendicular to others, and the lines of segments and vectors.
+
+#include "constructions/alt-tools.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+using MK = MKFunctionTable;
+
+int lineThrough(sMKPoint3* point, sMKPoint3* direction, sMKLine3* line)
+{
+    return mk().MKGetLineByTwoPoints3(point, direction, line);
+}
+
+// ---------------------------------------------------------------------------------------------- parallels
+
+// Whether two lines are parallel by their construction.
+bool areParallel(sDEObject* a, sDEObject* b)
+{
+    const auto isBuiltOn = [](sDEObject* line, sDEObject* direction) {
+        sDEObject* relation = DEGetControllingRelation(line);
+        return isA<line_parallel_to_line_by_point3>(relation) && inputOf(relation, {in_line, 0}) == direction;
+    };
+    return a == b || isBuiltOn(a, b) || isBuiltOn(b, a);
+}
+
+int parallelLiesOn(const Question& question)
+{
+    sDEObject *line = question.input(0), *point = question.input(1), *object = question.object;
+    if (!line || !point) return 0;
+    if (isA<plane3>(object)) {
+        const int isLineThere = isKnownOn(line, object);
+        return isLineThere == 1 ? isKnownOn(point, object) : isLineThere;
+    }
+    return isA<line3>(object) && areParallel(line, object) ? isKnownOn(point, object) : 0;
+}
+
+// ---------------------------------------------------------------------------------------------- perpendiculars
+
+struct Perpendicular : ToolFlag {
+    Plane3 across;
+    Point3 other; // a second point of the line, often at infinity
+};
+
+int perpendicularToLine(sMKLine3* line, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own)
+{
+    return mk().MKGetPlanePerpendicularToLineByPoint3(line, point, own.across) > 0 &&
+           mk().MKGetPointByLineAndPlane3(own.across, line, own.other) > 0 &&
+           lineThrough(own.other, point, perpendicular) > 0;
+}
+
+int perpendicularInPlane(sMKLine3* line, sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendicular,
+                         Perpendicular& own)
+{
+    return mk().MKIsPointOnPlane3(point, plane) > 0 && mk().MKIsLineOnPlane3(line, plane) > 0 &&
+           mk().MKGetPolarPointAtInfinityOnPlane3(plane, line, own.other) > 0 &&
+           lineThrough(point, own.other, perpendicular) > 0;
+}
+
+int perpendicularToPlane(sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own)
+{
+    return mk().MKGetPolarPointAtInfinity3(plane, own.other) > 0 && lineThrough(point, own.other, perpendicular) > 0;
+}
+
+int isOffTheLine(const Picks& picks)
+{
+    return !picks[0] || !picks[1] || !isFoundOn(picks[1], picks[0]);
+}
+
+int isInThePlane(const Picks& picks)
+{
+    sDEObject *line = picks[0], *plane = picks[1], *point = picks[2];
+    return !plane || ((!line || isFoundOn(line, plane)) && (!point || isFoundOn(point, plane)));
+}
+
+bool lacksAltAtFirst(const DEProcessConstructorInput& input)
+{
+    return input.count <= 2 && lacksAlt(input);
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+const std::vector<Rule> line_of_part = {sameInputs, about<isA<line3, plane3>, liesOn<0>>, followsInputs<line3, plane3>};
+
+const Construction lines[] = {
+    {.id = line_by_two_points3,
+     .key = "lbtp3",
+     .in = {{in_points, isA<point3>, 2}},
+     .out = {{out_line, line3}},
+     .compute = &MK::MKGetLineByTwoPoints3,
+     .tool = {.help = {"line_by_x", "and_x"}},
+     .on = {0, 1},
+     .belongs = {followsInputs<line3, plane3>},
+     .moves = {0, 1}},
+
+    {.id = line_by_two_planes3,
+     .key = "lbtpl3",
+     .in = {{in_planes, isA<plane3>, 2}},
+     .out = {{out_line, line3}},
+     .compute = &MK::MKGetLineByTwoPlanes3,
+     .tool = {.help = {"line_by_x", "and_x"}},
+     .on = {common_objects},
+     .belongs = {liesOn<>, about<isA<line3>, commonObject<0, 1>>}},
+
+    {.id = line_of_subline3,
+     .key = "losl3",
+     .in = {{in_subline, isA<subline3>}},
+     .out = {{out_line, line3}},
+     .compute = [](sMKLine3* part, sMKLine3* line) { return mk().MKCopyLine3(part, line) >= 0; },
+     .on = {0},
+     .belongs = line_of_part,
+     .implicit = true},
+
+    {.id = line_of_vector3,
+     .key = "lov3",
+     .in = {{in_vector, isA<vector3>}},
+     .out = {{out_line, line3}},
+     .compute =
+         [](const DEVector3Info& vector, sMKLine3* line) {
+             return vector.type != DENullVector && mk().MKGetLineByPointAndVector3(vector.pt, vector.vec, line) > 0;
+         },
+     .on = {0},
+     .belongs = line_of_part,
+     .implicit = true},
+
+    {.id = line_parallel_to_line_by_point3,
+     .key = "lpatlbp3",
+     .in = {{in_line, hasLine}, {in_point, isA<point3>}},
+     .out = {{out_line, line3}},
+     .compute =
+         [](sMKLine3* line, sMKPoint3* point, sMKLine3* parallel, Point3& direction) {
+             return mk().MKGetPointAtInfinity3(line, direction) > 0 && lineThrough(point, direction, parallel) > 0;
+         },
+     .tool = {.help = {"line_parallel_to_x", "line_parallel_by_x"}, .then = {"to_x", "by_x"}},
+     .on = {1},
+     .belongs = {parallelLiesOn},
+     .moves = {1}},
+};
+
+const Construction perpendicular_to_line = {.id = line_perpendicular_to_line_by_point3,
+                                            .key = "lpetlbp3",
+                                            .in = {{in_line, hasLine}, {in_point, isA<point3>}},
+                                            .out = {{out_line, line3}},
+                                            .compute = perpendicularToLine,
+                                            .tool = {.help = {"perpendicular_line_to_x", "perpendicular_line_by_x"},
+                                                     .then = {"to_x", "by_x"},
+                                                     .check = isOffTheLine},
+                                            .on = {1},
+                                            .moves = {1},
+                                            .limit = alongLine<in_line>};
+
+const Construction perpendicular_in_plane = {
+    .id = line_perpendicular_to_line_in_plane_by_point3,
+    .key = "lptlipbp3",
+    .in = {{in_line, hasLine}, {in_plane, hasPlane}, {in_point, isA<point3>}},
+    .out = {{out_line, line3}},
+    .compute = perpendicularInPlane,
+    .tool = {.help = {"perpendicular_line_to_x", "perpendicular_line_in_x", "perpendicular_line_by_x"},
+             .then = {"to_x", "in_x", "by_x"},
+             .check = isInThePlane},
+    .on = {2},
+    .belongs = {liesOn<1>},
+    .moves = {2},
+    .limit = alongLine<in_line>};
+
+const Construction perpendicular_to_plane = {
+    .id = line_perpendicular_to_plane_by_point3,
+    .key = "lptpbp3",
+    .in = {{in_plane, hasPlane}, {in_point, isA<point3>}},
+    .out = {{out_line, line3}},
+    .compute = perpendicularToPlane,
+    .tool = {.help = {"perpendicular_to_x", "perpendicular_by_x"}, .then = {"to_x", "by_x"}},
+    .on = {1},
+    .moves = {1},
+    .limit = inPlane<in_plane>};
+
+} // namespace
+
+int registerLineConstructions()
+{
+    return registerConstructions(lines) &
+           registerConstruction(perpendicular_to_line, altTool<Perpendicular, tool_disabled_unless_ctrl, lacksAlt>()) &
+           registerConstruction(perpendicular_in_plane,
+                                altTool<Perpendicular, tool_disabled_unless_ctrl, lacksAltAtFirst>()) &
+           registerConstruction(perpendicular_to_plane, altTool<Perpendicular, tool_disabled_if_ctrl, holdsAlt>());
+}
+
+} // namespace de
