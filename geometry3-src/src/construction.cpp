@@ -2,6 +2,8 @@
 
 #include "construction.h"
 
+#include "value-object.h"
+
 #include <map>
 
 using namespace names;
@@ -99,7 +101,7 @@ template <class Raw> Raw* ask(sDEObject* object)
 
 template <> sMKPoint3* handleOf(sDEObject* object, bool)
 {
-    return isA<point3>(object) ? ask<sMKPoint3>(object) : nullptr;
+    return pointToFill(object);
 }
 
 template <> sMKLine3* handleOf(sDEObject* object, bool toFill)

@@ -19,7 +19,13 @@ namespace {
     CLASS(Vector3)
 
 // Each registers the classes of a file in constructions/.
-#define GEOMETRY3_CONSTRUCTIONS(FAMILY) FAMILY(Line)
+// clang-format off
+#define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
+    FAMILY(Line)                                                                                                       \
+    FAMILY(Plane)                                                                                                      \
+    FAMILY(Point)                                                                                                      \
+    FAMILY(Segment)
+// clang-format on
 
 int registerGeometry3Strings()
 {

@@ -16,12 +16,6 @@ const SharedAnswers constructed_answers = {
     {query_trace3_source, hasRelation},
 };
 
-sMKPoint3* pointToFill(sDEObject* point)
-{
-    sMKPoint3* handle = nullptr;
-    return point && DEIsA(point, point3) > 0 && DEProcessMessage(point, get_mk_handle, &handle) == 1 ? handle : nullptr;
-}
-
 int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request)
 {
     if (!request.other || !request.anchor || !request.otherAnchor || !request.result) return -1;

@@ -1,0 +1,173 @@
+// Planes through points and lines, parallel and perpendicular to others, halfway between points, by numbers and by an
+// equation, and the planes of flat figures.
+
+#include "constructions/alt-tools.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+using MK = MKFunctionTable;
+
+// ---------------------------------------------------------------------------------------------- parallels
+
+bool areParallel(sDEObject* a, sDEObject* b)
+{
+    const auto isBuiltOn = [](sDEObject* built, sDEObject* on) {
+        sDEObject* relation = DEGetControllingRelation(built);
+        return isA<plane_parallel_to_plane_by_point3>(relation) && inputOf(relation, {in_plane, 0}) == on;
+    };
+    return a == b || isBuiltOn(a, b) || isBuiltOn(b, a);
+}
+
+int parallelCoincides(const Question& question)
+{
+    sDEObject *plane = question.input(0), *point = question.input(1);
+    if (!plane || !point || !areParallel(plane, question.object)) return 0;
+    return isKnownOn(point, question.object);
+}
+
+int parallelPlane(sMKPlane3* plane, sMKPoint3* point, sMKPlane3* parallel, Line3& atInfinity)
+{
+    return mk().MKGetLineAtInfinity3(plane, atInfinity) > 0 &&
+           mk().MKGetPlaneByLineAndPoint3(point, atInfinity, parallel) > 0;
+}
+
+// ---------------------------------------------------------------------------------------------- perpendiculars
+
+int bisectSegment(const DESubline3Info& segment, sMKPlane3* plane, Point3& start, Point3& end, Point3& middle)
+{
+    return (segment.type == DESegment || segment.type == DEVector) &&
+           mk().MKGetEndpointsOfSubline3(segment.line, segment.subset, start, end) > 0 &&
+           mk().MKGetMiddleOfTwoPoints3(start, end, middle) > 0 &&
+           mk().MKGetPlanePerpendicularToLineByPoint3(segment.line, middle, plane) > 0;
+}
+
+int bisectPoints(sMKPoint3* a, sMKPoint3* b, sMKPlane3* plane, Point3& middle, Line3& line)
+{
+    return mk().MKGetMiddleOfTwoPoints3(a, b, middle) > 0 && mk().MKGetLineByTwoPoints3(a, b, line) > 0 &&
+           mk().MKGetPlanePerpendicularToLineByPoint3(line, middle, plane) > 0;
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+void showLineOfTwoPoints(const Picks& picks)
+{
+    if (picks.count() == 2 && picks.hovers()) picks.preview(line_by_two_points3, {picks.picked(0), picks.picked(1)});
+}
+
+const Construction planes[] = {
+    {.id = plane_by_three_points3,
+     .key = "plbtp3",
+     .in = {{in_points, isA<point3>, 3}},
+     .out = {{out_plane, plane3}},
+     .compute = &MK::MKGetPlaneByThreePoints3,
+     .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}, .preview = showLineOfTwoPoints},
+     .on = {0, 1, 2},
+     .belongs = {followsInputs<plane3>},
+     .moves = {0, 1, 2}},
+
+    {.id = plane_bisector_by_three_points3,
+     .key = "pbbtp3",
+     .in = {{in_points, isA<point3>, 3}},
+     .out = {{out_plane, plane3}},
+     .compute = &MK::MKGetBisectorPlaneByThreePoints3,
+     .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}},
+     .on = {1},
+     .belongs = {sameInputs},
+     .moves = {0, 1, 2}},
+
+    {.id = plane_by_line_and_point3,
+     .key = "plblap3",
+     .in = {{in_line, hasLine}, {in_point, isA<point3>}},
+     .out = {{out_plane, plane3}},
+     .compute = [](sMKLine3* line, sMKPoint3* point,
+                   sMKPlane3* plane) { return mk().MKGetPlaneByLineAndPoint3(point, line, plane); },
+     .tool = {.help = {"plane_by_x", "plane_by_x"}, .then = {"and_by_x", "and_by_x"}},
+     .on = {1, 0},
+     .belongs = {followsInputs<plane3>}},
+
+    {.id = plane_by_two_coplanar_lines3,
+     .key = "plbtcl3",
+     .in = {{in_lines, hasLine, 2}},
+     .out = {{out_plane, plane3}},
+     .compute = &MK::MKGetPlaneByTwoCoplanarLines3,
+     .tool = {.help = {"plane_containing_x", "and_x"}},
+     .on = {0, 1},
+     .belongs = {followsInputs<plane3>}},
+
+    {.id = plane_by_four_numbers3,
+     .key = "pbfn3",
+     .in = {{in_coords, isA<real>, 4}},
+     .out = {{out_plane, plane3}},
+     .compute = [](sMKReal* a, sMKReal* b, sMKReal* c, sMKReal* d,
+                   sMKPlane3* plane) { return mk().MKSetPlaneCoordinates3(a, b, c, d, plane) >= 0; },
+     .tool = {.help = {"plane_with_first_coord_x", "with_second_coord_y", "with_third_coord_z", "with_fourth_coord_w"},
+              .repeats = true}},
+
+    {.id = plane_by_equation3,
+     .key = "pbeq3",
+     .in = {{in_expression, isA<expression>}},
+     .out = {{out_plane, plane3}},
+     .compute = &MK::MKGetPlaneByExpression3,
+     .tool = {.help = {"plane_by_x"}, .events = 0},
+     .belongs = {sameInputs},
+     .implicit = true},
+
+    {.id = plane_of_subplane3,
+     .key = "posp3",
+     .in = {{in_subplane, isA<subplane3>}},
+     .out = {{out_plane, plane3}},
+     .compute = [](sMKPlane3* part, sMKPlane3* plane) { return mk().MKCopyPlane3(part, plane) >= 0; },
+     .on = {0},
+     .belongs = {sameInputs, followsInputs<plane3>},
+     .implicit = true},
+
+    {.id = plane_parallel_to_plane_by_point3,
+     .key = "plptplbp3",
+     .in = {{in_plane, hasPlane}, {in_point, isA<point3>}},
+     .out = {{out_plane, plane3}},
+     .compute = parallelPlane,
+     .tool = {.help = {"plane_parallel_to_x", "plane_parallel_by_x"}, .then = {"to_x", "by_x"}},
+     .on = {1},
+     .belongs = {about<isA<plane3>, parallelCoincides>},
+     .moves = {1},
+     .limit = alongNormal<in_plane>},
+
+    {.id = plane_perpendicular_bisector_of_segment3,
+     .key = "ppbos",
+     .in = {{in_segment, isSegment}},
+     .out = {{out_plane, plane3}},
+     .compute = bisectSegment,
+     .tool = {.help = {"bisector_of_x"}}},
+
+    {.id = plane_perpendicular_bisector_of_two_points3,
+     .key = "ppbotp",
+     .in = {{in_points, isA<point3>, 2}},
+     .out = {{out_plane, plane3}},
+     .compute = bisectPoints,
+     .tool = {.help = {"bisector_of_x", "and_of_x"}}},
+};
+
+const Construction perpendicular_to_line = {
+    .id = plane_perpendicular_to_line_by_point3,
+    .key = "plptlbp3",
+    .in = {{in_line, hasLine}, {in_point, isA<point3>}},
+    .out = {{out_plane, plane3}},
+    .compute = &MK::MKGetPlanePerpendicularToLineByPoint3,
+    .tool = {.help = {"plane_perpendicular_to_x", "plane_perpendicular_by_x"}, .then = {"to_x", "by_x"}},
+    .on = {1},
+    .moves = {1},
+    .limit = alongLine<in_line>};
+
+} // namespace
+
+int registerPlaneConstructions()
+{
+    return registerConstructions(planes) &
+           registerConstruction(perpendicular_to_line, altTool<ToolFlag, tool_disabled_if_ctrl, holdsAlt>());
+}
+
+} // namespace de
