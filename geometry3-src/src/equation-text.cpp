@@ -169,12 +169,12 @@ void appendPointCoordinates(std::wstring& text, const double* point, int precisi
     const wchar_t* between = coordinateSeparator == L',' ? L", " : coordinateSeparator == L';' ? L" ; " : L"";
     for (int i = 0; i < 3; ++i) {
         if (i) text += between;
-        if (editable) text += std::wstring(L"<zvanchor index=0 facet=") + letters[i] + L" edit=1>";
+        text += std::wstring(L"<zvanchor index=0 facet=") + letters[i] + (editable ? L" edit=1>" : L">");
         // A zero keeps its sign here, by which a value just below zero is told from one above.
         Number number{point[i] / w};
         number.isExact = exact && mk().MKGetRealApproximation(number.value, &number.form) > 0;
         append(text, number, {precision, exact, decimalSeparator}, false, true, letters[i]);
-        if (editable) text += L"</zvanchor>";
+        text += L"</zvanchor>";
     }
 }
 

@@ -35,6 +35,22 @@ class Drawing {
         answer = DEProcessMessage(object, names::render_graphic3, &device);
     }
 
+    int markers() const
+    {
+        size_t count = 0;
+        for (const Shape& shape : shapes)
+            if (shape.kind == 1) count += shape.vertices.size();
+        return static_cast<int>(count);
+    }
+    // How far the drawing goes in the direction of the x axis or against it.
+    double reach() const
+    {
+        double farthest = 0;
+        for (const Shape& shape : shapes)
+            for (const Vertex& vertex : shape.vertices) farthest = std::max(farthest, std::fabs(vertex.x));
+        return farthest;
+    }
+
   private:
     static void record(void* user, const MKGraphicDeviceData* data)
     {

@@ -93,4 +93,179 @@ TEST_F(ObjectsTest, BecomeTheirImages)
     EXPECT_EQ(DEProcessMessage(unitCircle(), apply_transfo3, &wrong), 0);
 }
 
+TEST_F(ObjectsTest, InvertIntoCirclesAndSpheres)
+{
+    const de::Real power;
+    de::mk().MKSetRealDoubleValue(4, power);
+    const auto invert = [&](sDEObject* object, sMKPoint3* center) {
+        sDEObject* image = create(DEProcessMessage(object, query_inversion3_target, nullptr));
+        DEApplyInversion3 request{power, center, image};
+        de::setDefined(image, DEProcessMessage(object, apply_inversion3, &request) > 0);
+        return de::isDefined(image) ? image : nullptr;
+    };
+    const de::Point3 zero = point(0, 0, 0);
+    EXPECT_AT(at(invert(make(point3, L"(1,0,0,1)"), zero)), 4, 0, 0);
+    EXPECT_EQ(invert(make(point3, L"(0,0,0,1)"), zero), nullptr);
+
+    // What passes through the centre becomes a line or plane, and a constructed object can stand on its plane.
+    sDEObject* circle = invert(make(line3, L"(0,0,1,0,-1,0)"), zero);
+    EXPECT_AT(centerOf(circle), 2, 0, 0);
+    DEConic3Info info{};
+    DEProcessMessage(circle, get_conic3_info, &info);
+    EXPECT_EQ(de::mk().MKIsPointOnPlane3(point(7, 0, 5), info.plane), 1);
+    EXPECT_EQ(de::mk().MKIsPointOnPlane3(point(7, 1, 5), info.plane), 0);
+    EXPECT_TRUE(invert(make(line3, L"(0,0,1,0,0,0)"), zero));
+    EXPECT_TRUE(invert(unitCircle(), point(1, 0, 0)));
+
+    EXPECT_EQ(facet(invert(make(plane3, L"(0,0,1,-1)"), zero), L"eqn"), L"<zvsex>x^2+y^2+(z-2.00)^2 = 2.00^2</zvsex>");
+    EXPECT_EQ(facet(invert(make(plane3, L"(0,0,1,0)"), zero), L"eqn"), L"<zvsex>10z = 0.00</zvsex>");
+    EXPECT_EQ(facet(invert(unitSphere(), point(0, 0, -1)), L"eqn"), L"<zvsex>10z = 10.00</zvsex>");
+
+    sDEObject* ellipse = unitCircle();
+    DEProcessMessage(ellipse, get_conic3_info, &info);
+    info.type = DEEllipse;
+    DEProcessMessage(ellipse, set_conic3_info, &info);
+    EXPECT_EQ(DEProcessMessage(ellipse, query_inversion3_target, nullptr), 0);
+}
+
+TEST_F(ObjectsTest, MeasureThemselvesAndEachOther)
+{
+    EXPECT_NEAR(length(segment(L"(0,0,0,1)(2,3,6,1)")), 7, 1e-12);
+    EXPECT_NEAR(length(unitCircle()), 2 * M_PI, 1e-12);
+    EXPECT_NEAR(area(unitCircle()), M_PI, 1e-12);
+    EXPECT_NEAR(length(square(3)), 24, 1e-12);
+    EXPECT_NEAR(area(square(3)), 36, 1e-12);
+
+    sDEObject* degenerate = segment(L"(1,2,3,1)(1,2,3,1)");
+    EXPECT_EQ(length(degenerate), 0);
+    EXPECT_AT(centerOf(degenerate), 1, 2, 3);
+    EXPECT_EQ(facet(degenerate, L"type"), L"segment3");
+    sDEObject* vector = make(vector3, L"(2,3,6)");
+    parse(vector, origin, L"(1,2,3,1)");
+    EXPECT_NEAR(length(vector), 7, 1e-12);
+    parse(vector, value, L"(0,0,0)");
+    EXPECT_EQ(length(vector), 0);
+
+    sDEObject *p = make(point3, L"(0,0,5,1)"), *side = segment(L"(3,0,1,1)(3,0,-1,1)");
+    EXPECT_NEAR(distance(p, make(point3, L"(0,4,2,1)")), 5, 1e-12);
+    EXPECT_NEAR(distance(p, side), 5, 1e-12); // to an end
+    EXPECT_NEAR(distance(p, make(line3, L"(0,0,1,0,-3,0)")), 3, 1e-12);
+    EXPECT_NEAR(distance(p, make(plane3, L"(0,0,1,0)")), 5, 1e-12);
+    EXPECT_NEAR(distance(make(line3, L"(0,1,0,0,0,0)"), side), 3, 1e-12);
+    EXPECT_TRUE(std::isnan(distance(p, create(point3))));
+    EXPECT_TRUE(std::isnan(distance(make(plane3, L"(0,0,1,0)"), p)));
+
+    EXPECT_NEAR(ratio(make(point3, L"(2,0,0,1)"), make(point3, L"(0,1,0,1)"), make(point3, L"(0,0,0,1)")), 2, 1e-12);
+    EXPECT_TRUE(std::isnan(ratio(side, degenerate)));
+    EXPECT_TRUE(std::isnan(ratio(makePolyhedron(1), makePolyhedron(2))));
+
+    // Only the plane from which figures start has a middle.
+    EXPECT_AT(centerOf(make(plane3, L"(0,0,2,0)")), 0, 0, 0);
+    EXPECT_TRUE(std::isnan(centerOf(make(plane3, L"(0,0,1,-1)"))[0]));
+}
+
+TEST_F(ObjectsTest, DrawWhatAViewShows)
+{
+    EXPECT_TRUE(Drawing(create(line3)).shapes.empty());
+    EXPECT_EQ(Drawing(make(point3, L"(1,2,3,1)")).markers(), 1);
+    EXPECT_TRUE(Drawing(make(point3, L"(1,2,3,1)"), MK_DEVICE_CURVES).shapes.empty());
+
+    sDEObject* line = make(line3, L"(1,0,0,0,0,3)");
+    for (int again = 0; again < 2; ++again) EXPECT_NEAR(Drawing(line).reach(), 10, 1e-9);
+
+    // Ends that a view doesn't show get no marker.
+    const Drawing side(segment(L"(0,0,0,1)(50,0,0,1)"));
+    EXPECT_NEAR(side.reach(), 10, 1e-9);
+    EXPECT_EQ(side.markers(), 1);
+    EXPECT_EQ(Drawing(segment(L"(0,0,0,1)(5,0,0,1)"), MK_DEVICE_CURVES).markers(), 0);
+    EXPECT_EQ(Drawing(make(subconic3, L"(1,0,0,1)(0,1,0,1)(-1,0,0,1)")).markers(), 2);
+    EXPECT_NEAR(Drawing(unitCircle()).reach(), 1, 0.1); // curves go out to their control points
+
+    // An arrow with its head at the tip, unless the view misses its origin.
+    sDEObject* vector = make(vector3, L"(1,0,0)");
+    EXPECT_TRUE(Drawing(vector).shapes.empty());
+    parse(vector, origin, L"(2,0,0,1)");
+    const Drawing arrow(vector);
+    ASSERT_EQ(arrow.shapes.size(), 2u);
+    EXPECT_EQ(arrow.shapes[0].vertices.at(1).x, 3);
+    EXPECT_EQ(arrow.shapes[0].vertices.at(1).flags, 2);
+    parse(vector, origin, L"(20,0,0,1)");
+    EXPECT_TRUE(Drawing(vector).shapes.empty());
+
+    // Polygons of ordinary size are drawn whole, larger ones and planes as far as the view shows them.
+    EXPECT_NEAR(Drawing(square(59)).reach(), 59, 1e-9);
+    EXPECT_NEAR(Drawing(square(61)).reach(), 10, 1e-9);
+    EXPECT_NEAR(Drawing(make(plane3, L"(0,0,1,0)")).reach(), 100, 1e-9);
+    EXPECT_GT(Drawing(makePolyhedron(2)).reach(), 0);
+}
+
+// A relation that takes over the coordinates which are typed into its output.
+constexpr int mover = 9100;
+
+TEST_F(ObjectsTest, ShowAndTakeCoordinates)
+{
+    ASSERT_EQ(
+        de::registerClass(de::Class<>{
+            .id = mover,
+            .attributes = {{out_point, 1, de::Output}},
+            .messages = {{query_set_affine_double_coordinates_target, 1},
+                         {set_affine_double_coordinates,
+                          [](sDEObject* relation, const double& coordinates) {
+                              const double place[4] = {(&coordinates)[0], (&coordinates)[1], (&coordinates)[2], 1};
+                              sMKPoint3* point = de::getMKPoint3(DEGetAttributeElement(relation, out_point, 0));
+                              return de::mk().MKSetPointDoubleCoordinates3(place, point) >= 0;
+                          }}}}),
+        1);
+    const GermanNumbers german;
+    sDEObject* point = make(point3, L"(1,2,-0.5,1)");
+    EXPECT_EQ(facet(point, L"coords"), L"<zvsex>(<zvanchor index=0 facet=x>1.00</zvanchor>, "
+                                       L"<zvanchor index=0 facet=y>2.00</zvanchor>, "
+                                       L"<zvanchor index=0 facet=z>-0.50</zvanchor>)</zvsex>");
+    const auto type = [&](const wchar_t* axis, const wchar_t* text) {
+        DESetTextFacetRequest request{0, axis, 0, 0, 0, text};
+        return DEProcessMessage(point, set_text_facet, &request);
+    };
+    EXPECT_EQ(type(L"x", L"3"), 0); // nothing moves the point
+    sDEObject* relation = create(mover);
+    set(relation, out_point, {point});
+    DEProcessMessage(relation, create_links, nullptr);
+    EXPECT_NE(facet(point, L"coords").find(L"facet=y edit=1"), std::wstring::npos);
+
+    EXPECT_EQ(type(L"x", L"1000"), 1);
+    EXPECT_EQ(type(L"y", L"2*\u221a9"), 1);
+    EXPECT_EQ(type(L"z", L"\u221a(2+2)/4"), 1);
+    EXPECT_AT(at(point), 1000, 6, 0.5);
+    for (const wchar_t* refused : {L"1000.5", L"\u221aa", L"1/0", L"", L"(("})
+        EXPECT_EQ(type(L"y", refused), 0) << refused;
+    EXPECT_EQ(type(L"w", L"1"), 0);
+    EXPECT_AT(at(point), 1000, 6, 0.5);
+
+    const de::Real number;
+    DERealFacetRequest real{L"y", number, {}, 0};
+    double value = 0;
+    EXPECT_EQ(DEProcessMessage(point, get_real_facet, &real), 1);
+    de::mk().MKGetRealDoubleValue(number, &value);
+    EXPECT_NEAR(value, 6, 1e-12);
+    EXPECT_EQ(DEProcessMessage(make(point3, L"(1,0,0,0)"), get_real_facet, &real), 1);
+    EXPECT_EQ(real.state, DERealUndefined);
+}
+
+TEST_F(ObjectsTest, AcceptKindsThatAToolNames)
+{
+    sDEObject *tool = create(subline3), *any = create(conic3), *side = segment(L"(0,0,0,1)(1,0,0,1)"),
+              *spot = segment(L"(0,0,0,1)(0,0,0,1)"), *circle = unitCircle();
+    const auto accepts = [](sDEObject* prototype, sDEObject* object) {
+        return DEProcessMessage(prototype, check_subtype, &object) == 1;
+    };
+    EXPECT_FALSE(accepts(tool, side));
+    parse(tool, allowed_subtypes, L"Segment RAY");
+    EXPECT_TRUE(accepts(tool, side));
+    EXPECT_FALSE(accepts(tool, spot));
+    EXPECT_FALSE(accepts(tool, circle));
+    EXPECT_FALSE(accepts(tool, nullptr));
+    EXPECT_TRUE(accepts(any, circle));
+    parse(any, allowed_subtypes, L"ellipse parabola");
+    EXPECT_FALSE(accepts(any, circle));
+}
+
 } // namespace
