@@ -1,37 +1,168 @@
-// The program: starts the engine, loads the modules, opens a document and brings it up to date.
+// The program: starts the engine, loads the modules, opens a document and brings it up to date. It prints what the
+// document holds, or what followed from the changes that the command line asks for.
+#include "application.h"
+#include "values.h"
 
-#include "zyvde.h"
-
+#include <algorithm>
 #include <clocale>
-#include <cstdio>
+#include <cstring>
 #include <filesystem>
+#include <getopt.h>
 #include <iostream>
-#include <string>
+#include <optional>
 
 namespace {
+
+constexpr auto usage = L"zyv [--set NAME=VALUE]... [--save FILE] [DOCUMENT]\n"
+                       L"\n"
+                       L"Prints the objects of a document, or of a sample.\n"
+                       L"  --set width=4       changes a value, and prints what followed from it instead\n"
+                       L"  --set 'A.x=sqrt(2)' the same for one coordinate of a point\n"
+                       L"  --save FILE         writes the document\n";
 
 // In the order in which they build on each other.
 const wchar_t* const modules[] = {L"base", L"geometry3"};
 
-std::string libraryDirectory()
+enum ExitCode { Done, Failed, Misused };
+
+int fail(const std::wstring& message)
 {
-    const auto program = std::filesystem::read_symlink("/proc/self/exe");
-    return (program.parent_path().parent_path() / "lib").string();
+    std::wcerr << L"zyv: " << message << L".\n";
+    return Failed;
+}
+
+// ---------------------------------------------------------------------------------------------- command line
+
+struct Order {
+    std::wstring document;
+    std::vector<std::wstring> changes;
+    std::wstring saveAs;
+};
+
+std::wstring wide(const char* bytes)
+{
+    std::wstring text(std::strlen(bytes), L'\0');
+    const size_t length = std::mbstowcs(text.data(), bytes, text.size());
+    text.resize(std::min(length, text.size())); // what isn't text names nothing, and is reported as it stands
+    return text;
+}
+
+// Returns an exit code when nothing is left to do.
+std::optional<int> read(int argc, char** argv, Order& order)
+{
+    const option options[] = {{"set", required_argument, nullptr, 'c'},
+                              {"save", required_argument, nullptr, 's'},
+                              {"help", no_argument, nullptr, 'h'},
+                              {}};
+    for (int found; (found = getopt_long(argc, argv, "", options, nullptr)) != -1;) {
+        switch (found) {
+        case 'c': order.changes.push_back(wide(optarg)); break;
+        case 's': order.saveAs = wide(optarg); break;
+        case 'h': std::wcout << usage; return Done;
+        default: std::wcerr << usage; return Misused;
+        }
+    }
+    if (argc - optind > 1) {
+        std::wcerr << usage;
+        return Misused;
+    }
+    order.document = wide(optind < argc ? argv[optind] : ZYV_SAMPLE);
+    return {};
+}
+
+// ---------------------------------------------------------------------------------------------- engine
+
+// The engine with its modules, from its start to its end.
+class Engine {
+  public:
+    Engine() : started_(DEInitialize(L"", libraries_.c_str()) == 1)
+    {
+        const sDEConsole console{de::wostreamSendCommandProc, de::wostreamPutStringProc, &std::wcerr};
+        DESetConsole(&console);
+        if (started_ && loadModules() && registerApplicationClasses())
+            application_ = DECreateObject(names::application, nullptr, nullptr);
+    }
+    ~Engine()
+    {
+        if (application_) DEDestroyObject(application_);
+        if (started_) DETerminate();
+    }
+    Engine(const Engine&) = delete;
+
+    // The owner of all documents; null when something is missing.
+    sDEObject* application() const { return application_; }
+
+  private:
+    bool loadModules() const
+    {
+        return std::ranges::all_of(
+            modules, [&](const wchar_t* name) { return DELoadModule(name, nullptr, libraries_.c_str()) == 1; });
+    }
+
+    const std::string libraries_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "lib";
+    const bool started_;
+    sDEObject* application_ = nullptr;
+};
+
+// ---------------------------------------------------------------------------------------------- document
+
+using Lines = std::vector<std::pair<sDEObject*, std::wstring>>;
+
+void describeMembers(sDEObject* owner, const std::wstring& indent, Lines& lines)
+{
+    std::vector<sDEObject*> members;
+    DEGetMembersMatchingClass(owner, 0, DEObjectStreamToVector(members));
+    for (sDEObject* member : members) {
+        lines.emplace_back(member, indent + describe(member));
+        describeMembers(member, indent + L"    ", lines);
+    }
+}
+
+int run(const Order& order)
+{
+    const Engine engine;
+    if (!engine.application()) return fail(L"the engine or one of its modules could not be started");
+
+    sDETreeRep* tree = DEParseTreeRepFromLocalFile(order.document.c_str());
+    if (!tree) return fail(L"'" + order.document + L"' could not be read");
+    int problems = 0;
+    sDEObject* document = DEParseObjectChecked(tree, engine.application(), nullptr, &problems);
+    DEDestroyTreeRep(tree);
+    if (DEIsA(document, names::document) != 1) return fail(L"'" + order.document + L"' is not a document");
+    DEAssignIDToMembers(document);
+    DEProcessMessage(document, names::queue_document_tasks, nullptr);
+    DEProcessTasks(0);
+
+    Lines before, after;
+    if (!order.changes.empty()) describeMembers(document, L"", before);
+    for (const std::wstring& assignment : order.changes) {
+        const std::wstring mistake = change(document, assignment);
+        if (!mistake.empty()) return fail(mistake);
+        DEProcessTasks(0);
+    }
+    describeMembers(document, L"", after);
+    std::ranges::sort(before);
+    for (const auto& line : after)
+        if (!std::ranges::binary_search(before, line)) std::wcout << line.second << L'\n';
+
+    if (!std::wcout.flush()) return fail(L"the document could not be printed");
+
+    if (problems) return fail(L"parts of '" + order.document + L"' could not be read");
+    if (!order.saveAs.empty()) {
+        tree = DESerializeObject(document);
+        const int saved = DESerializeTreeRepToLocalFile(tree, order.saveAs.c_str());
+        DEDestroyTreeRep(tree);
+        if (saved != 1) return fail(L"'" + order.saveAs + L"' could not be written");
+    }
+    return Done;
 }
 
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
-    std::setlocale(LC_CTYPE, "");
-    const std::string libraries = libraryDirectory();
-    if (DEInitialize(L"", libraries.c_str()) < 0) {
-        std::fprintf(stderr, "The engine could not be started from %s.\n", libraries.c_str());
-        return 1;
-    }
-    const sDEConsole console{de::wostreamSendCommandProc, de::wostreamPutStringProc, &std::wcerr};
-    DESetConsole(&console);
-    for (const wchar_t* module : modules) DELoadModule(module, nullptr, libraries.c_str());
-    DETerminate();
-    return 0;
+    std::setlocale(LC_CTYPE, "C.UTF-8");
+    Order order;
+    const std::optional<int> finished = read(argc, argv, order);
+    return finished ? *finished : run(order);
 }
