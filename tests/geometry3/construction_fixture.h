@@ -3,6 +3,9 @@
 
 #include "figure_fixture.h"
 
+#include <map>
+#include <random>
+
 class ConstructionTest : public FigureTest {
   protected:
     struct Answer {
@@ -63,7 +66,7 @@ class ConstructionTest : public FigureTest {
         return buildAll(classId, std::move(entries), modifiers)[0];
     }
 
-    sDEObject* point(double x, double y, double z)
+    sDEObject* freePoint(double x, double y, double z)
     {
         sDEObject* made = create(names::point3);
         move(made, x, y, z);
@@ -77,6 +80,96 @@ class ConstructionTest : public FigureTest {
         text << L'(' << x << L',' << y << L',' << z << L",1)";
         EXPECT_EQ(parse(point, names::value, text.str().c_str()), 1);
         DEProcessTasks(0);
+    }
+
+    // A construction by its tool: entries are letters that stand for objects, and each is answered with the key of a
+    // text. The result passes through some places, and not through others.
+    struct Sample {
+        int classId;
+        const char* entries;
+        std::vector<const wchar_t*> texts;
+        std::vector<Place> on = {}, off = {};
+    };
+    sDEObject* check(const Sample& sample, const std::map<char, sDEObject*>& objects)
+    {
+        SCOPED_TRACE(testing::Message() << sample.classId << " " << sample.entries);
+        std::vector<sDEObject*> entries;
+        Answer answer = pick(sample.classId, entries);
+        EXPECT_EQ(answer.result, 1);
+        EXPECT_EQ(answer.help, DEGetString(sample.classId));
+        for (const wchar_t* text : sample.texts) {
+            DEGetStringIndex(text, 1); // as the language files do
+            entries.push_back(objects.at(sample.entries[entries.size()]));
+            answer = pick(sample.classId, entries);
+            EXPECT_EQ(answer.help, text);
+            EXPECT_EQ(answer.result, entries.size() < sample.texts.size() ? 1 : 2);
+        }
+        if (answer.created.size() < 2) return nullptr;
+        compute(answer.created);
+        sDEObject* result = answer.created[1];
+        EXPECT_TRUE(de::isDefined(result));
+        for (const Place& place : sample.on) EXPECT_NEAR(distanceTo(result, place), 0, 1e-9);
+        for (const Place& place : sample.off) EXPECT_GT(distanceTo(result, place), 0.01);
+        entries.push_back(entries.front());
+        EXPECT_LE(pick(sample.classId, entries).result, 0) << "one more entry";
+        return result;
+    }
+    double distanceTo(sDEObject* object, const Place& place)
+    {
+        sDEObject* probe = freePoint(place[0], place[1], place[2]);
+        const double found = distance(probe, object);
+        DEDestroyObject(probe);
+        return found;
+    }
+
+    // Moves the points of the document about, onto each other too, and back: nothing may remember where it was. Then
+    // the same once more in the document as it is stored.
+    void expectToFollow(const std::vector<sDEObject*>& points)
+    {
+        DEAssignIDToMembers(document);
+        std::map<int, std::wstring> places;
+        for (sDEObject* point : points)
+            de::mk().MKSerializePoint3(de::getMKPoint3(point), de::MKOutStreamToString(places[DEGetID(point)]));
+        const std::wstring before = xml(document);
+        for (const char* round : {"moved back", "moved back in the stored document"}) {
+            std::mt19937 random(7);
+            for (int step = 0; step < 300; ++step) {
+                const auto place = std::next(places.begin(), random() % places.size());
+                const auto coordinate = [&] { return static_cast<double>(random() % 3) - 1; };
+                move(DEGetMemberByID(document, place->first), coordinate(), coordinate(), coordinate());
+            }
+            EXPECT_NE(xml(document), before);
+            for (const auto& [id, place] : places) {
+                EXPECT_EQ(parse(DEGetMemberByID(document, id), names::value, place.c_str()), 1);
+                DEProcessTasks(0);
+            }
+            expectText(before, round);
+            reopen();
+            computeAll();
+            expectText(before, "opened and computed");
+        }
+    }
+    // As a document does after it was read.
+    void computeAll()
+    {
+        std::vector<sDEObject*> members;
+        DEObjectStreamToVector stream(members);
+        DEGetMembersMatchingClass(document, names::object, stream);
+        for (sDEObject* member : members) DEUpdatePrimitiveActivity(member);
+        for (sDEObject* member : members) DEScheduleUpdateLinks(member);
+        for (sDEObject* member : members) DEScheduleOperate(member);
+        DEProcessTasks(0);
+    }
+    // Says where the document differs, which is long.
+    void expectText(const std::wstring& expected, const char* when)
+    {
+        const std::wstring text = xml(document);
+        const auto place = std::mismatch(text.begin(), text.end(), expected.begin(), expected.end()).first;
+        const size_t start = std::max<ptrdiff_t>(0, place - text.begin() - 200);
+        if (text != expected) {
+            ADD_FAILURE() << when << ": " << text.substr(start, 300).c_str() << "\ninstead of "
+                          << expected.substr(std::min(start, expected.size()), 300).c_str();
+        }
     }
 
     // Does the construction of an object say that it lies on another?
