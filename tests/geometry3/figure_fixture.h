@@ -197,8 +197,8 @@ class FigureTest : public ModuleTest {
 
 #define EXPECT_AT(place, x, y, z)                                                                                      \
     do {                                                                                                               \
-        const auto found = place;                                                                                      \
-        EXPECT_NEAR(found[0], x, 1e-9);                                                                                \
-        EXPECT_NEAR(found[1], y, 1e-9);                                                                                \
-        EXPECT_NEAR(found[2], z, 1e-9);                                                                                \
+        const auto place_ = place;                                                                                     \
+        EXPECT_NEAR(place_[0], x, 1e-9);                                                                               \
+        EXPECT_NEAR(place_[1], y, 1e-9);                                                                               \
+        EXPECT_NEAR(place_[2], z, 1e-9);                                                                               \
     } while (false)
