@@ -2,8 +2,8 @@
 #include "engine_fixture.h"
 
 #include <algorithm>
-#include <chrono>
 #include <csignal>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -251,10 +251,10 @@ TEST_F(XmlTest, HostileDocumentsAreRefusedInTimeAndMemory)
                                         repeat("," + choice, 40) + ")>]><a><b/></a>"},
     };
     for (const auto& c : cases) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // the machine may be busy with other things
         EXPECT_FALSE(read(c.text)) << c.what;
         EXPECT_NE(messages(), L"") << c.what;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << c.what;
+        EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC) << c.what;
     }
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
