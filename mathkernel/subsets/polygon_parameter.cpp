@@ -1,10 +1,18 @@
-// The weights a and b don't change under the maps that take the polygon's face to the plane in space, so that
-// everything is computed in the two coordinates of the face.
+// Where a point lies relative to a polygon, in numbers that stay true when the corners move.
+//
+// The polygon's centre G (the mean of its corners) and every two neighbouring corners V and W span a triangle. The
+// point is G + a (V - G) + b (W - G) in one of these triangles, or beyond its outer side. These weights are the same in
+// space and in the two coordinates of the polygon's face, where everything is computed.
 
-#include "subsets/polygon_parameter.h"
 #include "linear/handles.h"
 
 namespace mk {
+
+struct PointInPolygonRep final : Object {
+    int index = -1; // of V; -1 for a parameter that was never set, which is at the centre
+    double a = 0;
+    double b = 0;
+};
 
 template <> struct Behind<sMKPolygonParameter3> : std::type_identity<PointInPolygonRep> {
 };
@@ -17,8 +25,6 @@ Vec2 centerOf(const std::vector<Vec2>& corners)
     for (const Vec2& corner : corners) sum = sum + corner;
     return 1.0 / double(corners.size()) * sum;
 }
-
-} // namespace
 
 std::optional<PointInPolygonRep> getPolygonParameter(const Plane3& plane, const PolygonalSurfaceSubset& polygon,
                                                      const Point3& point)
@@ -58,13 +64,16 @@ std::optional<Point3> getPointInPolygon(const Plane3& plane, const PolygonalSurf
     return point;
 }
 
-void serialize(std::wostream& out, const PointInPolygonRep& parameter)
+} // namespace
+
+// The text (index,a,b).
+static void serialize(std::wostream& out, const PointInPolygonRep& parameter)
 {
     const double values[] = {double(parameter.index), parameter.a, parameter.b};
     serialize(out, 3, values);
 }
 
-bool parse(TextReader& reader, PointInPolygonRep& parameter)
+static bool parse(TextReader& reader, PointInPolygonRep& parameter)
 {
     double values[3];
     if (!reader.tuple(3, values)) return false;

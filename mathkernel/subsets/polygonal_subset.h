@@ -23,7 +23,7 @@ class PolygonalSurfaceSubset final : public Object {
   public:
     // The whole surface.
     explicit PolygonalSurfaceSubset(const SurfaceTopology& topology);
-    PolygonalSurfaceSubset(const PolygonalSurfaceSubset&) = default;
+    PolygonalSurfaceSubset(const PolygonalSurfaceSubset&) = delete;
 
     // Throws when the other region belongs to another family of surfaces. A failed copy leaves this one as it was.
     PolygonalSurfaceSubset& operator=(const PolygonalSurfaceSubset& other);

@@ -1,6 +1,5 @@
 // Parts of lines: segments, rays, what is measured on them, and the entry points of all curve subsets.
 
-#include "subsets/sublines.h"
 #include "subsets/curve_entries.h"
 
 namespace mk {
@@ -45,8 +44,7 @@ Extent measure(const Line3& line, const CurveSubset& subset)
     return sum;
 }
 
-} // namespace
-
+// Unbounded parts have no length.
 std::optional<double> lengthOfSubline(const Line3& line, const CurveSubset& subset)
 {
     const Extent extent = measure(line, subset);
@@ -54,6 +52,7 @@ std::optional<double> lengthOfSubline(const Line3& line, const CurveSubset& subs
     return extent.length;
 }
 
+// The centre of all pieces, weighted by their length: the middle of a segment, the point at infinity of a ray.
 std::optional<Point3> isobarycenterOfSubline(const Line3& line, const CurveSubset& subset)
 {
     const Extent extent = measure(line, subset);
@@ -65,6 +64,7 @@ std::optional<Point3> isobarycenterOfSubline(const Line3& line, const CurveSubse
     return center;
 }
 
+// The end of a ray that lies in reach.
 std::optional<Point3> originOfSubline(const Line3& line, const CurveSubset& subset)
 {
     CurveParameter start, end;
@@ -75,8 +75,6 @@ std::optional<Point3> originOfSubline(const Line3& line, const CurveSubset& subs
     if (finiteA == finiteB) return {};
     return Point3(finiteA ? *a : *b);
 }
-
-namespace {
 
 // Writes the two ends of a part in one piece, of a line in the plane or in space.
 template <class Line, class Subset, class Point> int getEndpoints(Line* line, Subset* subset, Point* start, Point* end)

@@ -79,7 +79,6 @@ void Triangulation::reserve(const Triangulation& other)
 
 Triangulation& Triangulation::operator=(const Triangulation& other)
 {
-    reserve(other);
     vertices_ = other.vertices_;
     edges_ = other.edges_;
     faces_ = other.faces_;
@@ -483,7 +482,8 @@ bool Triangulation::insertEdge(int a, int b, unsigned marks, int id)
 {
     if (a == b) return false;
     targets_.assign(1, b); // the vertices still to be reached, the next one last
-    for (std::size_t limit = 64 + 8 * vertices_.size(); !targets_.empty(); limit--) {
+    for (std::size_t attempts = 64 + 8 * vertices_.size(); !targets_.empty(); attempts--) {
+        if (attempts == 0) return false;
         const int target = targets_.back();
         int edge = -1;
         int reached = findWay(a, target, edge);
@@ -494,10 +494,10 @@ bool Triangulation::insertEdge(int a, int b, unsigned marks, int id)
             targets_.pop_back();
             continue;
         }
-        if (reached == LookAgain && limit > 0) continue;
+        if (reached == LookAgain) continue;
         // Where turning edges doesn't clear the way, a vertex halfway does.
         if (reached < 0 || reached == target) reached = insertVertex(0.5 * (point(a) + point(target)));
-        if (limit == 0 || reached < 0 || reached == a || reached == target) return false;
+        if (reached < 0 || reached == a || reached == target) return false;
         targets_.push_back(reached);
     }
     return true;

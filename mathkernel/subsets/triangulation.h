@@ -137,7 +137,7 @@ class Triangulation {
     const std::vector<Face>& faces() const { return faces_; }
 
     Triangulation() = default;
-    Triangulation(const Triangulation&) = default;
+    Triangulation(const Triangulation& other) { *this = other; }
     Triangulation& operator=(const Triangulation& other);
 
     // Makes room for a copy of another triangulation, after which assigning it can't fail.

@@ -289,9 +289,17 @@ TEST_F(PolygonDrawingTest, DrawsFacesSidesAndCornersOfAPolygon)
     EXPECT_EQ(MKDiscretizeGraphicPlane3(region, carrier, nullptr), -1);
     EXPECT_EQ(MKDiscretizeGraphicPlane3(nullptr, carrier, nullptr), -1);
 
+    // Views clip a copy, and the polygon itself stays whole.
+    auto whole = MK_NEW(PlaneSubset3);
+    ASSERT_EQ(MKCopyPlaneSubset3(region, whole), 0);
     clip({0, 0, 0}, 2); // the long arm and the top are cut off
     EXPECT_NEAR(draw().area, 3, 1e-12);
     EXPECT_NEAR(draw().border, 8, 1e-12);
+    ASSERT_EQ(MKCopyPlaneSubset3(whole, region), 0);
+    ASSERT_EQ(MKCopyPlaneSubset3(region, region), 0);
+    EXPECT_NEAR(draw().area, 6, 1e-12);
+    EXPECT_EQ(MKCopyPlaneSubset3(nullptr, region), -1);
+    EXPECT_NEAR(draw().area, 6, 1e-12);
 }
 
 // Of a whole plane the view's box leaves the part above its cross-section on the axis that the plane faces.

@@ -2,7 +2,6 @@
 #include "subsets/triangulation.h"
 #include <algorithm>
 #include <gtest/gtest.h>
-#include <map>
 #include <numeric>
 #include <random>
 
@@ -70,11 +69,14 @@ void expectValid(const Triangulation& region)
     ASSERT_EQ(region.vertices().size() + faces.size(), region.edges().size() + 1);
 }
 
-// Every triangle has the mark that the even-odd rule gives to places all over it.
+// Every triangle has the mark that the even-odd rule gives to places all over it. Where an outline runs twice along all
+// its sides the rule leaves nothing, and the polygon goes by another one.
 void expectEvenOdd(const Triangulation& region, const Polygon& polygon)
 {
     double size = 1;
     for (const Vec2& p : polygon) size = std::max({size, std::fabs(p[0]), std::fabs(p[1])});
+    bool enclosesSomething = false;
+    const Vec2* wrong = nullptr;
     for (const auto& face : region.faces()) {
         Vec2 p[3];
         for (int i = 0; i < 3; i++) p[i] = region.vertices()[face.vertex[i]].p;
@@ -84,20 +86,12 @@ void expectEvenOdd(const Triangulation& region, const Polygon& polygon)
             for (std::size_t i = 0; i < polygon.size(); i++)
                 distance = std::min(distance, distanceToSide(place, polygon[i], polygon[(i + 1) % polygon.size()]));
             if (distance < 1e-9 * size) continue;
-            ASSERT_EQ(face.inside, isInside(polygon, place)) << "at " << place[0] << ", " << place[1];
+            const bool inside = isInside(polygon, place);
+            enclosesSomething |= inside;
+            if (face.inside != inside) wrong = &region.vertices()[face.vertex[0]].p;
         }
     }
-}
-
-bool runsTwiceAlongAllSides(const Polygon& polygon)
-{
-    std::map<std::array<double, 4>, int> sides;
-    for (std::size_t i = 0; i < polygon.size(); i++) {
-        const Vec2 &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-        const std::array<double, 4> side{a[0], a[1], b[0], b[1]}, reverse{b[0], b[1], a[0], a[1]};
-        sides[std::min(side, reverse)]++;
-    }
-    return std::all_of(sides.begin(), sides.end(), [](const auto& side) { return side.second % 2 == 0; });
+    if (enclosesSomething && wrong) FAIL() << "near " << (*wrong)[0] << ", " << (*wrong)[1];
 }
 
 struct Family {
@@ -167,9 +161,12 @@ TEST_P(RandomPolygons, AreNeverRefusedAndFollowTheEvenOddRule)
         const int n = 3 + static_cast<int>(random() % 30);
         Polygon polygon;
         for (int i = 0; i < n; i++) polygon.push_back(GetParam().corner(random, i, n));
-        if (runsTwiceAlongAllSides(polygon)) continue; // counts once, against the rule
         SCOPED_TRACE(testing::Message() << "polygon " << k << " with " << n << " corners");
-        ASSERT_TRUE(region.setToPolygon(polygon, n));
+        if (!region.setToPolygon(polygon, n)) {
+            // Only corners that are all the same place make no polygon.
+            for (const Vec2& p : polygon) ASSERT_LT(length(p - polygon[0]), 1e-10);
+            continue;
+        }
         ASSERT_NO_FATAL_FAILURE(expectValid(region));
         ASSERT_NO_FATAL_FAILURE(expectEvenOdd(region, polygon));
     }
