@@ -128,7 +128,7 @@ template <class Argument, class R, class F> constexpr Role role(bool& first, boo
 
 template <class R, class F, class... Arguments> constexpr auto roles()
 {
-    bool first = true, repTaken = false;
+    [[maybe_unused]] bool first = true, repTaken = false;
     return std::array<Role, sizeof...(Arguments)>{role<Arguments, R, F>(first, repTaken)...};
 }
 
