@@ -244,4 +244,21 @@ TEST_F(GraphicsTest, ObjectsKnowTheirType)
     EXPECT_EQ(DEProcessMessage(object, query_accept_name_label, nullptr), 1);
 }
 
+TEST_F(GraphicsTest, OneAnimationForEachObject)
+{
+    sDEObject* object = create(drawn);
+    sDEObject* animation = DECreateObject(animation_data, object, nullptr);
+    ASSERT_TRUE(animation);
+    EXPECT_EQ(DECreateObject(animation_data, object, nullptr), nullptr);
+    EXPECT_EQ(DECreateObject(int_, object, nullptr), nullptr);
+    DESetObjectStateBits(animation, DENoSerialize, DENoSerialize);
+    EXPECT_EQ(xml(object).find(L"animation_data"), std::wstring::npos);
+    // Whatever animates the object is stored with it.
+    DESetOwner(animation, nullptr);
+    EXPECT_EQ(DESetOwner(animation, object), 1);
+    EXPECT_NE(xml(object).find(L"animation_data"), std::wstring::npos);
+    DEDestroyObject(animation);
+    EXPECT_TRUE(DECreateObject(animation_data, object, nullptr));
+}
+
 } // namespace
