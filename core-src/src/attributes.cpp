@@ -15,6 +15,7 @@ void AttributeInfo::refer(Object* target)
     release();
     object = target;
     if (!target) return;
+    ++Object::changes;
     next = target->references;
     link = &target->references;
     if (next) next->link = &next;
@@ -24,6 +25,7 @@ void AttributeInfo::refer(Object* target)
 void AttributeInfo::release()
 {
     if (!object) return;
+    ++Object::changes;
     *link = next;
     if (next) next->link = link;
     object = nullptr;

@@ -124,6 +124,7 @@ int passLinks(std::span<const LinkInfo> links, int event, int action, int classI
 void sDEObject::registerObserver(Object* observer, int event, int action)
 {
     if (dying || observer->dying) return;
+    ++changes;
     observer->links.insertSubject({this, event, action});
     links.insertObserver({observer, event, action});
     if (event == DEOutputOf) observer->outputsDesynchronized = false;
@@ -131,12 +132,14 @@ void sDEObject::registerObserver(Object* observer, int event, int action)
 
 void sDEObject::unregisterObserver(Object* observer)
 {
+    ++changes;
     observer->links.eraseSubject(this);
     links.eraseObserver(observer);
 }
 
 void sDEObject::unregisterInAllSubjects()
 {
+    ++changes;
     for (const LinkInfo& link : subjects())
         if (link.other != this) link.other->links.eraseObserver(this);
     links.clearSubjects();
@@ -145,6 +148,7 @@ void sDEObject::unregisterInAllSubjects()
 
 void sDEObject::disconnectAllObservers()
 {
+    ++changes;
     std::vector<LinkInfo> former = copyOf(observers());
     links.clearObservers();
     Watch watch(former);
@@ -191,6 +195,7 @@ sDEObject* sDEObject::getFirstMatchingObserver(int event, const ClassInfo* match
 
 void sDEObject::redirectAllLinks(Object* target)
 {
+    ++changes;
     const std::vector<LinkInfo> oldSubjects = copyOf(subjects());
     unregisterInAllSubjects();
     for (const LinkInfo& link : oldSubjects) link.other->registerObserver(target, link.event, link.action);

@@ -76,6 +76,8 @@ struct alignas(64) sDEObject {
     de::LinkTable links;
 
     static inline int alive = 0; // number of objects
+    // Grows whenever objects come or go, refer or are linked to others, or become defined or undefined.
+    static inline long long changes = 0;
 
     static Object* create(int classId, Object* owner, void* creationData);
     static void destroy(Object* object);
@@ -142,7 +144,11 @@ struct alignas(64) sDEObject {
     void cloneAttributes(de::CloneTable& table, Object* source);
 
   private:
-    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo) { ++alive; }
+    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo)
+    {
+        ++alive;
+        ++changes;
+    }
     ~sDEObject();
     void addToOwner(Object* newOwner);
     void leaveOwner();

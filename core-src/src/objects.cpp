@@ -63,6 +63,7 @@ sDEObject::~sDEObject()
     Tasks.removeTasksTo(this);
     Watch::forget(this);
     --alive;
+    ++changes;
 }
 
 void sDEObject::destroyMembers()
@@ -308,7 +309,13 @@ int DESetObjectStateBits(sDEObject* object, int mask, int bits)
     if (!((object->state | wanted) & DEInactivable)) wanted |= DEActive;
     const unsigned changed = (wanted ^ object->state) & static_cast<unsigned>(mask) & settable_bits;
     object->state ^= changed;
+    if (changed & (DEDefined | DENoOperate)) ++sDEObject::changes;
     return changed != 0;
+}
+
+long long DEGetChangeCount()
+{
+    return sDEObject::changes;
 }
 
 int DECheckObjectStateBits(const sDEObject* object, int mask, int bits)

@@ -29,6 +29,7 @@ int parseValueElement(Object& object, const sDETreeRep* element)
         unsigned bits = 0;
         if (element->text && !wcstobits(element->text, nullptr, state_bits, ObjectStateBitNames, bits)) return -1;
         object.state = bits;
+        ++Object::changes;
         return 1;
     }
     default: return 0;
@@ -67,6 +68,7 @@ int sDEObject::messageProc(int message, void* data)
     case names::copy_value:
         DE_REQUIRE(data, -1);
         state = (static_cast<Object*>(data)->state & (DEDefined | DEInactivable)) | DENoDisplay | DENoPicking;
+        ++changes;
         return 0;
     case names::get_object_label: {
         DE_REQUIRE(data, -1);

@@ -487,8 +487,10 @@ struct Tool {
 
 // ---------------------------------------------------------------------------------------------- what is known
 
-// Does the output of a relation lie on an object? A rule answers 1 when it knows so from the constructions, never from
-// the places of things; 0 leaves the answer to the next rule, -1 is a failure.
+// Does the output of a relation lie on an object? A rule answers 1 when it knows so from the constructions; 0 leaves
+// the answer to the next rule, -1 is a failure. Answers are remembered until a construction changes, so that one which
+// also depends on the places, shapes or types of things must say so with answerDependsOnPlaces().
+void answerDependsOnPlaces();
 struct Question {
     const Construction& construction;
     sDEObject* relation;

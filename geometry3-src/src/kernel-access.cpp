@@ -74,14 +74,4 @@ int getPolynet3FoldingInfo(sDEObject* object, DEPolynet3FoldingInfo* info)
     return 1;
 }
 
-sDEObject* getSupportPlane(sDEObject* object)
-{
-    sDEObject* owner = object ? DEGetOwner(object) : nullptr;
-    std::vector<sDEObject*> planes;
-    if (!owner || DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(planes)) < 0) return nullptr;
-    for (sDEObject* plane : planes)
-        if (DEProcessMessage(object, does_belong_to, plane) > 0) return plane;
-    return nullptr;
-}
-
 } // namespace de

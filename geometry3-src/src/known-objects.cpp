@@ -2,8 +2,8 @@
 //
 // A point lies on the line that it was built from, a line on a plane when both of its points do, and so on: every
 // question leads back along the inputs, over all roads at once, so that asking anew at each step would take twice as
-// long with every construction in between. The answers are therefore remembered until the outermost question is
-// answered; then the figure may change.
+// long with every construction in between. The answers are therefore remembered for as long as no construction changes:
+// circles and intersections ask in every step of a drag.
 
 #include "construction.h"
 
@@ -24,26 +24,31 @@ struct Finding {
     std::vector<sDEObject*> objects;
 };
 
-// Finds findings by their objects. The memory is used again by the next question, so that the constructions that ask in
-// every step of a drag allocate nothing.
+// Finds findings by their objects.
 class Memory {
   public:
     void begin()
     {
-        if (depth_++ > 0) return;
-        ++question_;
+        if (depth_++ > 0 || (changes_ == DEGetChangeCount() && !byPlace_)) return;
+        ++time_;
         used_ = 0;
+        byPlace_ = false;
     }
-    void end() { --depth_; }
+    void end()
+    {
+        // Attributes that were read from a file are resolved while questions are answered, which counts as a change.
+        if (--depth_ == 0) changes_ = DEGetChangeCount();
+    }
+    void forgetSoon() { byPlace_ = true; }
 
     // A new finding is empty, which is also what a question hears that leads back to itself.
     std::pair<Finding&, bool> find(sDEObject* a, sDEObject* b)
     {
         if (slots_.size() < 2 * (used_ + 1)) grow();
         Slot& slot = lookUp(a, b);
-        const bool isNew = slot.question != question_;
+        const bool isNew = slot.time != time_;
         if (isNew) {
-            slot = {question_, a, b, used_++};
+            slot = {time_, a, b, used_++};
             if (findings_.size() < used_) findings_.emplace_back();
             findings_[slot.finding].answer = 0;
             findings_[slot.finding].objects.clear();
@@ -53,7 +58,7 @@ class Memory {
 
   private:
     struct Slot {
-        std::uint64_t question = 0; // slots of earlier questions are free
+        std::uint64_t time = 0; // slots of earlier times are free
         sDEObject *a = nullptr, *b = nullptr;
         std::size_t finding = 0;
     };
@@ -62,8 +67,7 @@ class Memory {
     {
         const std::size_t mask = slots_.size() - 1;
         std::size_t place = (reinterpret_cast<std::uintptr_t>(a) * 31 + reinterpret_cast<std::uintptr_t>(b)) >> 6;
-        while (slots_[place & mask].question == question_ &&
-               (slots_[place & mask].a != a || slots_[place & mask].b != b))
+        while (slots_[place & mask].time == time_ && (slots_[place & mask].a != a || slots_[place & mask].b != b))
             ++place;
         return slots_[place & mask];
     }
@@ -72,18 +76,21 @@ class Memory {
         const std::vector<Slot> old =
             std::exchange(slots_, std::vector<Slot>(std::max<std::size_t>(64, slots_.size() * 2)));
         for (const Slot& slot : old)
-            if (slot.question == question_) lookUp(slot.a, slot.b) = slot;
+            if (slot.time == time_) lookUp(slot.a, slot.b) = slot;
     }
 
     std::vector<Slot> slots_;      // a power of two, at most half of them taken
     std::deque<Finding> findings_; // never move while a question is open
     std::size_t used_ = 0;
-    std::uint64_t question_ = 0;
+    std::uint64_t time_ = 0;
+    long long changes_ = -1;
+    bool byPlace_ = false;
     int depth_ = 0;
 };
 
 Memory memory;
 
+// While one of these exists, findings stay where they are.
 struct Asking {
     Asking() { memory.begin(); }
     ~Asking() { memory.end(); }
@@ -151,6 +158,29 @@ sDEObject* firstCommonObject(sDEObject* a, sDEObject* b)
     const Asking asking;
     const Finding& found = objectsOnBoth(a, b);
     return found.answer < 0 || found.objects.empty() ? nullptr : found.objects.front();
+}
+
+void answerDependsOnPlaces()
+{
+    memory.forgetSoon();
+}
+
+sDEObject* getSupportPlane(sDEObject* object)
+{
+    sDEObject* owner = object ? DEGetOwner(object) : nullptr;
+    if (!owner) return nullptr;
+    const Asking asking;
+    const auto [found, isNew] = memory.find(object, object);
+    if (isNew) {
+        std::vector<sDEObject*> planes;
+        DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(planes));
+        const auto supports = [=](sDEObject* plane) {
+            return isDefined(plane) && DEProcessMessage(object, does_belong_to, plane) > 0;
+        };
+        if (const auto plane = std::ranges::find_if(planes, supports); plane != planes.end())
+            found.objects.push_back(*plane);
+    }
+    return found.objects.empty() ? nullptr : found.objects.front();
 }
 
 bool isFoundOn(sDEObject* object, sDEObject* support)

@@ -1,6 +1,7 @@
 // A vector, drawn as an arrow from its origin. It also knows the segment from the origin to the tip, by which it is
 // measured, labelled and used in constructions as a line.
 
+#include "construction.h"
 #include "coordinates.h"
 #include "implicit-objects.h"
 #include "value-object.h"
@@ -123,6 +124,7 @@ bool areEqual(sMKVector3* a, sMKVector3* b)
 int belongsTo(sDEObject* object, const Vector& rep, int message, sDEObject* other)
 {
     if (DEGetControllingRelation(object)) return askRelation(object, message, other);
+    answerDependsOnPlaces();
     DESubplane3Info plane{};
     DESubline3Info line{};
     DEVector3Info vector{};

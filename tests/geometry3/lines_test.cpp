@@ -315,6 +315,18 @@ TEST_F(LinesTest, KnowWhatTheyLieOnByConstruction)
         {build(plane_parallel_to_plane_by_point3, {is['z'], is['C']}), is['z'], 0},
     };
     for (const Case& one : cases) EXPECT_EQ(liesOn(one.object, one.support), one.answer) << &one - cases;
+
+    // What was found out holds until the construction changes.
+    EXPECT_EQ(de::getSupportPlane(meeting), is['z']);
+    set(DEGetControllingRelation(is['s']), in_points, {is['A'], is['C']});
+    DEProcessTasks(0);
+    EXPECT_EQ(liesOn(meeting, is['z']), 0);
+    EXPECT_EQ(de::getSupportPlane(middle), is['v']);
+    EXPECT_EQ(liesOn(parallel, is['z']), 0);
+    sDEObject* relation = DEGetControllingRelation(is['v']);
+    set(relation, in_points, {is['O'], is['A'], is['O']}); // no plane any more
+    DEProcessTasks(0);
+    EXPECT_EQ(de::getSupportPlane(middle), nullptr);
 }
 
 // A strip of triangles: every corner is the meeting of two parallels, each with two roads back to the corners before.

@@ -84,6 +84,7 @@ bool isConvex(sDEObject* object)
     DESubline3Info line{};
     DESubplane3Info plane{};
     if (isA<line3, plane3>(object)) return true;
+    answerDependsOnPlaces();
     if (isA<subline3>(object)) return getSubline3Info(object, &line) && (line.type == DESegment || line.type == DERay);
     return isA<subplane3>(object) && getSubplane3Info(object, &plane) && plane.type >= DEHalfPlane &&
            plane.type <= DEConvexPolygon;
