@@ -1,4 +1,5 @@
-// Circles, conics and sections, which are computed anew whenever one of their points is dragged.
+// Circles, conics and sections, which are computed anew and cut into drawing pieces whenever one of their points is
+// dragged, and drawn again from their pieces when only the view or another object moves.
 
 #include "mk.h"
 #include <benchmark/benchmark.h>
@@ -13,6 +14,8 @@ struct Figure {
     sMKConic3* conic = MKCreateConic3();
     sMKQuadric3* sphere = MKCreateQuadric3();
     sMKPlane3* plane = MKCreatePlane3();
+    sMKTransfo3* view = MKCreateTransfo3();
+    long pieces = 0;
 
     Figure()
     {
@@ -24,6 +27,8 @@ struct Figure {
             MKSetPointDoubleCoordinates3(x, points.back());
         }
         MKGetPlaneByThreePoints3(points[0], points[1], points[2], plane);
+        const double scale[16] = {0.1, 0, 0, 0, 0, 0.1, 0, 0, 0, 0, 0.1, 0, 0, 0, 0, 1};
+        MKSetTransfoDoubleMatrix3(scale, view);
     }
     ~Figure()
     {
@@ -31,6 +36,31 @@ struct Figure {
         MKDestroyConic3(conic);
         MKDestroyQuadric3(sphere);
         MKDestroyPlane3(plane);
+        MKDestroyTransfo3(view);
+    }
+
+    // As a view draws a conic: a subset of its own, clipped and sent.
+    bool draw()
+    {
+        const MKGraphicDevice device{{}, MK_DEVICE_CURVES | MK_DEVICE_SURFACES, count, this};
+        sMKConicSubset3* subset = MKCreateConicSubset3();
+        const bool success = MKClipConicSubset3(subset, conic, view) == 0 &&
+                             MKDiscretizeGraphicConic3(subset, conic, &device) == 0 && pieces > 0;
+        MKDestroyConicSubset3(subset);
+        return success;
+    }
+    bool drawSphere()
+    {
+        const MKGraphicDevice device{{}, MK_DEVICE_CURVES | MK_DEVICE_SURFACES, count, this};
+        sMKQuadricSubset3* subset = MKCreateQuadricSubset3();
+        const bool success = MKClipQuadricSubset3(subset, sphere, view) == 0 &&
+                             MKDiscretizeGraphicQuadric3(subset, sphere, &device) == 0;
+        MKDestroyQuadricSubset3(subset);
+        return success;
+    }
+    static void count(void* figure, const MKGraphicDeviceData* data)
+    {
+        if (data->command == MK_VERTEX) static_cast<Figure*>(figure)->pieces += data->kind;
     }
 };
 
@@ -44,7 +74,8 @@ void CircleByThreePoints(benchmark::State& state)
     Figure f;
     for (auto _ : state)
         expect(state, MKGetCircleByThreePoints3(f.points[0], f.points[1], f.points[2], f.conic) == 1 &&
-                          MKGetPlaneOfConic3(f.conic, f.plane) == 1);
+                          MKGetPlaneOfConic3(f.conic, f.plane) == 1 && f.draw());
+    state.counters["pieces"] = benchmark::Counter(double(f.pieces), benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(CircleByThreePoints);
 
@@ -53,7 +84,7 @@ void SphereAndPlaneSection(benchmark::State& state)
     Figure f;
     for (auto _ : state)
         expect(state, MKGetSphereByCenterAndPoint3(f.points[0], f.points[1], f.sphere) == 1 &&
-                          MKGetConicByQuadricAndPlane3(f.sphere, f.plane, f.conic) == 1);
+                          MKGetConicByQuadricAndPlane3(f.sphere, f.plane, f.conic) == 1 && f.drawSphere() && f.draw());
 }
 BENCHMARK(SphereAndPlaneSection);
 
@@ -63,9 +94,17 @@ void ConicByFivePoints(benchmark::State& state)
     const auto& p = f.points;
     for (auto _ : state)
         expect(state, MKGetConicByFiveCoplanarPoints3(p[0], p[1], p[2], p[3], p[4], f.conic) == 1 &&
-                          MKGetPlaneOfConic3(f.conic, f.plane) == 1);
+                          MKGetPlaneOfConic3(f.conic, f.plane) == 1 && f.draw());
 }
 BENCHMARK(ConicByFivePoints);
+
+void UnchangedConic(benchmark::State& state)
+{
+    Figure f;
+    MKGetCircleByThreePoints3(f.points[0], f.points[1], f.points[2], f.conic);
+    for (auto _ : state) expect(state, f.draw());
+}
+BENCHMARK(UnchangedConic);
 
 } // namespace
 

@@ -121,17 +121,6 @@ int MKGetPolarPointByLineAndConic3(sMKLine3* line, sMKConic3* conic, sMKPoint3* 
 
 // ---- metrics
 
-namespace {
-
-// A length or an area: 1, or 0 for the largest number, which stands for curves without end.
-int measure(const std::optional<double>& value, sMKReal* output)
-{
-    out(output)->value = value.value_or(0);
-    return !value ? -1 : *value < LARGEST_POSITIVE;
-}
-
-} // namespace
-
 int MKGetCenterOfConic3(sMKConic3* conic, sMKPoint3* center)
 {
     return construct(center, [&] { return getCenterOfConic3(in(conic)); });

@@ -26,7 +26,7 @@ template <> struct Behind<sMKQuadric3> : std::type_identity<Quadric3> {
 };
 template <> struct Behind<sMKQuadricParameter3> : std::type_identity<SurfaceParameter> {
 };
-template <> struct Behind<sMKQuadricSubset3> : std::type_identity<PolygonalSurfaceSubset> {
+template <> struct Behind<sMKQuadricSubset3> : std::type_identity<QuadricSubset> {
 };
 
 // Writes the points found, and answers how many there are or -1; the other outputs stay as they were.
@@ -36,6 +36,13 @@ template <class Common, class Point> int assign(const std::optional<Common>& com
     if (!common) return -1;
     for (int i = 0; i < common->count; i++) *outputs[i] = common->points[i];
     return common->count;
+}
+
+// Writes a length, an area or a volume: 1, or 0 for the largest number, which stands for what has no end.
+inline int measure(const std::optional<double>& value, sMKReal* output)
+{
+    out(output)->value = value.value_or(0);
+    return !value ? -1 : *value < LARGEST_POSITIVE;
 }
 
 } // namespace mk

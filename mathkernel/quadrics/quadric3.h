@@ -50,7 +50,7 @@ class Quadric3 final : public Object, public Surface {
     bool getPointParameter(const double*, SurfaceParameter&) const override { return false; }
     void clipPolygonal(const double*, PolygonalSurfaceSubset&) const override {}
     // A quadric is drawn as a whole.
-    void draw(const MKGraphicDevice* device) const;
+    void draw(const MKGraphicDevice& device) const;
     void discretizePolygonGraphic3(int, const double*, const double*, const double*, const MKGraphicDevice*,
                                    int) const override
     {
@@ -60,6 +60,9 @@ class Quadric3 final : public Object, public Surface {
     {
     }
 };
+
+// The part of a quadric that is drawn. It is always the whole: devices cut what a view doesn't show.
+class QuadricSubset final : public Object {};
 
 // Turns points into the coordinates of a cone's frame: those in the frame of its conic of the place where their
 // generator meets the conic's plane, and their share of the apex, which follows from how far they lie off this plane.

@@ -8,6 +8,7 @@ using namespace mk;
 MK_HANDLE(Quadric3, mk::Quadric3)
 MK_HANDLE(QuadricParameter3, mk::SurfaceParameter)
 MK_HANDLE_TEXT(QuadricParameter3, mk::SurfaceParameter)
+MK_HANDLE(QuadricSubset3, mk::QuadricSubset)
 
 int MKGetSphereDoubleCoordinates3(sMKQuadric3* quadric, double* coordinates)
 {
@@ -146,4 +147,57 @@ int MKGetPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, sM
 int MKGetPolarPointByPlaneAndQuadric3(sMKPlane3* plane, sMKQuadric3* quadric, sMKPoint3* point)
 {
     return construct(point, [&] { return polarPointByPlaneAndSphere(in(plane), in(quadric)); });
+}
+
+// ---- metrics
+
+int MKGetVolumeOfQuadric3(sMKQuadric3* quadric, sMKReal* volume)
+{
+    return guarded([&] { return measure(getVolumeOfQuadric(in(quadric)), volume); });
+}
+
+int MKGetAreaOfQuadric3(sMKQuadric3* quadric, sMKReal* area)
+{
+    return guarded([&] { return measure(getAreaOfQuadric(in(quadric)), area); });
+}
+
+int MKGetQuadricBarycenter(sMKQuadric3* quadric, sMKQuadricSubset3* subset, sMKPoint3* center)
+{
+    return construct(center, [&] {
+        inOrNull(subset);
+        return getBarycenterOfQuadric(in(quadric));
+    });
+}
+
+// ---- picking and drawing
+
+int MKPickPointOnQuadric3(sMKQuadric3* quadric, sMKPickingRay* ray, sMKQuadricParameter3* parameter)
+{
+    return guarded([&] { return in(quadric).pickPointOnSurface(ray, *out(parameter)); });
+}
+
+int MKSetToFullQuadricSubset3(sMKQuadricSubset3* subset)
+{
+    return guarded([&] {
+        in(subset);
+        return 0;
+    });
+}
+
+int MKClipQuadricSubset3(sMKQuadricSubset3* subset, sMKQuadric3* quadric, sMKTransfo3* transfo)
+{
+    return guarded([&] {
+        in(subset), in(quadric), in(transfo);
+        return 0;
+    });
+}
+
+int MKDiscretizeGraphicQuadric3(sMKQuadricSubset3* subset, sMKQuadric3* quadric, const MKGraphicDevice* device)
+{
+    if (!device) return -1;
+    return guarded([&] {
+        in(subset);
+        in(quadric).draw(*device);
+        return 0;
+    });
 }

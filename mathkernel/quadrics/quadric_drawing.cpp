@@ -1,0 +1,103 @@
+// Drawing of quadrics. Devices know spheres, cones and cylinders, and get them as a whole: a centre and a radius, or an
+// apex and the rim that the generators come from.
+
+#include "quadrics/affine.h"
+#include "quadrics/conic_strip.h"
+#include "quadrics/quadric3.h"
+
+namespace mk {
+
+namespace {
+
+// Large spheres are shown as far as they reach into a sphere about the origin; 0 for whole ones.
+double clippingRadius(const Vec3& center, double radius)
+{
+    constexpr double largest_whole = 6, near = 12, far = 20;
+    if (radius < largest_whole) return 0;
+    return length(center) + radius > near ? far : near;
+}
+
+void drawSphere(const Quadric3& sphere, const MKGraphicDevice& device)
+{
+    Primitive primitive(device, SpherePrimitive);
+    const auto center = affine(sphere.frame[3]);
+    if (!center) return;
+    primitive.vertex(homogeneous(*center, sphere.a).v);
+    primitive.vertex(Vec4{0, 0, 0, clippingRadius(*center, sphere.a)}.v);
+}
+
+// The ends of a cone or cylinder: two planes, and what they cut out of it. The plane through an apex cuts nothing.
+struct Rim {
+    Plane3 plane;
+    std::optional<Conic3> conic;
+};
+std::optional<Rim> rimOf(const Quadric3& cone, int i)
+{
+    const auto plane = Plane3::fromCoordinates(cone.bounds[i]);
+    if (!plane) return {};
+    return Rim{*plane, conicByQuadricAndPlane(cone, *plane)};
+}
+
+// Do both ends lie in different places of the axis, so that there is something between them?
+bool areApart(const Conic3& first, const Conic3& second)
+{
+    const auto a = getCenterOfConic3(first), b = getCenterOfConic3(second);
+    const auto gap = a && b ? distance(*a, *b) : std::nullopt;
+    return gap && !isZero(*gap);
+}
+
+// An apex far outside the figure is none for a device: the cone ends at both its bounds then, as a cylinder does.
+bool isNear(const Vec4& apex)
+{
+    constexpr double reach = 40;
+    for (int i = 0; i < 3; i++)
+        if (sign(std::fabs(apex[i]) - reach) > 0) return false;
+    return true;
+}
+
+void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
+{
+    const std::optional<Rim> rims[2] = {rimOf(cone, 0), rimOf(cone, 1)};
+    const auto base = cone.getBaseConic();
+    const AffineKind kind = base ? affineKindOfConic3(*base) : UnknownKind;
+    if (!rims[0] || !rims[1] || (kind != Ellipse && kind != Circle)) return;
+    Vec4 apex = cone.frame[3];
+    const bool hasTip = hnormalize(4, apex.v) && isNear(apex);
+
+    bool isShown[2] = {rims[0]->conic.has_value(), rims[1]->conic.has_value()};
+    const bool hasSide = (device.flags & MK_DEVICE_SURFACES) && (isShown[0] || (isShown[1] && !hasTip));
+    // Without a tip, devices draw the side from one rim to the plane of the other.
+    if (hasSide && !hasTip && isShown[0] && isShown[1])
+        isShown[areApart(*rims[0]->conic, *rims[1]->conic) ? 0 : 1] = false;
+
+    ConicStrip strips[2];
+    for (int i = 0; i < 2; i++) {
+        if (!isShown[i]) continue;
+        for (const int edge : {0, 1}) strips[i].add(rims[i]->conic->mapping(), edge, -1, 1);
+        strips[i].fitPattern();
+    }
+    if (hasSide) {
+        Primitive side(device, hasTip ? ConePrimitive : CylinderPrimitive);
+        const int start = isShown[0] ? 0 : 1;
+        side.vertex(apex.v);
+        if (!hasTip) side.vertex(rims[1 - start]->plane.coordinates.v);
+        strips[start].send(side);
+    }
+    for (int i = 0; i < 2; i++) {
+        if (!isShown[i] || !(device.flags & MK_DEVICE_CURVES)) continue;
+        Primitive edge(device, StripPrimitive);
+        strips[i].send(edge);
+    }
+}
+
+} // namespace
+
+void Quadric3::draw(const MKGraphicDevice& device) const
+{
+    if (kind == Sphere)
+        drawSphere(*this, device);
+    else if (kind == Cone && (device.flags & (MK_DEVICE_SURFACES | MK_DEVICE_CURVES)))
+        drawCone(*this, device);
+}
+
+} // namespace mk
