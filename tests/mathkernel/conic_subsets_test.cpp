@@ -252,6 +252,37 @@ TEST_F(ConicSubsetTest, ArcsRunOverTheirThirdPoint)
     }
 }
 
+// A point on an arc stays at its share of the way when the figure is stored, read again, and one end is dragged.
+TEST_F(ConicSubsetTest, BoundPointsFollowTheirArc)
+{
+    auto stored = MK_NEW(CircleArcParameter3), read = MK_NEW(CircleArcParameter3);
+    auto circle = MK_NEW(Conic3);
+    auto arc = MK_NEW(ConicSubset3);
+    auto start = MK_NEW(Point3), through = MK_NEW(Point3), end = MK_NEW(Point3), bound = MK_NEW(Point3);
+    const auto set = [&](const Sheet& s, double radius, double whole) {
+        const auto at = [&](double angle) { return point(s.at(radius * std::cos(angle), radius * std::sin(angle))); };
+        *out(&*start) = at(0);
+        *out(&*through) = at(whole / 2);
+        *out(&*end) = at(whole);
+        return MKGetCircleArcByThreePoints3(start, end, through, nullptr, circle, arc);
+    };
+    for (int i = 0; i < 1000; i++) {
+        Sheet s = sheet(5);
+        const double share = number(0.05, 0.95), before = number(0.5, 6), after = number(0.5, 6);
+        ASSERT_EQ(set(s, 2, before), 1);
+        *out(&*bound) = point(s.at(2 * std::cos(share * before), 2 * std::sin(share * before)));
+        ASSERT_EQ(MKGetParameterFromCircleArcPoint3(circle, arc, bound, stored), 1);
+        const std::wstring text = textOf(MKSerializeCircleArcParameter3, stored);
+        const wchar_t* behind;
+        ASSERT_EQ(MKParseCircleArcParameter3(read, text.c_str(), &behind), 0);
+
+        s = sheet(5);
+        ASSERT_EQ(set(s, 3, after), 1);
+        ASSERT_EQ(MKGetPointFromCircleArcParameter3(read, circle, arc, start, through, end, bound), 1);
+        expectNear(affine(in(&*bound)), s.at(3 * std::cos(share * after), 3 * std::sin(share * after)), 1e-7);
+    }
+}
+
 TEST_F(ConicSubsetTest, StraightArcs)
 {
     const double weight = -1; // the same points with all signs turned

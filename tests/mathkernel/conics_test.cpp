@@ -323,6 +323,18 @@ TEST_F(ConicTest, CirclesMeetCircles)
         }
         EXPECT_EQ(meet(0), 0);
     }
+
+    // Circles that are lines meet as lines do.
+    const auto straight = [](const Vec3& p, const Vec3& way) {
+        return *circleByThreePoints(point(p), point(p + way), point(p + 2 * way));
+    };
+    const Conic3 along = straight({0, 0, 0}, {1, 0, 0}), across = straight({2, 0, 0}, {0, 1, 0});
+    const Conic3 above = straight({2, 0, 1}, {0, 1, 0});
+    const Conic3 circle = *circleByThreePoints(point(2, 0, 0), point(0, 2, 0), point(-2, 0, 0));
+    expectNear(affine(getPointsByTwoCoplanarCircles(along, across)->points[0]), {2, 0, 0});
+    EXPECT_EQ(getPointsByTwoCoplanarCircles(along, above)->count, 0);
+    EXPECT_EQ(getPointsByTwoCoplanarCircles(along, circle)->count, 2);
+    EXPECT_EQ(getPointsByTwoCoplanarCircles(circle, across)->count, 1);
 }
 
 TEST_F(ConicTest, PolesAndPolars)
@@ -336,6 +348,8 @@ TEST_F(ConicTest, PolesAndPolars)
         EXPECT_TRUE(isPointOnLine(point(s.at(4 / distance, 0)), *polar));
         EXPECT_TRUE(isPointOnLine(point(s.at(4 / distance, 1)), *polar));
         expectNear(affine(*polarPointByLineAndConic(*polar, *circle)), s.at(distance, 0), 1e-10);
+        // A polar line is a line like any other: it carries places and meets things in its order.
+        EXPECT_EQ(getPointsByLineAndConic(*polar, *circle)->count, distance > 2 ? 2 : 0);
         EXPECT_FALSE(polarLineByPointAndConic(point(s.at(distance, 0) + s.n), *circle));
         const auto infinity = polarLineByPointAndConic(point(s.origin), *circle);
         ASSERT_TRUE(infinity);
@@ -373,15 +387,6 @@ TEST_F(ConicTest, ArcsAreMeasuredTheWayTheyRun)
     EXPECT_FALSE(getLengthOfConicArc(*straight, subsetOf({{6, -1, 0}, {7, 0, 1}})));
 }
 
-std::wstring textOf(sMKConic3* conic)
-{
-    std::wstring text;
-    const auto append = [](void* to, const wchar_t* part, int n) { static_cast<std::wstring*>(to)->append(part, n); };
-    sMKOutStream sink{append, &text};
-    EXPECT_EQ(MKSerializeConic3(conic, &sink), 0);
-    return text;
-}
-
 TEST_F(ConicTest, TextKeepsTheCurve)
 {
     auto conic = MK_NEW(Conic3), copy = MK_NEW(Conic3);
@@ -393,7 +398,7 @@ TEST_F(ConicTest, TextKeepsTheCurve)
         const auto original = conicByFiveCoplanarPoints(points);
         ASSERT_TRUE(original);
         *out(&*conic) = *original;
-        const std::wstring text = textOf(conic);
+        const std::wstring text = textOf(MKSerializeConic3, conic);
         const wchar_t* end = nullptr;
         ASSERT_EQ(MKParseConic3(copy, text.c_str(), &end), 0);
         EXPECT_EQ(end, text.c_str() + text.size());
@@ -407,16 +412,25 @@ TEST_F(ConicTest, TextKeepsTheCurve)
         }
     }
 
+    // Parallel lines, which meet at infinity.
+    const std::wstring parallel = L"(1,0,0,1,0,1,0,0,1,-1,0,0,1)";
+    const wchar_t* behind = nullptr;
+    ASSERT_EQ(MKParseConic3(copy, parallel.c_str(), &behind), 0);
+    EXPECT_EQ(textOf(MKSerializeConic3, copy), parallel);
+    EXPECT_EQ(MKGetAffineKindOfConic3(copy), PairOfLines);
+    for (const double x : {1, -1}) EXPECT_TRUE(in(&*copy).contains(point(x, 0, 7)));
+    EXPECT_FALSE(in(&*copy).contains(point(0, 0, 7)));
+
     const std::wstring known = L"(2,0,0,0,1,1,0,0,1,0,1,0,0)";
     const wchar_t* end = nullptr;
     ASSERT_EQ(MKParseConic3(conic, known.c_str(), &end), 0);
-    EXPECT_EQ(textOf(conic), known);
+    EXPECT_EQ(textOf(MKSerializeConic3, conic), known);
     for (const wchar_t* text : {L" (2,0,0,0,1,1,0,0,1,0,1,0,0)", L"(2 ,0,0,0,1,1,0,0,1,0,1,0,0)", L"(2,0,0,0,1)", L"",
                                 L"(0,1,0,0,1,1,0,0,1,0,0,0,0)"}) {
         EXPECT_EQ(MKParseConic3(conic, text, &end), -1) << text;
         EXPECT_EQ(end, text);
     }
-    EXPECT_EQ(textOf(conic), known);
+    EXPECT_EQ(textOf(MKSerializeConic3, conic), known);
 }
 
 TEST_F(ConicTest, EntryPointsReportWhatTheyDid)

@@ -324,6 +324,47 @@ TEST_F(QuadricTest, ImagesKeepPlaces)
     }
 }
 
+// A point on a surface keeps its place when the figure is stored, read again and moved. On spheres it keeps its
+// direction from the centre, on cones and cylinders its place on the conic and on the generator.
+TEST_F(QuadricTest, BoundPointsFollowTheirQuadric)
+{
+    auto stored = MK_NEW(QuadricParameter3), read = MK_NEW(QuadricParameter3);
+    auto quadric = MK_NEW(Quadric3);
+    auto bound = MK_NEW(Point3);
+    for (int i = 0; i < 1000; i++) {
+        const bool isCone = i % 3 == 1;
+        const Sheet from = sheet(5);
+        Sheet to = isCone ? from : sheet(5);
+        if (isCone) to.origin = to.origin + 1e-7 * unit();
+        const double size = isCone ? 1 : number(0.5, 2);
+        const Vec3 way = unit(), tip = {1, 2, 3};
+        const auto build = [&](const Sheet& s, double scale) {
+            const auto at = [&](double angle) { return point(s.at(scale * std::cos(angle), scale * std::sin(angle))); };
+            const Vec3 top = s.at(scale * tip[0], scale * tip[1], scale * tip[2]);
+            const auto circle = circleByThreePoints(at(0), at(1), at(2));
+            return *(i % 3 == 0 ? sphereByCenterAndRadius(point(s.origin), scale)
+                     : isCone   ? coneByConicAndPoint(*circle, point(top))
+                                : cylinderByConicAndVector(*circle, top - s.origin));
+        };
+        const double angle = number(0, 6), share = number(-1, 0.9);
+        const auto placeOn = [&](const Sheet& s, double scale) {
+            if (i % 3 == 0) return s.origin + scale * way;
+            const Vec3 rim = s.at(scale * std::cos(angle), scale * std::sin(angle));
+            const Vec3 top = s.at(scale * tip[0], scale * tip[1], scale * tip[2]);
+            return rim + share * (top - (isCone ? rim : s.origin));
+        };
+        *out(&*quadric) = build(from, 1);
+        *out(&*bound) = point(placeOn(from, 1));
+        ASSERT_EQ(MKGetParameterFromQuadricPoint3(bound, quadric, stored), 1);
+        const std::wstring text = textOf(MKSerializeQuadricParameter3, stored);
+        const wchar_t* end;
+        ASSERT_EQ(MKParseQuadricParameter3(read, text.c_str(), &end), 0);
+        *out(&*quadric) = build(to, size);
+        ASSERT_EQ(MKGetPointFromQuadricParameter3(read, quadric, bound), 1);
+        expectNear(affine(in(&*bound)), placeOn(to, size), isCone ? 1e-5 : 1e-7);
+    }
+}
+
 TEST_F(QuadricTest, EntryPointsReportWhatTheyDid)
 {
     auto quadric = MK_NEW(Quadric3);
@@ -364,11 +405,7 @@ TEST_F(QuadricTest, EntryPointsReportWhatTheyDid)
     const wchar_t *text = L"(3, 0.5,-0.25) and more", *end = nullptr;
     ASSERT_EQ(MKParseQuadricParameter3(place, text, &end), 0);
     EXPECT_EQ(end, text + 14);
-    std::wstring written;
-    const auto append = [](void* to, const wchar_t* part, int n) { static_cast<std::wstring*>(to)->append(part, n); };
-    sMKOutStream sink{append, &written};
-    MKSerializeQuadricParameter3(place, &sink);
-    EXPECT_EQ(written, L"(3,0.5,-0.25)");
+    EXPECT_EQ(textOf(MKSerializeQuadricParameter3, place), L"(3,0.5,-0.25)");
     for (const wchar_t* bad : {L"(3 ,0.5,-0.25)", L"(3,0.5,-0.25", L"(3,nan,0)", L"(3,1)"})
         EXPECT_EQ(MKParseQuadricParameter3(place, bad, &end), -1) << bad;
 }
