@@ -16,6 +16,7 @@ std::wstring plainText(const std::wstring& markup)
     std::wstring text;
     for (size_t i = 0; i < markup.size(); ++i) {
         if (markup[i] == L'<') {
+            if (markup.compare(i, 4, L"<br>") == 0) text += L", ";
             i = std::min(markup.find(L'>', i), markup.size());
             continue;
         }

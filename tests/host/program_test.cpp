@@ -55,6 +55,9 @@ TEST_F(ProgramTest, PrintsWhatFollowsFromAChange)
                                  "expression area = 48.0000 cm^2\nexpression diagonal = 10.0000 cm\n";
     expect("--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
 
+    const std::string centre = run("--set 'A=(3,0,0,1)' " ZYV_SOURCE_DIR "/samples/medians.zyv").output;
+    EXPECT_NE(centre.find("point3 centre = (3.0000, 2.0000, 1.0000)\n"), std::string::npos) << centre;
+
     // A saved document opens as it was, and saves as it is.
     const Result reopened = run(file("h\xc3\xb6he.zyv") + " --save " + file("again.zyv"));
     EXPECT_EQ(reopened.exitCode, 0);
