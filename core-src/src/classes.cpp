@@ -74,9 +74,21 @@ int DEIsClassA(int classId, int baseId)
     return info && base && info->isA(base);
 }
 
+// Objects hand questions on to each other. In a damaged document they may do so in a ring: the question then fails as a
+// whole, since trying another way at every object of the ring would take for ever.
 int DEProcessMessage(sDEObject* object, int message, void* data)
 {
+    constexpr int deepest = 1000, shallow = 8;
+    static int depth = 0;
+    static bool failing = false;
+    struct Level {
+        Level() { ++depth; }
+        ~Level() { --depth; }
+    };
     DE_REQUIRE(object, -1);
+    failing = depth >= deepest || (failing && depth > shallow);
+    if (failing) return -1;
+    const Level level;
     return object->send(message, data);
 }
 
