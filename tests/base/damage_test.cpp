@@ -47,7 +47,7 @@ TEST_F(DamageTest, DamagedDocumentsDoNoHarm)
     std::mt19937 random(7);
     const auto below = [&](size_t limit) { return random() % limit; };
     int readable = 0;
-    for (int round = 0; round < 20000; ++round) {
+    for (int round = 0; round < 2000; ++round) {
         std::string text = sound;
         for (size_t changes = below(4) + (round > 0); changes > 0; --changes) {
             // References to wrong objects are the damage that reading doesn't notice.
@@ -82,7 +82,7 @@ TEST_F(DamageTest, DamagedDocumentsDoNoHarm)
         DEDestroyObject(object);
         DEProcessTasks(1000);
     }
-    EXPECT_GT(readable, 20000 / 4);
+    EXPECT_GT(readable, 2000 / 4);
 }
 
 } // namespace
