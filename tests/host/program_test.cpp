@@ -52,7 +52,8 @@ TEST_F(ProgramTest, PrintsWhatFollowsFromAChange)
     EXPECT_NE(sample.find("real width = 3.0000 cm\n"), std::string::npos) << sample;
     EXPECT_NE(sample.find("expression diagonal = 5.0000 cm\n"), std::string::npos) << sample;
     const std::string followed = "real width = 6.0000 cm\nreal height = 8.0000 cm\n"
-                                 "expression area = 48.0000 cm^2\nexpression diagonal = 10.0000 cm\n";
+                                 "expression area = 48.0000 cm^2\nexpression diagonal = 10.0000 cm\n"
+                                 "glabel area_label = 48.0000 cm^2\n";
     expect("--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
 
     const std::string centre = run("--set 'A=(3,0,0,1)' " ZYV_SOURCE_DIR "/samples/medians.zyv").output;
