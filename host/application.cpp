@@ -3,6 +3,7 @@
 // document: as long as no module brings one with pages and views, a plain holder of objects.
 #include "application.h"
 
+#include <zyvde-base.h>
 #include <zyvde-class.h>
 
 using namespace names;
@@ -25,7 +26,7 @@ int bringUpToDate(sDEObject* object)
 
 const de::Class<> document_class{
     .id = document,
-    .stored = {{tavroml_version, [](std::wstring& text) { text = L"2.5.2 (341,Darwin)"; }, [](const wchar_t*) {}}},
+    .stored = {{tavroml_version, [](std::wstring& text) { text = DEFileVersion; }, [](const wchar_t*) {}}},
     .messages = {{query_accept_member, 1}, {queue_document_tasks, bringUpToDate}}};
 
 } // namespace
