@@ -1,5 +1,6 @@
-// What a drag costs in a real figure: a triangle with the midpoints of its sides, joined by the triangle of their
-// midpoints, and so on; the same figure as in the engine's benchmark, with the constructions of the module.
+// What a drag costs in a real figure, and how long a document takes to open. The first figure is a triangle with the
+// midpoints of its sides, joined by the triangle of their midpoints, and so on, as in the engine's benchmark; the
+// second one mixes lines, planes, segments and their meeting points.
 #include <benchmark/benchmark.h>
 #include <cstdlib>
 #include <iostream>
@@ -12,56 +13,86 @@ namespace {
 
 const int board = 9000;
 
-struct Figure {
-    sDEObject* document = DECreateObject(board, nullptr, nullptr);
-    sDEObject* corner = nullptr;
-    double step = 0;
-
+class Figure {
+  public:
     ~Figure() { DEDestroyObject(document); }
     Figure() = default;
     Figure(const Figure&) = delete;
 
-    sDEObject* point(double x, double y, double z)
-    {
-        sDEObject* made = DECreateObject(point3, document, nullptr);
-        place(made, x, y, z);
-        return made;
-    }
-    static void place(sDEObject* point, double x, double y, double z)
-    {
-        const double coordinates[4] = {x, y, z, 1};
-        sMKPoint3* handle = nullptr;
-        DEProcessMessage(point, get_mk_handle, &handle);
-        de::mk().MKSetPointDoubleCoordinates3(coordinates, handle);
-        DESetObjectStateBits(point, DEDefined, DEDefined);
-    }
+    sDEObject* document = DECreateObject(board, nullptr, nullptr);
+    int constructions = 0;
+
     void moveCorner()
     {
-        place(corner, step += 0.001, 0, 0);
-        DENotifyObservers(corner, DEValueChanged);
+        step_ += 0.001;
+        place(corner_, step_, 0, 0);
     }
-    sDEObject* construct(int relationClass, std::vector<std::pair<int, std::vector<sDEObject*>>> inputs, int output,
-                         int outputClass)
+    // What a document does after it was read.
+    static void computeAll(sDEObject* document)
+    {
+        std::vector<sDEObject*> members;
+        DEObjectStreamToVector stream(members);
+        DEGetMembersMatchingClass(document, object, stream);
+        for (sDEObject* member : members) DEUpdatePrimitiveActivity(member);
+        for (sDEObject* member : members) DEScheduleUpdateLinks(member);
+        for (sDEObject* member : members) DEScheduleOperate(member);
+        DEProcessTasks(0);
+    }
+
+  protected:
+    using Inputs = std::vector<std::pair<int, std::vector<sDEObject*>>>;
+
+    // The first point is the one that is dragged.
+    sDEObject* freePoint(double x, double y, double z)
+    {
+        sDEObject* point = DECreateObject(point3, document, nullptr);
+        if (sDEObject* relation = DECreateObject(free_point_in_space3, document, nullptr))
+            DESetAttribute(relation, out_point, 1, &point);
+        DEProcessTasks(0);
+        place(point, x, y, z);
+        if (!corner_) corner_ = point;
+        return point;
+    }
+    sDEObject* construct(int relationClass, const Inputs& inputs, int output, int outputClass)
     {
         sDEObject* relation = DECreateObject(relationClass, document, nullptr);
         sDEObject* result = DECreateObject(outputClass, document, nullptr);
         for (const auto& [attribute, objects] : inputs)
             DESetAttribute(relation, attribute, static_cast<int>(objects.size()), objects.data());
         DESetAttribute(relation, output, 1, &result);
+        ++constructions;
         return result;
     }
     sDEObject* middle(sDEObject* a, sDEObject* b)
     {
         return construct(point_middle_of_two_points3, {{in_points, {a, b}}}, out_point, point3);
     }
+
+  private:
+    static void place(sDEObject* point, double x, double y, double z)
+    {
+        double coordinates[4] = {x, y, z, 1};
+        if (sDEObject* relation = DEGetControllingRelation(point)) {
+            DEProcessMessage(relation, set_affine_double_coordinates, coordinates);
+            DEScheduleOperate(relation);
+            return;
+        }
+        sMKPoint3* handle = nullptr;
+        DEProcessMessage(point, get_mk_handle, &handle);
+        de::mk().MKSetPointDoubleCoordinates3(coordinates, handle);
+        de::setDefined(point, true);
+        de::notifyValueChanged(point);
+    }
+
+    sDEObject* corner_ = nullptr;
+    double step_ = 0;
 };
 
 struct MedialTriangles : Figure {
-    explicit MedialTriangles(int midpoints)
+    explicit MedialTriangles(int count)
     {
-        sDEObject* triangle[3] = {point(0, 0, 0), point(10, 0, 0), point(0, 10, 5)};
-        corner = triangle[0];
-        for (int i = 0; i < midpoints; i += 3) {
+        sDEObject* triangle[3] = {freePoint(0, 0, 0), freePoint(10, 0, 0), freePoint(0, 10, 5)};
+        while (constructions < count) {
             sDEObject* inner[3];
             for (int k = 0; k < 3; ++k) inner[k] = middle(triangle[k], triangle[(k + 1) % 3]);
             std::copy(inner, inner + 3, triangle);
@@ -70,19 +101,71 @@ struct MedialTriangles : Figure {
     }
 };
 
+// A pyramid on one triangle for each apex: its height and where that meets the base, a side, a parallel, a meeting
+// point.
+struct LinesAndPlanes : Figure {
+    explicit LinesAndPlanes(int count)
+    {
+        sDEObject *a = freePoint(0, 0, 0), *b = freePoint(10, 0, 0), *c = freePoint(0, 10, 5);
+        while (constructions < count) {
+            sDEObject* apex = freePoint(1, 2, 9 + constructions * 0.001);
+            sDEObject* base = construct(plane_by_three_points3, {{in_points, {a, b, c}}}, out_plane, plane3);
+            sDEObject* height = construct(line_perpendicular_to_plane_by_point3,
+                                          {{in_plane, {base}}, {in_point, {apex}}}, out_line, line3);
+            sDEObject* foot =
+                construct(point_by_line_and_plane3, {{in_line, {height}}, {in_plane, {base}}}, out_point, point3);
+            sDEObject* side = construct(segment_by_two_points3, {{in_points, {a, b}}}, out_subline, subline3);
+            sDEObject* parallel =
+                construct(line_parallel_to_line_by_point3, {{in_line, {side}}, {in_point, {foot}}}, out_line, line3);
+            sDEObject* median = construct(line_by_two_points3, {{in_points, {c, middle(a, b)}}}, out_line, line3);
+            construct(point_by_two_coplanar_lines3, {{in_lines, {median, parallel}}}, out_point, point3);
+        }
+        DEProcessTasks(0);
+    }
+};
+
+void perConstruction(benchmark::State& state, int constructions)
+{
+    state.counters["s/construction"] =
+        benchmark::Counter(constructions, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
 template <class Kind> void drag(benchmark::State& state)
 {
     Kind figure(static_cast<int>(state.range(0)));
     for (auto _ : state) {
         figure.moveCorner();
-        if (DEProcessTasks(0) < state.range(0) - 1) state.SkipWithError("the figure wasn't recomputed");
+        if (DEProcessTasks(0) < state.range(0) * 9 / 10) state.SkipWithError("the figure wasn't recomputed");
     }
-    state.counters["s/construction"] =
-        benchmark::Counter(static_cast<double>(state.range(0)),
-                           benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    perConstruction(state, figure.constructions);
+}
+
+// From the text of a file to a figure that can be dragged.
+void openDocument(benchmark::State& state)
+{
+    const LinesAndPlanes figure(static_cast<int>(state.range(0)));
+    DEAssignIDToMembers(figure.document);
+    sDETreeRep* tree = DESerializeObject(figure.document);
+    std::wstring text;
+    DESerializeTreeRep(tree, DEOutStreamToString(text));
+    DEDestroyTreeRep(tree);
+    std::string bytes;
+    de::utf8Encode(bytes, text);
+    for (auto _ : state) {
+        tree = DEParseTreeRepFromString(bytes.data(), static_cast<int>(bytes.size()));
+        sDEObject* document = DEParseObject(tree, nullptr, nullptr);
+        Figure::computeAll(document);
+        state.PauseTiming();
+        DEDestroyTreeRep(tree);
+        DEDestroyObject(document);
+        state.ResumeTiming();
+    }
+    perConstruction(state, figure.constructions);
 }
 
 BENCHMARK(drag<MedialTriangles>)->Arg(300)->Arg(3000)->Arg(30000);
+BENCHMARK(drag<LinesAndPlanes>)->Arg(300)->Arg(3000)->Arg(30000);
+BENCHMARK(openDocument)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

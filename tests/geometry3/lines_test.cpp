@@ -363,6 +363,27 @@ TEST_F(LinesTest, MoveWhatTheyWereBuiltFrom)
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['x']), query_free_translate_constraints, &limit), 0);
 }
 
+TEST_F(LinesTest, TakeTheComponentsOfAVectorWhereItsEndIsFree)
+{
+    double components[3] = {1, 2, 3};
+    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['a']), query_set_affine_double_coordinates_target, nullptr),
+              -1);
+    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['a']), set_affine_double_coordinates, components), -1);
+    EXPECT_AT(at(is['a']), 4, 0, 0);
+
+    sDEObject *relation = create(free_point_in_space3), *end = freePoint(0, 0, 0);
+    if (!relation) GTEST_SKIP() << "the module has no free points";
+    set(relation, out_point, {end});
+    DEProcessTasks(0);
+    sDEObject* vector = build(vector_by_two_points3, {is['D'], end});
+    sDEObject* maker = DEGetControllingRelation(vector);
+    EXPECT_EQ(DEProcessMessage(maker, query_set_affine_double_coordinates_target, nullptr), 1);
+    EXPECT_EQ(DEProcessMessage(maker, set_affine_double_coordinates, components), 1);
+    DEProcessTasks(0);
+    EXPECT_AT(at(vector), 1, 2, 3);
+    EXPECT_AT(at(end), 2, 4, 6);
+}
+
 // Without a text for the key, a description lists what a construction is built from.
 TEST_F(LinesTest, DescribeThemselves)
 {
