@@ -105,16 +105,16 @@ const Class<Conic> conic3_class{
          {apply_inversion3, applyInversion},
          {query_inversion3_target, [](const Conic& rep) { return isCircle(rep) ? conic3 : 0; }},
          {query_length3_target,
-          [](const Conic& rep, sDEOutStream* out) { return isClosed(rep) ? nameMeasure(out, L"circumference") : 0; }},
+          [](const Conic& rep, sDEOutStream* out) { return offerMeasure(isClosed(rep), out, L"circumference"); }},
          {query_area3_target,
-          [](const Conic& rep, sDEOutStream* out) { return isClosed(rep) ? nameMeasure(out, L"enclosed_area") : 0; }},
+          [](const Conic& rep, sDEOutStream* out) { return offerMeasure(isClosed(rep), out, L"enclosed_area"); }},
          {compute_length3,
           [](const Conic& rep, const DEComputeLength3& request) {
-              return request.result ? mk().MKGetLengthOfConic3(rep.conic, request.result) : -1;
+              return measure(request, &MKFunctionTable::MKGetLengthOfConic3, rep.conic);
           }},
          {compute_area3,
           [](const Conic& rep, const DEComputeMeasure3& request) {
-              return request.result ? mk().MKGetAreaOfConic3(rep.conic, request.result) : -1;
+              return measure(request, &MKFunctionTable::MKGetAreaOfConic3, rep.conic);
           }},
          {query_get_barycenter, isCircle},
          {get_barycenter, getCenter},

@@ -134,16 +134,16 @@ const Class<Polynet> polynet3_class{
                  {query_trace3_source, passOn},
                  {query_area3_target,
                   [](const Polynet& rep, sDEOutStream* out) {
-                      return isWhole(rep) ? nameMeasure(out, L"surface_area") : 0;
+                      return offerMeasure(isWhole(rep), out, L"surface_area");
                   }},
                  {query_volume3_target, isWhole},
                  {compute_area3,
                   [](const Polynet& rep, const DEComputeMeasure3& request) {
-                      return request.result ? mk().MKGetAreaOfPolynet3(rep.net, request.method, request.result) : -1;
+                      return measure(request, &MKFunctionTable::MKGetAreaOfPolynet3, rep.net, request.method);
                   }},
                  {compute_volume3,
                   [](const Polynet& rep, const DEComputeMeasure3& request) {
-                      return request.result ? mk().MKGetVolumeOfPolynet3(rep.net, request.method, request.result) : -1;
+                      return measure(request, &MKFunctionTable::MKGetVolumeOfPolynet3, rep.net, request.method);
                   }},
                  {query_get_barycenter, 1},
                  {get_barycenter, getMiddle},

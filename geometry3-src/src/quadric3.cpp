@@ -79,7 +79,7 @@ int showSphere(sDEObject* object, const Quadric& rep, const DETextFacetRequest& 
         const int status = mk().MKGetSphereDoubleCoordinates3(rep.quadric, sphere);
         const wchar_t separator = getDecimalSeparator(object);
         if (status == 0) appendPlaneEquation(text, sphere, precision, request.approx, separator);
-        if (status <= 0) return status;
+        if (status <= 0) return status < 0 ? passOn : 0;
         if (!isZero(sphere[3]))
             for (int i = 0; i < 3; ++i) sphere[i] /= sphere[3];
         appendSphereEquation(text, sphere, sphere[4], precision, request.approx, separator);
@@ -147,7 +147,7 @@ const Class<Quadric> quadric3_class{
                  {get_graphic_list_data, 0},
                  {render_graphic3, draw},
                  {get_coordinates_facet,
-                  [](const Quadric& rep, sDEOutStream& out) { return isSphere(rep) ? nameMeasure(&out, L"eqn") : 0; }},
+                  [](const Quadric& rep, sDEOutStream& out) { return offerMeasure(isSphere(rep), &out, L"eqn"); }},
                  {get_text_facet, showSphere},
                  {create_implicit_objects, createImplicit<places>},
                  {apply_transfo3, applyTransfo<quadric3, Quadric>},
@@ -156,16 +156,16 @@ const Class<Quadric> quadric3_class{
                  {query_trace3_source, 0},
                  {query_area3_target,
                   [](const Quadric& rep, sDEOutStream* out) {
-                      return isBounded(rep) ? nameMeasure(out, L"surface_area") : 0;
+                      return offerMeasure(isBounded(rep), out, L"surface_area");
                   }},
                  {query_volume3_target, isBounded},
                  {compute_area3,
                   [](const Quadric& rep, const DEComputeMeasure3& request) {
-                      return request.result ? mk().MKGetAreaOfQuadric3(rep.quadric, request.result) : -1;
+                      return measure(request, &MKFunctionTable::MKGetAreaOfQuadric3, rep.quadric);
                   }},
                  {compute_volume3,
                   [](const Quadric& rep, const DEComputeMeasure3& request) {
-                      return request.result ? mk().MKGetVolumeOfQuadric3(rep.quadric, request.result) : -1;
+                      return measure(request, &MKFunctionTable::MKGetVolumeOfQuadric3, rep.quadric);
                   }},
                  {query_get_barycenter,
                   [](const Quadric& rep) { return mk().MKGetQuadricBarycenter(rep.quadric, nullptr, Point3()); }},

@@ -82,13 +82,6 @@ int draw(sDEObject* object, const Subline& rep, const DEGraphicDevice& device)
     return 0;
 }
 
-int getLength(const Subline& rep, const DEComputeLength3& request)
-{
-    if (!request.result) return -1;
-    if (rep.type == DEPointSubline) return mk().MKSetRealDoubleValue(0, request.result) < 0 ? -1 : 1;
-    return mk().MKGetLengthOfSubline3(rep.line, rep.subset, request.result);
-}
-
 int getMiddle(const Subline& rep, sDEObject* target)
 {
     sMKPoint3* middle = pointToFill(target);
@@ -96,14 +89,9 @@ int getMiddle(const Subline& rep, sDEObject* target)
     return hasEnds(rep) && rep.points.size() == 2 ? getMean(rep.points, middle) : 0;
 }
 
-int getDilationFactor(const Subline& rep, const DEGetDilationFactor3& request)
+int getDilationFactor(sDEObject* object, const Subline& rep, const DEGetDilationFactor3& request)
 {
-    DESubline3Info other{};
-    if (rep.type != DESegment) return 0;
-    if (!request.other || DEProcessMessage(request.other, get_subline3_info, &other) != 1) return -1;
-    return dilationFactor(
-        request.factor, [&](sMKReal* length) { return mk().MKGetLengthOfSubline3(rep.line, rep.subset, length); },
-        [&](sMKReal* length) { return mk().MKGetLengthOfSubline3(other.line, other.subset, length); });
+    return rep.type == DESegment ? getDilationFactorOfLines(object, request) : 0;
 }
 
 constexpr ImplicitObject places[] = {
@@ -133,7 +121,7 @@ const Class<Subline> subline3_class{
                  {query_trace3_source,
                   [](sDEObject* object, const Subline& rep) { return rep.type == DESegment && hasRelation(object); }},
                  {query_length3_target, hasEnds},
-                 {compute_length3, getLength},
+                 {compute_length3, computeLengthOfLine},
                  {compute_distance3, computeDistanceOfLines},
                  {query_get_barycenter, hasEnds},
                  {get_barycenter, getMiddle},

@@ -151,17 +151,16 @@ const Class<Subplane> subplane3_class{
                  {query_area3_target, isMeasurable},
                  {query_length3_target,
                   [](const Subplane& rep, sDEOutStream* out) {
-                      return isMeasurable(rep) ? nameMeasure(out, L"perimeter") : 0;
+                      return offerMeasure(isMeasurable(rep), out, L"perimeter");
                   }},
                  {compute_area3,
                   [](const Subplane& rep, const DEComputeMeasure3& request) {
-                      return request.result
-                                 ? mk().MKGetAreaOfSubplane3(rep.plane, rep.subset, request.method, request.result)
-                                 : -1;
+                      return measure(request, &MKFunctionTable::MKGetAreaOfSubplane3, rep.plane, rep.subset,
+                                     request.method);
                   }},
                  {compute_length3,
                   [](const Subplane& rep, const DEComputeLength3& request) {
-                      return request.result ? mk().MKGetLengthOfSubplane3(rep.plane, rep.subset, request.result) : -1;
+                      return measure(request, &MKFunctionTable::MKGetLengthOfSubplane3, rep.plane, rep.subset);
                   }},
                  {query_get_barycenter, isPolygon},
                  {get_barycenter, getMiddle},

@@ -25,16 +25,33 @@ int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request)
                                               request.otherAnchor, request.result);
 }
 
+int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request)
+{
+    DESubline3Info line{};
+    if (!object || !request.result || DEProcessMessage(object, get_subline3_info, &line) != 1) return -1;
+    if (line.type == DEPointSubline || line.type == DENullVector)
+        return mk().MKSetRealDoubleValue(0, request.result) < 0 ? -1 : 1;
+    return mk().MKGetLengthOfSubline3(line.line, line.subset, request.result);
+}
+
+int getDilationFactorOfLines(sDEObject* object, const DEGetDilationFactor3& request)
+{
+    const auto lengthOf = [](sDEObject* line) {
+        return [=](sMKReal* length) { return computeLengthOfLine(line, {length}); };
+    };
+    return dilationFactor(request.factor, lengthOf(object), lengthOf(request.other));
+}
+
 int showType(const DETextFacetRequest& request, const std::wstring& name)
 {
     if (!request.facet || !request.out) return -1;
     return request.facet == std::wstring_view(L"type") ? answerTextFacet(request, name) : passOn;
 }
 
-int nameMeasure(sDEOutStream* out, const wchar_t* name)
+int offerMeasure(bool hasMeasure, sDEOutStream* out, const wchar_t* name)
 {
-    if (out) put(out, name);
-    return 1;
+    if (hasMeasure && out) put(out, name);
+    return hasMeasure;
 }
 
 void copyPoints(int count, sMKPoint3* const* from, std::vector<Point3>& to)

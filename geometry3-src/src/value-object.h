@@ -204,7 +204,7 @@ class Primitive {
 // ---------------------------------------------------------------------------------------------- texts
 
 // Answers get_text_facet for "eqn" with what `append(text, precision)` writes, or with the owner's text for an
-// undefined object. `append` answers as the kernel does.
+// undefined object. `append` answers as the kernel does, or `passOn`.
 template <class Append>
 int showEquation(sDEObject* object, const DETextFacetRequest& request, const wchar_t* undefinedText, Append append)
 {
@@ -215,7 +215,7 @@ int showEquation(sDEObject* object, const DETextFacetRequest& request, const wch
         appendStringValue(object, undefinedText, text);
     else {
         text = L"<zvsex>";
-        if (append(text, std::min(15, request.precision)) < 0) return -1;
+        if (const int status = append(text, std::min(15, request.precision)); status < 0) return status;
         text += L"</zvsex>";
     }
     return answerTextFacet(request, text);
@@ -226,8 +226,11 @@ int showEquation(sDEObject* object, const DETextFacetRequest& request, const wch
 // The kernel point of a point that an object fills, defined or not; null for anything else.
 sMKPoint3* pointToFill(sDEObject* point);
 
-// Answers compute_distance3 for lines, segments, rays and vectors, which measure to each other.
+// Answers of lines, segments, rays and vectors. They measure to each other; what is reduced to a point has the length
+// 0.
 int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request);
+int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request);
+int getDilationFactorOfLines(sDEObject* object, const DEGetDilationFactor3& request);
 
 // Writes the ratio of two measures: 1, 0 when one of them is zero, -1 when one can't be taken. `measure(real)` answers
 // 1 when it has written a measure.
@@ -241,8 +244,15 @@ template <class Own, class Other> int dilationFactor(sMKReal* factor, Own measur
     return mk().MKSetRealDoubleValue(a / b, factor) < 0 ? -1 : 1;
 }
 
-// What a measure of the object is called, for those who ask: 1.
-int nameMeasure(sDEOutStream* out, const wchar_t* name);
+// Answers query_length3_target and query_area3_target, which also ask what the measure is called.
+int offerMeasure(bool hasMeasure, sDEOutStream* out, const wchar_t* name);
+
+// Answers compute_length3, compute_area3 and compute_volume3 with a function of the kernel and what it measures.
+template <class Request, class Function, class... Parts>
+int measure(const Request& request, Function function, const Parts&... parts)
+{
+    return request.result ? (mk().*function)(parts..., request.result) : -1;
+}
 
 // ---------------------------------------------------------------------------------------------- defining points
 

@@ -89,26 +89,15 @@ int draw(sDEObject* object, const Vector& rep, const DEGraphicDevice& device)
 
 // ---------------------------------------------------------------------------------------------- measures
 
-int getLength(const Vector& rep, const DEComputeLength3& request)
-{
-    if (!request.result) return -1;
-    if (rep.type == DENullVector) return mk().MKSetRealDoubleValue(0, request.result) < 0 ? -1 : 1;
-    return mk().MKGetLengthOfSubline3(rep.line, rep.subset, request.result);
-}
-
 int getOrigin(const Vector& rep, sDEObject* target)
 {
     sMKPoint3* point = pointToFill(target);
     return point && mk().MKCopyPoint3(rep.pt, point) >= 0 ? 1 : -1;
 }
 
-int getDilationFactor(const Vector& rep, const DEGetDilationFactor3& request)
+int getDilationFactor(sDEObject* object, const DEGetDilationFactor3& request)
 {
-    DEVector3Info other{};
-    if (!request.other || DEProcessMessage(request.other, get_vector3_info, &other) != 1) return -1;
-    return dilationFactor(
-        request.factor, [&](sMKReal* length) { return getLength(rep, {length}); },
-        [&](sMKReal* length) { return mk().MKGetLengthOfSubline3(other.line, other.subset, length); });
+    return request.other && DEIsA(request.other, vector3) > 0 ? getDilationFactorOfLines(object, request) : -1;
 }
 
 // ---------------------------------------------------------------------------------------------- relations
@@ -179,7 +168,7 @@ const Class<Vector> vector3_class{
                  {create_implicit_objects, createImplicitObjects},
                  {apply_transfo3, applyTransfo<vector3, Vector>},
                  {query_length3_target, 1},
-                 {compute_length3, getLength},
+                 {compute_length3, computeLengthOfLine},
                  {compute_distance3, computeDistanceOfLines},
                  {query_get_barycenter, 1},
                  {get_barycenter, getOrigin},
