@@ -10,6 +10,15 @@ class ObjectsTest : public FigureTest {
   protected:
     sDEObject* segment(const wchar_t* ends) { return make(subline3, ends); }
     sDEObject* unitSphere() { return makeSphere(point(0, 0, 0), point(0, 0, 1)); }
+    // Through four points of the plane z = 1.
+    sDEObject* flatSphere()
+    {
+        sDEObject* sphere = unitSphere();
+        DEQuadric3Info info{};
+        DEProcessMessage(sphere, get_quadric3_info, &info);
+        de::mk().MKGetSphereByFourPoints3(point(0, 0, 1), point(1, 0, 1), point(0, 1, 1), point(3, 3, 1), info.quadric);
+        return sphere;
+    }
     sDEObject* unitCircle() { return makeCircle(point(1, 0, 0), point(0, 1, 0), point(-1, 0, 0)); }
     sDEObject* square(double half)
     {
@@ -69,8 +78,8 @@ TEST_F(ObjectsTest, BecomeTheirImages)
     de::mk().MKSetRealDoubleValue(2, factor);
     ASSERT_GE(de::mk().MKGetDilationByCenterAndFactor3(point(1, 0, 0), factor, twice), 0);
 
-    for (sDEObject* object : {segment(L"(0,0,0,1)(2,2,4,1)"), make(vector3, L"(1,2,3)"), unitCircle(), square(3),
-                              makePolyhedron(1), makePolyhedron(5)}) {
+    for (sDEObject* object : {segment(L"(0,0,0,1)(2,2,4,1)"), make(vector3, L"(1,2,3)"), unitCircle(), unitSphere(),
+                              square(3), makePolyhedron(1), makePolyhedron(5)}) {
         if (DEIsA(object, vector3) > 0) parse(object, origin, L"(3,1,1,1)");
         sDEObject* image = imageOf(object, twice);
         const Place from = centerOf(object);
@@ -88,6 +97,26 @@ TEST_F(ObjectsTest, BecomeTheirImages)
     EXPECT_EQ(facet(imageOf(make(line3, L"(0,0,1,0,-3,0)"), twice), L"eqn"),
               L"<zvsex>2.00x = 10<br>10y = 0.00</zvsex>");
     EXPECT_EQ(facet(imageOf(make(plane3, L"(0,0,1,-4)"), twice), L"eqn"), L"<zvsex>1.25z = 10</zvsex>");
+
+    // A cylinder takes its axis, height and base along.
+    sDEObject* cylinder = unitSphere();
+    DEQuadric3Info info{};
+    DEProcessMessage(cylinder, get_quadric3_info, &info);
+    de::mk().MKGetSegmentByTwoPoints3(point(0, 0, 0), point(0, 0, 2), info.axis, info.subset);
+    de::mk().MKGetCylinderBySegmentAndPoint3(info.axis, info.subset, point(1, 0, 0), info.quadric);
+    const double ground[4] = {0, 0, 1, 0};
+    de::mk().MKSetPlaneDoubleCoordinates3(ground, info.plane);
+    info.type = DEBoundedCylinder;
+    DEProcessMessage(cylinder, set_quadric3_info, &info);
+    sDEObject* taller = imageOf(cylinder, twice);
+    EXPECT_NEAR(volume(taller), 8 * volume(cylinder), 1e-9);
+    DEProcessMessage(taller, get_quadric3_info, &info);
+    const de::Real height;
+    double value = 0;
+    de::mk().MKGetLengthOfSubline3(info.axis, info.subset, height);
+    de::mk().MKGetRealDoubleValue(height, &value);
+    EXPECT_NEAR(value, 4, 1e-9);
+    EXPECT_EQ(facet(taller, L"type"), L"cylinder3");
 
     DEApplyTransfo3 wrong{twice, unitSphere()};
     EXPECT_EQ(DEProcessMessage(unitCircle(), apply_transfo3, &wrong), 0);
@@ -133,6 +162,8 @@ TEST_F(ObjectsTest, MeasureThemselvesAndEachOther)
     EXPECT_NEAR(length(segment(L"(0,0,0,1)(2,3,6,1)")), 7, 1e-12);
     EXPECT_NEAR(length(unitCircle()), 2 * M_PI, 1e-12);
     EXPECT_NEAR(area(unitCircle()), M_PI, 1e-12);
+    EXPECT_NEAR(area(unitSphere()), 4 * M_PI, 1e-12);
+    EXPECT_NEAR(volume(unitSphere()), 4 * M_PI / 3, 1e-12);
     EXPECT_NEAR(length(square(3)), 24, 1e-12);
     EXPECT_NEAR(area(square(3)), 36, 1e-12);
 
@@ -197,6 +228,8 @@ TEST_F(ObjectsTest, DrawWhatAViewShows)
     EXPECT_NEAR(Drawing(square(61)).reach(), 10, 1e-9);
     EXPECT_NEAR(Drawing(make(plane3, L"(0,0,1,0)")).reach(), 100, 1e-9);
     EXPECT_GT(Drawing(makePolyhedron(2)).reach(), 0);
+    EXPECT_EQ(Drawing(unitSphere()).shapes.size(), 1u);
+    EXPECT_NEAR(Drawing(flatSphere()).reach(), 100, 1e-9);
 }
 
 // A relation that takes over the coordinates which are typed into its output.
