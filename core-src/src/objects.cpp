@@ -66,14 +66,15 @@ sDEObject::~sDEObject()
     ++changes;
 }
 
+// The youngest go first: hardly anybody still uses them then, and has to be told.
 void sDEObject::destroyMembers()
 {
-    while (firstMember) {
+    while (lastMember) {
         // A member that is being destroyed may have taken its owner along.
-        if (firstMember->dying)
-            firstMember->leaveOwner();
+        if (lastMember->dying)
+            lastMember->leaveOwner();
         else
-            destroy(firstMember);
+            destroy(lastMember);
     }
 }
 
