@@ -1,10 +1,9 @@
 #pragma once
 // Points, nets and what every solid must fulfil, for the tests on nets and polyhedra.
 
-#include "kernel.h"
 #include "linear/systems.h"
+#include "linear_fixture.h"
 #include "nets/net3.h"
-#include <set>
 #include <vector>
 
 using mk::Vec3;
@@ -30,32 +29,15 @@ class Points {
     std::vector<sMKPoint3*> handles_;
 };
 
-class SolidTest : public KernelTest {
+class SolidTest : public LinearTest {
   protected:
     // A figure turned and moved out of the coordinate planes, where rounding can't hide.
     static Vec3 tilted(double x, double y, double z)
     {
         return {1 + (2 * x - y + 2 * z) / 3, -2 + (2 * x + 2 * y - z) / 3, 5 + (2 * y + 2 * z - x) / 3};
     }
-    static Owned<sMKPoint3> pointAt(const Vec3& p, double w = 1)
-    {
-        auto point = MK_NEW(Point3);
-        const double x[] = {p[0], p[1], p[2], w};
-        MKSetPointDoubleCoordinates3(x, point);
-        return point;
-    }
-    static Owned<sMKVector3> vectorOf(const Vec3& v)
-    {
-        auto vector = MK_NEW(Vector3);
-        MKSetVectorDoubleCoordinates3(v.v, vector);
-        return vector;
-    }
-    static Owned<sMKReal> real(double value)
-    {
-        auto real = MK_NEW(Real);
-        MKSetRealDoubleValue(value, real);
-        return real;
-    }
+    static Owned<sMKPoint3> pointAt(const Vec3& p, double w = 1) { return point(p[0], p[1], p[2], w); }
+    static Owned<sMKVector3> vectorOf(const Vec3& v) { return vector(v[0], v[1], v[2]); }
     static Owned<sMKNet3> boxOf(const Vec3& a, const Vec3& b)
     {
         auto net = MK_NEW(Net3);
