@@ -141,6 +141,26 @@ struct DEAngleMark3Info {
     double firstPoint[3], middlePoint[3], lastPoint[3];
 };
 
+// ---------------------------------------------------------------------------------------------- free points
+
+// How a free point in space is placed: on the vertical line through a reference point, or on the horizontal plane
+// through it; on whole and half units only, if wished.
+struct DEFpisCreationInfo {
+    double x, y, z;
+    int vertical;
+    int snap;
+};
+
+// What a view shows while a point is placed in space: a piece of the ground below it, and where it can go.
+struct DEPointHint3Info {
+    double point[3] = {0, 0, 0};
+    double radius = 5;
+};
+struct DEArrowHint3Info {
+    double point[3] = {0, 0, 0};
+    double direction[3] = {0, 0, 1};
+};
+
 // ---------------------------------------------------------------------------------------------- questions to objects
 
 struct DEApplyTransfo3 {

@@ -71,12 +71,6 @@ bool isRepeated(const DEProcessConstructorInput& input, int entry)
     return false;
 }
 
-void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects)
-{
-    if (stream)
-        for (sDEObject* object : objects) stream->process(stream->context, object);
-}
-
 void destroy(std::span<sDEObject* const> objects)
 {
     for (sDEObject* object : objects)
@@ -84,6 +78,12 @@ void destroy(std::span<sDEObject* const> objects)
 }
 
 } // namespace
+
+void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects)
+{
+    if (stream)
+        for (sDEObject* object : objects) stream->process(stream->context, object);
+}
 
 std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs)
 {

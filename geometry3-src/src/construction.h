@@ -601,6 +601,8 @@ int textId(std::string_view key, std::string_view text);
 // Creates a relation of a class and its outputs in the owner: the relation first, then the outputs. Empty when the
 // owner refuses them. Inputs are in the order of the class's row; a null leaves its attribute out.
 std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs);
+// Hands the objects on, if anybody listens.
+void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects);
 
 // ---------------------------------------------------------------------------------------------- registration
 

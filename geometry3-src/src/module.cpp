@@ -6,10 +6,12 @@ namespace {
 
 // By the names of the classes; the two that are derived from a lens stand last.
 #define GEOMETRY3_CLASSES(CLASS)                                                                                       \
+    CLASS(Arrowhint3)                                                                                                  \
     CLASS(Conic3)                                                                                                      \
     CLASS(Line3)                                                                                                       \
     CLASS(Plane3)                                                                                                      \
     CLASS(Point3)                                                                                                      \
+    CLASS(Pointhint3)                                                                                                  \
     CLASS(Polynet3)                                                                                                    \
     CLASS(Quadric3)                                                                                                    \
     CLASS(Subconic3)                                                                                                   \
@@ -21,6 +23,7 @@ namespace {
 // Each registers the classes of a file in constructions/.
 // clang-format off
 #define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
+    FAMILY(FreePointInSpace)                                                                                           \
     FAMILY(Line)                                                                                                       \
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \

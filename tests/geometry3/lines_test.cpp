@@ -372,7 +372,6 @@ TEST_F(LinesTest, TakeTheComponentsOfAVectorWhereItsEndIsFree)
     EXPECT_AT(at(is['a']), 4, 0, 0);
 
     sDEObject *relation = create(free_point_in_space3), *end = freePoint(0, 0, 0);
-    if (!relation) GTEST_SKIP() << "the module has no free points";
     set(relation, out_point, {end});
     DEProcessTasks(0);
     sDEObject* vector = build(vector_by_two_points3, {is['D'], end});
