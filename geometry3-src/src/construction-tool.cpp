@@ -88,7 +88,11 @@ void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects)
 std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs)
 {
     const Construction* construction = findConstruction(relationClass);
-    if (!construction || static_cast<int>(inputs.size()) != construction->inputs) return {};
+    const int given = static_cast<int>(inputs.size());
+    if (!construction || given < construction->inputs) return {};
+    const auto countOf = [&](const Role& role) {
+        return role.count == any ? given - construction->inputs + 1 : role.count;
+    };
     std::vector<sDEObject*> objects{DECreateObject(relationClass, owner, nullptr)};
     sDEObject* first = inputs.empty() ? nullptr : DEDereference(inputs[0]);
     for (const Result& result : construction->out) {
@@ -105,8 +109,8 @@ std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span
     };
     const auto* element = inputs.data();
     for (const Role& role : construction->in) {
-        set(role.attribute, role.count, element);
-        element += role.count;
+        set(role.attribute, countOf(role), element);
+        element += countOf(role);
     }
     element = objects.data() + 1;
     for (const Result& result : construction->out) {
@@ -121,6 +125,43 @@ void Picks::preview(int relationClass, std::initializer_list<sDEObject*> inputs)
     if (input.hints) pass(input.hints, construct(relationClass, input.owner, {inputs.begin(), inputs.size()}));
 }
 
+namespace {
+
+int takeAnyNumber(Picks& picks)
+{
+    const auto& [construction, input, prototype, places, newest] = picks;
+    const Tool& tool = construction.tool;
+    const std::span entries(input.objects, input.count);
+    int corners = 0, last = 0;
+    for (sDEObject* entry : entries) {
+        sDEObject* object = DEDereference(entry);
+        last = !construction.in[0].takes(object) ? 0 : tool.corners ? tool.corners(object) : 1;
+        if (last <= 0) return last;
+        corners += last;
+    }
+    const auto earlier = entries.first(entries.size() - 1);
+    const bool isClosed = std::ranges::any_of(
+        earlier, [&](sDEObject* entry) { return !areDistinct(DEDereference(entry), DEDereference(entries.back())); });
+    if (isClosed) corners -= last;
+    if (isClosed && corners < tool.least) return 0;
+    input.help = textId(construction.key, tool.help[earlier.empty() ? 0 : 1]);
+    if (corners < tool.least) {
+        if (entries.size() == 2 && corners == 2) picks.preview(segment_by_two_points3, {entries[0], entries[1]});
+        return 1;
+    }
+    if (tool.check)
+        if (const int answer = tool.check(picks); answer <= 0) return answer;
+
+    const auto objects = construct(construction.id, input.owner, isClosed ? earlier : entries);
+    if (objects.empty()) return -1;
+    const bool isComplete = isClosed || (input.event && input.event->kind == DECommitEvent);
+    if (isComplete) input.help = textId(construction.key, tool.help[2]);
+    pass(isComplete ? input.created : input.hints, objects);
+    return isComplete ? 2 : 1;
+}
+
+} // namespace
+
 int takePicks(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
 {
     const Tool& tool = construction.tool;
@@ -130,9 +171,11 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
         input.help = construction.id;
         return 1;
     }
-    if (input.count < 0 || input.count > construction.inputs || !input.objects) return 0;
+    if (input.count < 0 || !input.objects) return 0;
 
     Picks picks{construction, input, prototype, std::vector<int>(construction.inputs, -1)};
+    if (construction.places[0].index == any) return takeAnyNumber(picks);
+    if (input.count > construction.inputs) return 0;
     std::string_view text;
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);

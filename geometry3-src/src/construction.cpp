@@ -52,6 +52,17 @@ bool isSegment(sDEObject* object)
     return getSubline3Info(object, &info) && (info.type == DESegment || info.type == DEVector);
 }
 
+bool isConvex(sDEObject* object)
+{
+    DESubline3Info line{};
+    DESubplane3Info plane{};
+    if (isA<line3, plane3>(object)) return true;
+    answerDependsOnPlaces();
+    if (isA<subline3>(object)) return getSubline3Info(object, &line) && (line.type == DESegment || line.type == DERay);
+    return isA<subplane3>(object) && getSubplane3Info(object, &plane) && plane.type >= DEHalfPlane &&
+           plane.type <= DEConvexPolygon;
+}
+
 bool isFinite(sDEObject* object)
 {
     int state = DERealUndefined;
@@ -250,13 +261,42 @@ int describe(sDEObject* relation, const Construction& construction, const DEText
     if (construction.implicit && request.prefix) name = request.prefix + (L'_' + name);
     appendStringValue(relation, name.c_str(), text);
     int argument = 0;
-    for (const Place& place : construction.inputPlaces())
-        setDescriptionStringArg(text, argument++, inputOf(relation, place, false));
+    for (const Place& place : construction.inputPlaces()) {
+        const auto [first, end] = elementsAt(relation, place);
+        for (int i = first; i < end; ++i)
+            setDescriptionStringArg(text, argument++, inputOf(relation, {place.attribute, i}, false));
+    }
     return answerTextFacet(request, text);
 }
 
+namespace {
+
+int describeAnyNumber(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
+{
+    if (!request.facet || !request.out) return -1;
+    const std::wstring_view facet = request.facet;
+    const Place &inputs = construction.places[0], &output = construction.outputPlaces()[0];
+    const int count = DEGetAttributeSize(relation, inputs.attribute);
+    std::wstring text;
+    if (facet == L"desc") {
+        sDEObject* made = inputOf(relation, output, false);
+        appendStringValue(relation, textKey(construction.key, "description").c_str(), text);
+        setStringArg(text, 0, std::to_wstring(count).c_str());
+        text += L"<zvanchor index=" + std::to_wstring(made ? DEGetID(made) : 0) + L" facet=parents>[...]</zvanchor>";
+    } else if (facet == L"parents") {
+        for (int i = 0; i < count; ++i)
+            if (sDEObject* input = inputOf(relation, {inputs.attribute, i}, false))
+                text += L"${" + std::to_wstring(DEGetID(input)) + L"}<br>";
+    } else
+        return passOn;
+    return answerTextFacet(request, text);
+}
+
+} // namespace
+
 int describeConstruction(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
 {
+    if (construction.places[0].index == any) return describeAnyNumber(relation, construction, request);
     return describe(relation, construction, request,
                     construction.description.empty() ? construction.key : construction.description);
 }
@@ -271,9 +311,7 @@ int listMoved(sDEObject* relation, const Construction& construction, DEFreeTrans
     int answer = 1;
     for (const int number : construction.moves) {
         const Place& place = construction.places[number];
-        const bool all = place.index == any;
-        const int first = all ? 0 : place.index;
-        const int end = all ? DEGetAttributeSize(relation, place.attribute) : first + 1;
+        const auto [first, end] = elementsAt(relation, place);
         for (int i = first; i < end; ++i) {
             sDEObject* input = inputOf(relation, {place.attribute, i});
             if (!input || !roots.roots) return -1;
@@ -350,7 +388,7 @@ const Construction& keepConstruction(const Construction& row)
     kept.places.clear();
     for (const Role& role : row.in)
         for (int i = 0; i < std::max(role.count, 1); ++i)
-            kept.places.push_back({role.attribute, role.count == any ? any : i});
+            kept.places.push_back({role.attribute, role.count == any ? any : i, role.optional});
     kept.inputs = static_cast<int>(kept.places.size());
     for (const Result& result : row.out)
         for (int i = 0; i < result.count; ++i) kept.places.push_back({result.attribute, i});

@@ -53,11 +53,13 @@ bool hasLine(sDEObject* object);   // a line, segment, ray or vector that has a 
 bool hasPlane(sDEObject* object);  // a plane, or a flat figure, which stands for its plane
 bool isSegment(sDEObject* object); // a segment or vector that isn't reduced to a point
 bool isFinite(sDEObject* object);  // a number, and not infinite or undefined
+bool isConvex(sDEObject* object);  // contains every segment, triangle or hull between its points
 
 struct Role {
     int attribute;
     Takes takes;
     int count = 1; // or `any`
+    bool optional = false;
 };
 
 struct Result {
@@ -70,11 +72,28 @@ struct Result {
 // One element of an attribute, or all of them when the index is `any`.
 struct Place {
     int attribute, index;
+    bool optional = false;
 };
 
 // The input as it stands in the relation, followed through references. Null when it is missing, or undefined and
 // `mustBeDefined`.
 sDEObject* inputOf(sDEObject* relation, const Place& place, bool mustBeDefined = true);
+
+// Whether a construction does without this input.
+inline bool isLeftOut(sDEObject* relation, const Place& place)
+{
+    return place.optional && DEGetAttributeSize(relation, place.attribute) <= 0;
+}
+// The elements that a place stands for: one, all of an attribute of any size, or none of one that was left out.
+struct Elements {
+    int first, end;
+};
+inline Elements elementsAt(sDEObject* relation, const Place& place)
+{
+    if (isLeftOut(relation, place)) return {0, 0};
+    if (place.index != any) return {place.index, place.index + 1};
+    return {0, DEGetAttributeSize(relation, place.attribute)};
+}
 
 // ---------------------------------------------------------------------------------------------- computation
 
@@ -87,7 +106,7 @@ sDEObject* inputOf(sDEObject* relation, const Place& place, bool mustBeDefined =
 //     const DESubline3Info& (or another info record)    all that an input says of itself
 //     DESubline3Info&                                   an output's record; what the computation changed is sent back
 //     Number&                                           an output that is a number with units and a state
-//     Optional<sMKPoint3>                               an input that may be missing
+//     Optional<sMKPoint3>                               an optional input, null when it was left out
 //     std::span<sMKPoint3*>                             all elements of an attribute
 //     sDEObject*                                        the object itself
 //
@@ -132,6 +151,7 @@ class Run {
     };
     Taken take();
     int takeAll(sDEObject** objects, int capacity); // the number of elements, also when they are more
+    bool wasLeftOut() const { return isLeftOut(relation, next_[-1]); }
 
   private:
     const Place *next_, *firstOutput_, *end_;
@@ -203,8 +223,12 @@ template <class Raw> struct Argument<Optional<Raw>> {
     bool take(Run& run, Kept&)
     {
         sDEObject* object = run.take().object;
-        value.handle = object ? handleOf<Raw>(object, false) : nullptr;
-        return true;
+        if (!object) return run.wasLeftOut();
+        if constexpr (std::is_same_v<Raw, sDEObject>)
+            value.handle = object;
+        else
+            value.handle = handleOf<Raw>(object, false);
+        return value.handle;
     }
     Optional<Raw> get() { return value; }
     bool give(bool) { return true; }
@@ -480,6 +504,12 @@ struct Tool {
     // After the objects were created, before the tool computes them: sets the relation's own data, for example.
     void (*created)(const Picks& picks, std::span<sDEObject* const> objects) = nullptr;
 
+    // A construction of `any` number of inputs shows its result as soon as there are enough of them, and ends with an
+    // entry that was picked before or with the Return key. `help` holds the texts for the first entry, for more and for
+    // the end.
+    int least = 0;                               // how many corners it needs
+    int (*corners)(sDEObject* picked) = nullptr; // when an entry has more than one; 0 refuses it, -1 fails
+
     static constexpr int picking = DE_ACCEPT_POINTER | DE_ACCEPT_FREE_POINT | DE_ACCEPT_IMPLICIT_A |
                                    DE_ACCEPT_IMPLICIT_B | DE_ACCEPT_PICKED_OBJECT;
     int events = picking; // only asked of rows with `help`, or with a value of their own
@@ -562,7 +592,8 @@ struct Construction {
     std::vector<int> moves = {}; // inputs that a drag of the output moves: points, and what moves other inputs
     Limit limit = nullptr;
 
-    // The description is <description>_description_string with all inputs as arguments.
+    // The description is <description>_description_string with all inputs as arguments or, where there may be any
+    // number of them, with this number and a list to open.
     std::string_view description = {}; // when it isn't `key`
     bool implicit = false;             // also made for picked places, which have descriptions of their own
 
@@ -599,7 +630,8 @@ bool areDistinct(sDEObject* a, sDEObject* b);
 int textId(std::string_view key, std::string_view text);
 
 // Creates a relation of a class and its outputs in the owner: the relation first, then the outputs. Empty when the
-// owner refuses them. Inputs are in the order of the class's row; a null leaves its attribute out.
+// owner refuses them. Inputs are in the order of the class's row; a null leaves its attribute out, and an attribute of
+// any size takes those that the others leave.
 std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs);
 // Hands the objects on, if anybody listens.
 void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects);

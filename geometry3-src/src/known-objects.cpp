@@ -222,8 +222,7 @@ int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObje
             continue;
         }
         const Place& place = construction.places[number];
-        const int first = place.index == any ? 0 : place.index;
-        const int end = place.index == any ? DEGetAttributeSize(relation, place.attribute) : first + 1;
+        const auto [first, end] = elementsAt(relation, place);
         for (int i = first; i < end; ++i) {
             sDEObject* input = inputOf(relation, {place.attribute, i});
             if (!input) return -1;
@@ -251,8 +250,7 @@ int allInputsLieOn(const Question& question)
     const Finding& common = objectsOnBoth(output, question.object);
     if (common.answer < 0) return -1;
     for (const Place& place : question.construction.inputPlaces()) {
-        const int first = place.index == any ? 0 : place.index;
-        const int end = place.index == any ? DEGetAttributeSize(question.relation, place.attribute) : first + 1;
+        const auto [first, end] = elementsAt(question.relation, place);
         for (int i = first; i < end; ++i) {
             sDEObject* input = inputOf(question.relation, {place.attribute, i});
             if (!input) return -1;

@@ -78,18 +78,6 @@ int setComponents(sDEObject* relation, int message, const double& components)
 
 // ---------------------------------------------------------------------------------------------- the classes
 
-// What contains a whole segment as soon as it contains its ends.
-bool isConvex(sDEObject* object)
-{
-    DESubline3Info line{};
-    DESubplane3Info plane{};
-    if (isA<line3, plane3>(object)) return true;
-    answerDependsOnPlaces();
-    if (isA<subline3>(object)) return getSubline3Info(object, &line) && (line.type == DESegment || line.type == DERay);
-    return isA<subplane3>(object) && getSubplane3Info(object, &plane) && plane.type >= DEHalfPlane &&
-           plane.type <= DEConvexPolygon;
-}
-
 const Construction segments[] = {
     {.id = segment_by_two_points3,
      .key = "sbtp3",
