@@ -65,11 +65,13 @@ using namespace de;
 int sDEObject::messageProc(int message, void* data)
 {
     switch (message) {
-    case names::copy_value:
+    case names::copy_value: {
         DE_REQUIRE(data, -1);
+        const unsigned former = state;
         state = (static_cast<Object*>(data)->state & (DEDefined | DEInactivable)) | DENoDisplay | DENoPicking;
-        ++changes;
+        if ((former ^ state) & (DEDefined | DENoOperate)) ++changes;
         return 0;
+    }
     case names::get_object_label: {
         DE_REQUIRE(data, -1);
         const auto stream = static_cast<sDEOutStream*>(data);

@@ -9,6 +9,7 @@ namespace {
     CLASS(Arrowhint3)                                                                                                  \
     CLASS(Conic3)                                                                                                      \
     CLASS(Line3)                                                                                                       \
+    CLASS(Locus1d3)                                                                                                    \
     CLASS(Plane3)                                                                                                      \
     CLASS(Point3)                                                                                                      \
     CLASS(Pointhint3)                                                                                                  \
@@ -25,6 +26,7 @@ namespace {
 #define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
     FAMILY(FreePointInSpace)                                                                                           \
     FAMILY(Line)                                                                                                       \
+    FAMILY(Locus)                                                                                                      \
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \
     FAMILY(Segment)

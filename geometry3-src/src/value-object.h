@@ -178,7 +178,9 @@ int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_
     return (kernel.*Kind::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
 }
 
-enum PrimitiveKind { PointPrimitive = 1, CurvePrimitive = 2 };
+enum PrimitiveKind { PointPrimitive = 1, CurvePrimitive = 2, PolylinePrimitive = 13 };
+// The flag of the last vertex of a polyline.
+inline constexpr int end_of_polyline = 1;
 
 // A primitive that an object sends to the device itself: begins here, ends with its scope.
 class Primitive {

@@ -1,0 +1,76 @@
+// The locus of a point that moves with another one.
+
+#include "construction.h"
+#include "locus.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+int computePoint(double t, double* point, void* graph)
+{
+    return static_cast<DELocusGraph*>(graph)->computePoint(t, point);
+}
+
+// Both points count also while they are undefined: elsewhere on the segment they may exist. The curve itself is
+// computed when it is drawn.
+int buildLocus(const Run& run)
+{
+    const auto get = [&](int attribute) { return inputOf(run.relation, {attribute, 0}, false); };
+    sDEObject *locus = get(out_locus), *driver = get(in_driver), *tracer = get(in_tracer);
+    DELocus1D3Info info{};
+    return isA<locus1d3>(locus) && isA<point3>(driver) && isA<point3>(tracer) &&
+           DEProcessMessage(locus, get_locus1d3_info, &info) > 0 && info.graph->init(locus, driver, tracer) == 1 &&
+           info.locus->setFunction(computePoint, info.graph) > 0;
+}
+
+// ---------------------------------------------------------------------------------------------- the tool
+
+constexpr int tracer = 0, driver = 1; // places of the inputs
+
+bool movesPoints(sDEObject* object)
+{
+    std::vector<sDEObject*> moved;
+    sDEObjectSet* set = DECreateObjectSet();
+    DEInsertObjectInSet(set, object);
+    DEExtendSetToOutputs(set);
+    DEGetObjectsInSet(set, DEObjectStreamToVector(moved));
+    DEDestroyObjectSet(set);
+    return std::ranges::any_of(moved, [=](sDEObject* other) { return other != object && isA<point3>(other); });
+}
+
+// The two points may be picked in any order; which is which shows when both are there.
+bool canBe(const Picks& picks, int place, sDEObject* point)
+{
+    if (picks.count() == 1)
+        return place == driver ? DELocusGraph::isDriverCandidate(point) && movesPoints(point)
+                               : DELocusGraph::isTracerCandidate(point);
+    sDEObject* const all[] = {DEDereference(picks.input.objects[0]), DEDereference(picks.input.objects[1])};
+    sDEObject* other = all[point == all[0]];
+    return place == driver ? DELocusGraph::isDrivenByDriver(other, point)
+                           : DELocusGraph::isDrivenByDriver(point, other);
+}
+
+const Construction loci[] = {
+    {.id = locus_of_point_driven_by_object3,
+     .key = "lopdbo3",
+     .in = {{in_tracer, isA<point3>}, {in_driver, isA<point3>}},
+     .out = {{out_locus, locus1d3}},
+     .compute = buildLocus,
+     .tool = {.help = {"locus_driven_by_x", "locus_of_x"},
+              .then = {"driven_by_x", "of_x"},
+              .order = {driver, tracer},
+              .fits = canBe,
+              .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT}},
+};
+
+} // namespace
+
+int registerLocusConstructions()
+{
+    return registerConstructions(loci);
+}
+
+} // namespace de
