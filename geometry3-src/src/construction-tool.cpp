@@ -197,8 +197,8 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     for (int place = 0; place < construction.inputs; ++place) inputs.push_back(picks.picked(place));
     const std::vector<sDEObject*> objects = construct(construction.id, input.owner, inputs);
     if (objects.empty()) return -1;
-    if (tool.created) tool.created(picks, objects);
     pass(input.created, objects);
+    if (tool.created) tool.created(picks, objects);
     return 2;
 }
 

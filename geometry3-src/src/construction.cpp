@@ -253,7 +253,7 @@ int textId(std::string_view key, std::string_view text)
 }
 
 int describe(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
-             std::string_view key)
+             std::string_view key, std::initializer_list<int> numbers)
 {
     if (!request.facet || !request.out) return -1;
     if (request.facet != std::wstring_view(L"desc")) return passOn;
@@ -261,11 +261,12 @@ int describe(sDEObject* relation, const Construction& construction, const DEText
     if (construction.implicit && request.prefix) name = request.prefix + (L'_' + name);
     appendStringValue(relation, name.c_str(), text);
     int argument = 0;
-    for (const Place& place : construction.inputPlaces()) {
+    for (const Place& place : construction.describedPlaces()) {
         const auto [first, end] = elementsAt(relation, place);
         for (int i = first; i < end; ++i)
             setDescriptionStringArg(text, argument++, inputOf(relation, {place.attribute, i}, false));
     }
+    for (const int number : numbers) setStringArg(text, argument++, std::to_wstring(number).c_str());
     return answerTextFacet(request, text);
 }
 
@@ -315,11 +316,11 @@ int listMoved(sDEObject* relation, const Construction& construction, DEFreeTrans
         for (int i = first; i < end; ++i) {
             sDEObject* input = inputOf(relation, {place.attribute, i});
             if (!input || !roots.roots) return -1;
-            // What isn't a point moves with whatever defines it.
+            // What isn't a point moves with whatever defines it. Of any number of inputs, those that can't move stay.
             if (DEIsA(input, point3) > 0)
                 roots.roots->process(roots.roots->context, input);
-            else
-                answer = std::min(answer, askRelation(input, get_free_translate_roots, &roots));
+            else if (const int moved = askRelation(input, get_free_translate_roots, &roots); place.index != any)
+                answer = std::min(answer, moved);
         }
     }
     if (construction.limit && roots.constraints) roots.constraints->process(roots.constraints->context, relation);

@@ -30,6 +30,7 @@
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
 
+#include <algorithm>
 #include <array>
 #include <initializer_list>
 #include <span>
@@ -112,7 +113,9 @@ inline Elements elementsAt(sDEObject* relation, const Place& place)
 //
 // Anywhere among them may stand:
 //
-//     Point3&, Plane3& ...   a working value, which the relation keeps so that a drag allocates nothing
+//     Point3&, Plane3& ...   a working value, which the relation keeps so that a drag allocates nothing; other types
+//     say
+//                            with isWorkingValue that they are meant so
 //     const Run&             tells the relation
 //     Defined&               tells which of several outputs are defined; all are, unless the computation says otherwise
 //     Rep&                   the data of the class
@@ -130,6 +133,9 @@ template <class Raw> struct Optional {
     Raw* handle = nullptr;
     operator Raw*() const { return handle; }
 };
+
+template <class T> inline constexpr bool isWorkingValue = false;
+template <class Raw> inline constexpr bool isWorkingValue<Owned<Raw>> = true;
 
 inline constexpr int max_outputs = 2;
 struct Defined {
@@ -314,15 +320,17 @@ template <> struct Argument<const Number&> : Argument<Number&> {
     bool give(bool) { return true; }
 };
 
-template <class Raw> struct Argument<Owned<Raw>&> {
-    using Kept = Owned<Raw>;
-    Owned<Raw>* value = nullptr;
+template <class Value>
+requires isWorkingValue<Value>
+struct Argument<Value&> {
+    using Kept = Value;
+    Value* value = nullptr;
     bool take(Run&, Kept& kept)
     {
         value = &kept;
         return true;
     }
-    Owned<Raw>& get() { return *value; }
+    Value& get() { return *value; }
     bool give(bool) { return true; }
 };
 
@@ -501,7 +509,8 @@ struct Tool {
     bool (*fits)(const Picks& picks, int place, sDEObject* entry) = nullptr;
     bool (*complete)(const Picks& picks) = nullptr; // when not all inputs are needed
     void (*preview)(const Picks& picks) = nullptr;
-    // After the objects were created, before the tool computes them: sets the relation's own data, for example.
+    // After the objects were created, before the tool computes them: sets the relation's own data, for example. It may
+    // create more objects, and pass them on as the tool does.
     void (*created)(const Picks& picks, std::span<sDEObject* const> objects) = nullptr;
 
     // A construction of `any` number of inputs shows its result as soon as there are enough of them, and ends with an
@@ -553,6 +562,8 @@ template <int... places> int liesOn(const Question& question)
 // On the output of another relation of the class with the same inputs.
 int sameInputs(const Question& question);
 int sameInputsInAnyOrder(const Question& question); // those of one attribute may change places
+// The same with equal data of the class, which tells the elements of one object apart.
+template <class Rep> int sameInputsAndData(const Question& question);
 // On an object that lies on both of two inputs, of which there can be only one.
 int isOnBoth(const Question& question, int a, int b);
 template <int a, int b> int commonObject(const Question& question)
@@ -595,6 +606,7 @@ struct Construction {
     // The description is <description>_description_string with all inputs as arguments or, where there may be any
     // number of them, with this number and a list to open.
     std::string_view description = {}; // when it isn't `key`
+    int described = any;               // how many inputs it tells, the first ones; the rest isn't picked by the user
     bool implicit = false;             // also made for picked places, which have descriptions of their own
 
     std::vector<Answer<NoRep, Construction>> messages = {};
@@ -603,18 +615,44 @@ struct Construction {
     std::vector<Place> places = {};
     int inputs = 0;
     std::span<const Place> inputPlaces() const { return {places.data(), static_cast<std::size_t>(inputs)}; }
+    std::span<const Place> describedPlaces() const
+    {
+        return inputPlaces().first(static_cast<std::size_t>(described == any ? inputs : described));
+    }
     std::span<const Place> outputPlaces() const { return std::span(places).subspan(inputs); }
 };
 inline constexpr int common_objects = -1;
+
+// ---------------------------------------------------------------------------------------------- elements of one object
+
+template <class Rep> int sameInputsAndData(const Question& question)
+{
+    if (const int answer = sameInputs(question); answer <= 0) return answer;
+    const int classId = question.construction.id;
+    const Rep* own = repOf<Rep>(question.relation, classId);
+    const Rep* other = repOf<Rep>(DEGetControllingRelation(question.object), classId);
+    return own && other ? *own == *other : -1;
+}
+
+// Answers are_outputs_equal: two outputs of different relations that stand for the same thing.
+struct TwoOutputs {
+    sDEObject *first, *second;
+};
+template <class Rep> int areSame(const Construction& construction, const TwoOutputs& outputs)
+{
+    sDEObject* relation = DEGetControllingRelation(outputs.first);
+    if (!relation || !outputs.second || DEIsA(relation, construction.id) <= 0) return 0;
+    return std::max(sameInputsAndData<Rep>({construction, relation, outputs.second}), 0);
+}
 
 // ---------------------------------------------------------------------------------------------- the frame's answers
 
 int operateConstruction(sDEObject* relation, const Construction& construction);
 int takePicks(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input);
 int describeConstruction(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request);
-// The facet "desc" with the text of another key; `passOn` for other facets.
+// The facet "desc" with the text of another key, and numbers as arguments after the inputs; `passOn` for other facets.
 int describe(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
-             std::string_view key);
+             std::string_view key, std::initializer_list<int> numbers = {});
 
 // Whether a point or line lies on a line or plane, by its construction or by its place.
 bool isFoundOn(sDEObject* object, sDEObject* support);

@@ -293,23 +293,27 @@ int liesOnInput(const Question& question, std::span<const int> places)
 
 namespace {
 
-// Whether the other relation has the same inputs: element by element, or each one among those of the same attribute.
+// Whether the other relation has the same inputs, as far as the user picked them: element by element, or each one among
+// those of the same attribute.
 int compareInputs(const Question& question, bool inAnyOrder)
 {
-    sDEObject* other = DEGetControllingRelation(question.object);
+    sDEObject *relation = question.relation, *other = DEGetControllingRelation(question.object);
     if (!other || DEIsA(other, question.construction.id) <= 0) return 0;
-    const auto places = question.construction.inputPlaces();
-    for (const Place& place : places) {
-        sDEObject* own = inputOf(question.relation, place);
-        if (!own) return -1;
-        bool found = false;
-        for (const Place& candidate : places) {
-            if (candidate.attribute != place.attribute || (!inAnyOrder && candidate.index != place.index)) continue;
-            sDEObject* theirs = inputOf(other, candidate);
-            if (!theirs) return -1;
-            found = found || theirs == own;
+    for (const Place& place : question.construction.describedPlaces()) {
+        const int attribute = place.attribute, count = DEGetAttributeSize(relation, attribute);
+        if (count != DEGetAttributeSize(other, attribute)) return 0;
+        const auto [first, end] = elementsAt(relation, place);
+        for (int i = first; i < end; ++i) {
+            sDEObject* own = inputOf(relation, {attribute, i});
+            if (!own) return -1;
+            bool found = false;
+            for (int j = inAnyOrder ? 0 : i; j < (inAnyOrder ? count : i + 1); ++j) {
+                sDEObject* theirs = inputOf(other, {attribute, j});
+                if (!theirs) return -1;
+                found = found || theirs == own;
+            }
+            if (!found) return 0;
         }
-        if (!found) return 0;
     }
     return 1;
 }
