@@ -29,6 +29,7 @@ namespace {
     FAMILY(Locus)                                                                                                      \
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \
+    FAMILY(Polyhedron)                                                                                                 \
     FAMILY(Segment)
 // clang-format on
 

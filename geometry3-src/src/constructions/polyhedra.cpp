@@ -1,0 +1,218 @@
+// Polyhedra on points and polygons: tetrahedra, prisms, pyramids, and the convex hull of whatever has corners.
+
+#include "construction.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// The corners that a solid is built from. The relation keeps them, so that a drag makes no new points.
+class Corners {
+  public:
+    void clear()
+    {
+        all.clear();
+        used_ = 0;
+    }
+    sMKPoint3** add(int count)
+    {
+        const std::size_t first = all.size();
+        for (int i = 0; i < count; ++i) {
+            if (used_ == own_.size()) own_.emplace_back();
+            all.push_back(own_[used_++]);
+        }
+        return all.data() + first;
+    }
+    int count() const { return static_cast<int>(all.size()); }
+
+    std::vector<sMKPoint3*> all; // those of the inputs among them
+
+  private:
+    std::vector<Point3> own_;
+    std::size_t used_ = 0;
+};
+
+} // namespace
+
+template <> inline constexpr bool isWorkingValue<Corners> = true;
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------- corners
+
+int countCorners(const DESubplane3Info& polygon)
+{
+    int count = 0;
+    const bool isPolygon = polygon.type >= DETriangle && polygon.type <= DEGeneralPolygon;
+    if (!isPolygon || mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count) <= 0) return 0;
+    return count < 3 ? 0 : count;
+}
+
+bool addCorners(const DESubplane3Info& polygon, Corners& corners)
+{
+    const int count = countCorners(polygon);
+    return count &&
+           mk().MKGetCoordinatesOfSubplaneVertices3(count, polygon.plane, polygon.subset, corners.add(count)) > 0;
+}
+
+bool isPolygon(sDEObject* object)
+{
+    DESubplane3Info info{};
+    return getSubplane3Info(object, &info) && countCorners(info);
+}
+
+// The border of a base as one line. A star such as {6/2} has none: it consists of two triangles.
+bool setToBase(const DESubplane3Info& base, Corners& corners)
+{
+    corners.clear();
+    return gcd(base.symbol.n, base.symbol.d) <= 1 && addCorners(base, corners);
+}
+
+bool isConvexPolygon(const DESubplane3Info& polygon)
+{
+    return polygon.type != DEGeneralPolygon;
+}
+
+// ---------------------------------------------------------------------------------------------- solids on a base
+
+int tetrahedron(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, DEPolynet3Info& solid)
+{
+    solid.type = mk().MKGetTetrahedronByFourPoints3(a, b, c, d, solid.handle);
+    return solid.type;
+}
+
+int prism(const DESubplane3Info& base, sMKVector3* way, DEPolynet3Info& solid, Corners& corners)
+{
+    if (!setToBase(base, corners)) return 0;
+    solid.type = mk().MKGetPrismByPolygonAndVector3Ex(corners.count(), corners.all.data(), way, isConvexPolygon(base),
+                                                      solid.handle);
+    return solid.type;
+}
+
+int pyramid(const DESubplane3Info& base, sMKPoint3* apex, DEPolynet3Info& solid, Corners& corners)
+{
+    if (!setToBase(base, corners)) return 0;
+    solid.type = mk().MKGetPyramidByPolygonAndPoint3(corners.count(), corners.all.data(), apex, isConvexPolygon(base),
+                                                     solid.handle);
+    return solid.type;
+}
+
+// ---------------------------------------------------------------------------------------------- convex hulls
+
+bool getSegment(sDEObject* object, DESubline3Info& info)
+{
+    return isA<subline3>(object) && getSubline3Info(object, &info) && info.type == DESegment && info.count == 2;
+}
+
+bool getSolid(sDEObject* object, DEPolynet3Info& info)
+{
+    return getPolynet3Info(object, &info) && info.handle && info.type >= DEFlatPolynet && info.type <= DEConcavePolynet;
+}
+
+// How many corners a picked object brings at least.
+int countPickedCorners(sDEObject* object)
+{
+    DESubline3Info segment{};
+    DESubplane3Info polygon{};
+    DEPolynet3Info solid{};
+    if (isA<point3>(object)) return 1;
+    if (getSegment(object, segment)) return 2;
+    if (isA<subplane3>(object) && getSubplane3Info(object, &polygon)) return countCorners(polygon);
+    if (getSolid(object, solid)) return solid.type == DEFlatPolynet ? 3 : 4;
+    return 0;
+}
+
+bool addCornersOfSolid(sMKNet3* net, Corners& corners)
+{
+    const int count = mk().MKGetNetUniqueVertices(net, 0, nullptr);
+    return count >= 3 && mk().MKGetNetUniqueVertices(net, count, corners.add(count)) > 0;
+}
+
+// Documents name the faces of the hull by numbers that follow from the order of the corners: points and the ends of
+// segments come first, then those of polygons, then those of solids.
+int hull(std::span<sDEObject*> objects, DEPolynet3Info& out, Corners& corners)
+{
+    corners.clear();
+    DESubplane3Info polygon{};
+    DEPolynet3Info solid{};
+    for (sDEObject* object : objects) {
+        DESubline3Info segment{};
+        if (sMKPoint3* point = getMKPoint3(object))
+            corners.all.push_back(point);
+        else if (getSegment(object, segment))
+            corners.all.insert(corners.all.end(), segment.points, segment.points + 2);
+        else if (!isA<subplane3, polynet3>(object))
+            return 0;
+    }
+    for (sDEObject* object : objects)
+        if (isA<subplane3>(object) && (!getSubplane3Info(object, &polygon) || !addCorners(polygon, corners))) return 0;
+    for (sDEObject* object : objects)
+        if (isA<polynet3>(object) && (!getSolid(object, solid) || !addCornersOfSolid(solid.handle, corners))) return 0;
+    out.type = mk().MKGetConvexHullByNPoints3(corners.count(), corners.all.data(), out.handle);
+    return out.type;
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+// What the solid will stand on, while its last corner is missing.
+void showBase(const Picks& picks)
+{
+    if (picks.count() == 2) picks.preview(segment_by_two_points3, {picks.picked(0), picks.picked(1)});
+    if (picks.count() == 3)
+        picks.preview(triangle_by_three_points3, {picks.picked(0), picks.picked(1), picks.picked(2)});
+}
+
+const Construction polyhedra[] = {
+    {.id = tetrahedron_by_four_points3,
+     .key = "tbfp3",
+     .in = {{in_points, isA<point3>, 4}},
+     .out = {{out_polynet, polynet3}},
+     .compute = tetrahedron,
+     .tool = {.help = {"tetrahedron_by_x", "by_x", "by_x", "and_by_x"}, .preview = showBase},
+     .on = {0, 1, 2, 3},
+     .belongs = {sameInputsInAnyOrder},
+     .moves = {0, 1, 2, 3}},
+
+    {.id = polynet_product_of_subplane_and_vector3,
+     .key = "pposav",
+     .in = {{in_subplane, isPolygon}, {in_vector, isA<vector3>}},
+     .out = {{out_polynet, polynet3}},
+     .compute = prism,
+     .tool = {.help = {"prism_of_x", "prism_by_x"}, .then = {"of_x", "by_x"}},
+     .on = {0},
+     .belongs = {sameInputs},
+     .moves = {0}},
+
+    {.id = polynet_by_polygon_and_point3,
+     .key = "pbpap",
+     .in = {{in_subplane, isPolygon}, {in_point, isA<point3>}},
+     .out = {{out_polynet, polynet3}},
+     .compute = pyramid,
+     .tool = {.help = {"pyramid_with_base_x", "pyramid_with_vertex_x"}, .then = {"with_base_x", "with_vertex_x"}},
+     .on = {0, 1},
+     .belongs = {followsInputs<polynet3>},
+     .moves = {0, 1}},
+
+    {.id = polynet_convex_by_n_points3,
+     .key = "pcbnp3",
+     .in = {{in_objects, isA<point3, subline3, subplane3, polynet3>, any}},
+     .out = {{out_polynet, polynet3}},
+     .compute = hull,
+     .tool = {.help = {"convex_by_x", "convex_and_by_x", "polynet_end"},
+              .least = 3,
+              .corners = countPickedCorners,
+              .events = Tool::picking | DE_ACCEPT_RETURN},
+     .belongs = {sameInputsInAnyOrder},
+     .moves = {0}},
+};
+
+} // namespace
+
+int registerPolyhedronConstructions()
+{
+    return registerConstructions(polyhedra);
+}
+
+} // namespace de
