@@ -179,13 +179,14 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     std::string_view text;
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);
-        if (text.empty() && !tool.text) return 0;
+        if (text.empty() && !tool.help.empty()) return 0;
         if (picks.newest < 0 || picks.entries[picks.newest] != entry) return 0;
         if (!tool.repeats && isRepeated(input, entry)) return 0;
     }
     if (tool.check)
         if (const int answer = tool.check(picks); answer <= 0) return answer;
-    if (tool.text) text = tool.text(picks);
+    if (tool.text)
+        if (const std::string_view special = tool.text(picks); !special.empty()) text = special;
     const bool complete = tool.complete ? tool.complete(picks) : input.count == construction.inputs;
     if (!complete && input.count == construction.inputs) return 0;
 

@@ -69,11 +69,34 @@ bool isFinite(sDEObject* object)
     return isA<real>(object) && DEProcessMessage(object, get_real_state_value, &state) > 0 && state == DERealFinite;
 }
 
+bool hasConic(sDEObject* object)
+{
+    return getMKConic3(object);
+}
+
+bool isCircle(sDEObject* object)
+{
+    DESubconic3Info info{};
+    if (!hasConic(object) || DEProcessMessage(object, get_subconic3_info, &info) <= 0) return false;
+    return info.conicType == DECircle || info.conicType == DECircularConic || info.type == DECircleArc;
+}
+
+bool isWholeCircle(sDEObject* object)
+{
+    return isA<conic3>(object) && isCircle(object);
+}
+
+bool isSphere(sDEObject* object)
+{
+    DEQuadric3Info info{};
+    return isA<quadric3>(object) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
+}
+
 // ---------------------------------------------------------------------------------------------- arguments
 
 Run::Run(const Construction& construction, sDEObject* relation, sDEObject* const* outputs)
-    : relation(relation),
-      classId(construction.id),
+    : construction(construction),
+      relation(relation),
       next_(construction.places.data()),
       firstOutput_(next_ + construction.inputs),
       end_(next_ + construction.places.size()),
@@ -160,6 +183,11 @@ template <> sMKReal* handleOf(sDEObject* object, bool toFill)
 template <> sMKExpression* handleOf(sDEObject* object, bool)
 {
     return isA<expression>(object) ? getMKExpression(object) : nullptr;
+}
+
+int classOf(const Run& run)
+{
+    return run.construction.id;
 }
 
 bool readInfo(const Run::Taken& from, int message, void* info)

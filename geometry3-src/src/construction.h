@@ -55,6 +55,10 @@ bool hasPlane(sDEObject* object);  // a plane, or a flat figure, which stands fo
 bool isSegment(sDEObject* object); // a segment or vector that isn't reduced to a point
 bool isFinite(sDEObject* object);  // a number, and not infinite or undefined
 bool isConvex(sDEObject* object);  // contains every segment, triangle or hull between its points
+bool hasConic(sDEObject* object);  // a conic, or an arc, which stands for its circle
+bool isCircle(sDEObject* object);  // a circle or an arc of one
+bool isWholeCircle(sDEObject* object);
+bool isSphere(sDEObject* object);
 
 struct Role {
     int attribute;
@@ -147,8 +151,8 @@ class Run {
   public:
     Run(const Construction& construction, sDEObject* relation, sDEObject* const* outputs);
 
+    const Construction& construction;
     sDEObject* const relation;
-    const int classId;
     Defined defined;
 
     struct Taken {
@@ -358,13 +362,15 @@ template <> struct Argument<const Run&> {
     bool give(bool) { return true; }
 };
 
+int classOf(const Run& run);
+
 // Anything else is the data of the class.
 template <class Rep> struct Argument<Rep&> {
     using Kept = None;
     std::remove_const_t<Rep>* rep = nullptr;
     bool take(Run& run, Kept&)
     {
-        rep = repOf<std::remove_const_t<Rep>>(run.relation, run.classId);
+        rep = repOf<std::remove_const_t<Rep>>(run.relation, classOf(run));
         return rep;
     }
     Rep& get() { return *rep; }
@@ -403,7 +409,7 @@ class Compute {
     // True when it succeeded; `run.defined` then tells which outputs are defined.
     bool operator()(Run& run) const
     {
-        return call_(payload_, run, kept.size ? DEGetRep(run.relation, run.classId) : nullptr);
+        return call_(payload_, run, kept.size ? DEGetRep(run.relation, arguments::classOf(run)) : nullptr);
     }
 
     ClassDescription::Data kept; // the working values
@@ -504,7 +510,7 @@ struct Tool {
     bool repeats = false; // the same point may be picked twice
 
     int (*check)(const Picks& picks) = nullptr;             // 1 accepts, 0 refuses, -1 fails
-    std::string_view (*text)(const Picks& picks) = nullptr; // in place of `help` and `then`
+    std::string_view (*text)(const Picks& picks) = nullptr; // in place of `help` and `then`, unless it is empty
     // Whether the entry may become this input now, beyond what the input takes.
     bool (*fits)(const Picks& picks, int place, sDEObject* entry) = nullptr;
     bool (*complete)(const Picks& picks) = nullptr; // when not all inputs are needed
@@ -570,6 +576,9 @@ template <int a, int b> int commonObject(const Question& question)
 {
     return isOnBoth(question, a, b);
 }
+
+// On an object that lies on all inputs too, of which there can be only one.
+int alsoLiesOnInputs(const Question& question);
 
 // What limits a drag of the output when its inputs can't follow every move.
 using Limit = int (*)(sDEObject* relation, DEQueryFreeTranslate* record);
@@ -654,7 +663,7 @@ int describeConstruction(sDEObject* relation, const Construction& construction, 
 int describe(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
              std::string_view key, std::initializer_list<int> numbers = {});
 
-// Whether a point or line lies on a line or plane, by its construction or by its place.
+// Whether a point lies on a line, plane or conic, or a line on a plane, by its construction or by its place.
 bool isFoundOn(sDEObject* object, sDEObject* support);
 // The same by its construction alone: 1, 0, or -1 on failure.
 int isKnownOn(sDEObject* object, sDEObject* support);

@@ -1,5 +1,7 @@
 #include "implicit-objects.h"
 
+#include "construction.h"
+
 #include <algorithm>
 
 using namespace names;
@@ -17,20 +19,6 @@ constexpr Output all_outputs[] = {
     {out_point, point3},     {out_points, point3, 2},   {out_line, line3},   {out_plane, plane3},
     {out_subline, subline3}, {out_subplane, subplane3}, {out_conic, conic3}, {out_real, real},
 };
-
-bool isCircle(sDEObject* object)
-{
-    DESubconic3Info info{};
-    if (!getMKConic3(object) || DEProcessMessage(object, get_subconic3_info, &info) <= 0) return false;
-    return info.conicType == DECircle || info.conicType == DECircularConic || info.type == DECircleArc;
-}
-
-bool isSphere(sDEObject* object)
-{
-    DEQuadric3Info info{};
-    return DEIsA(object, quadric3) > 0 && DEProcessMessage(object, get_quadric3_info, &info) > 0 &&
-           info.type == DESphere;
-}
 
 bool fits(sDEObject* object, Picked what, const DEPickInfo& pick)
 {

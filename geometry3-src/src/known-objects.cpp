@@ -191,6 +191,7 @@ bool isFoundOn(sDEObject* object, sDEObject* support)
     sMKPlane3* plane = getMKPlane3(support);
     if (point && supportLine) return mk().MKIsPointOnLine3(point, supportLine) > 0;
     if (point && plane) return mk().MKIsPointOnPlane3(point, plane) > 0;
+    if (point && hasConic(support)) return mk().MKIsPointOnConic3(point, getMKConic3(support)) > 0;
     return line && plane && mk().MKIsLineOnPlane3(line, plane) > 0;
 }
 
@@ -276,6 +277,16 @@ int isOnBoth(const Question& question, int a, int b)
     if (!first || !second) return -1;
     const Finding& common = objectsOnBoth(first, second);
     return common.answer < 0 ? -1 : contains(common.objects, question.object);
+}
+
+int alsoLiesOnInputs(const Question& question)
+{
+    for (const Place& place : question.construction.inputPlaces()) {
+        sDEObject* input = inputOf(question.relation, place);
+        if (!input) return -1;
+        if (const int answer = DEProcessMessage(question.object, does_belong_to, input); answer <= 0) return answer;
+    }
+    return 1;
 }
 
 int liesOnInput(const Question& question, std::span<const int> places)

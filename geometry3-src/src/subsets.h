@@ -1,5 +1,5 @@
-// Whether a computed point lies on the part of a line or plane that an object covers, and what stands for a segment or
-// vector that is reduced to a point. The parameters are working values of the caller.
+// Whether a computed point lies on the part of a line, plane or conic that an object covers, and what stands for a
+// segment or vector that is reduced to a point. The parameters are working values of the caller.
 #pragma once
 
 #include "zyvde-class.h"
@@ -20,6 +20,13 @@ inline int isInside(sMKPoint3* point, const DESubplane3Info& plane, const PlaneP
     if (!plane.subset) return 1;
     const int found = mk().MKGetParameterFromPlanePoint3(point, plane.plane, parameter);
     return found <= 0 ? -1 : mk().MKIsParameterInPlaneSubset3(parameter, plane.plane, plane.subset);
+}
+
+inline int isInside(sMKPoint3* point, const DESubconic3Info& conic, const ConicParameter3& parameter)
+{
+    if (!conic.subset) return 1;
+    const int found = mk().MKGetParameterFromConicPoint3(point, conic.conic, parameter);
+    return found <= 0 ? -1 : mk().MKIsParameterInConicSubset3(parameter, conic.conic, conic.subset);
 }
 
 inline bool isPointLike(const DESubline3Info& line)
