@@ -84,10 +84,10 @@ struct Place {
 // `mustBeDefined`.
 sDEObject* inputOf(sDEObject* relation, const Place& place, bool mustBeDefined = true);
 
-// Whether a construction does without this input.
+// Whether a construction does without this input. Some documents keep its place with an empty element.
 inline bool isLeftOut(sDEObject* relation, const Place& place)
 {
-    return place.optional && DEGetAttributeSize(relation, place.attribute) <= 0;
+    return place.optional && !DEGetAttributeElement(relation, place.attribute, 0);
 }
 // The elements that a place stands for: one, all of an attribute of any size, or none of one that was left out.
 struct Elements {

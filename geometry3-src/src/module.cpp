@@ -24,13 +24,19 @@ namespace {
 // Each registers the classes of a file in constructions/.
 // clang-format off
 #define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
+    FAMILY(Circle)                                                                                                     \
+    FAMILY(Conic)                                                                                                      \
     FAMILY(FreePointInSpace)                                                                                           \
+    FAMILY(Intersection)                                                                                               \
     FAMILY(Line)                                                                                                       \
     FAMILY(Locus)                                                                                                      \
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \
+    FAMILY(Polar)                                                                                                      \
     FAMILY(Polyhedron)                                                                                                 \
-    FAMILY(Segment)
+    FAMILY(Quadric)                                                                                                    \
+    FAMILY(Segment)                                                                                                    \
+    FAMILY(Transfer)
 // clang-format on
 
 int registerGeometry3Strings()

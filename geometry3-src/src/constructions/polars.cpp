@@ -1,0 +1,63 @@
+// Poles and polars: of a point and a line in the plane of a conic, of a point and a plane with respect to a quadric.
+
+#include "construction.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+using MK = MKFunctionTable;
+
+// A point that lies on the curve or surface lies on its polar, which is the tangent there.
+int listPointOfContact(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
+{
+    sDEObject *point = inputOf(relation, construction.places[0]), *shape = inputOf(relation, construction.places[1]);
+    if (!point || !shape) return -1;
+    const int isOn = isKnownOn(point, shape);
+    if (isOn > 0) stream.process(stream.context, point);
+    return std::min(isOn, 0);
+}
+
+const Construction polars[] = {
+    {.id = polar_line_by_point_and_conic3,
+     .key = "plbpac3",
+     .in = {{in_point, isA<point3>}, {in_conic, isA<conic3>}},
+     .out = {{out_line, line3}},
+     .compute = &MK::MKGetPolarLineByPointAndConic3,
+     .tool = {.help = {"polar_line_of_x", "polar_line_wrt_x"}, .then = {"of_x", "wrt_x"}},
+     .messages = {{get_objects_on, listPointOfContact}, {get_text_facet, passOn}}}, // without a description
+
+    {.id = polar_point_by_line_and_conic3,
+     .key = "pplc3",
+     .in = {{in_line, isA<line3>}, {in_conic, isA<conic3>}},
+     .out = {{out_point, point3}},
+     .compute = &MK::MKGetPolarPointByLineAndConic3,
+     .tool = {.help = {"pole_of_x", "pole_with_respect_to_x"}, .then = {"of_x", "with_respect_to_x"}}},
+
+    // The first texts of this tool are the other way round in all languages.
+    {.id = polar_plane_by_point_and_quadric3,
+     .key = "pplbpaq3",
+     .in = {{in_point, isA<point3>}, {in_quadric, isA<quadric3>}},
+     .out = {{out_plane, plane3}},
+     .compute = &MK::MKGetPolarPlaneByPointAndQuadric3,
+     .tool = {.help = {"polar_plane_wrt_x", "polar_plane_of_x"}, .then = {"of_x", "wrt_x"}},
+     .messages = {{get_objects_on, listPointOfContact}}},
+
+    {.id = polar_point_by_plane_and_quadric3,
+     .key = "pppq3",
+     .in = {{in_plane, isA<plane3>}, {in_quadric, isA<quadric3>}},
+     .out = {{out_point, point3}},
+     .compute = &MK::MKGetPolarPointByPlaneAndQuadric3,
+     .tool = {.help = {"pole_of_x", "pole_with_respect_to_x"}, .then = {"of_x", "with_respect_to_x"}}},
+};
+
+} // namespace
+
+int registerPolarConstructions()
+{
+    return registerConstructions(polars);
+}
+
+} // namespace de
