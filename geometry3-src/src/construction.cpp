@@ -337,19 +337,19 @@ namespace {
 int listMoved(sDEObject* relation, const Construction& construction, DEFreeTranslateRoots& roots)
 {
     if (construction.moves.empty()) return passOn;
+    if (!roots.roots) return -1;
     int answer = 1;
     for (const int number : construction.moves) {
         const Place& place = construction.places[number];
-        const auto [first, end] = elementsAt(relation, place);
-        for (int i = first; i < end; ++i) {
-            sDEObject* input = inputOf(relation, {place.attribute, i});
-            if (!input || !roots.roots) return -1;
+        const int found = forInputsAt(relation, place, [&](sDEObject* input) {
             // What isn't a point moves with whatever defines it. Of any number of inputs, those that can't move stay.
             if (DEIsA(input, point3) > 0)
                 roots.roots->process(roots.roots->context, input);
             else if (const int moved = askRelation(input, get_free_translate_roots, &roots); place.index != any)
                 answer = std::min(answer, moved);
-        }
+            return 1;
+        });
+        if (found < 0) return -1;
     }
     if (construction.limit && roots.constraints) roots.constraints->process(roots.constraints->context, relation);
     return answer;

@@ -25,6 +25,8 @@
 //
 // Whatever a row can't say, the class answers itself: `.messages` of the row, or of the class description, win over
 // the frame's answers. Such a function may take the `const Construction&`, and call the frame's functions below.
+//
+// Tests pick, move and store constructions with tests/geometry3/construction_fixture.h.
 #pragma once
 
 #include "zyvde-class.h"
@@ -99,6 +101,18 @@ inline Elements elementsAt(sDEObject* relation, const Place& place)
     if (place.index != any) return {place.index, place.index + 1};
     return {0, DEGetAttributeSize(relation, place.attribute)};
 }
+// Calls `visit` for these elements as long as it answers 1. The result is its last answer, or -1 when an element is
+// missing or undefined.
+template <class Visit> int forInputsAt(sDEObject* relation, const Place& place, Visit visit)
+{
+    const auto [first, end] = elementsAt(relation, place);
+    int answer = 1;
+    for (int i = first; i < end && answer == 1; ++i) {
+        sDEObject* input = inputOf(relation, {place.attribute, i});
+        answer = input ? static_cast<int>(visit(input)) : -1;
+    }
+    return answer;
+}
 
 // ---------------------------------------------------------------------------------------------- computation
 
@@ -117,9 +131,9 @@ inline Elements elementsAt(sDEObject* relation, const Place& place)
 //
 // Anywhere among them may stand:
 //
-//     Point3&, Plane3& ...   a working value, which the relation keeps so that a drag allocates nothing; other types
-//     say
-//                            with isWorkingValue that they are meant so
+//     Point3&, Plane3& ...   a working value, which the relation keeps so that a drag allocates nothing; a class with
+//                            data of its own keeps it there instead. Types of your own say that they are meant so with
+//                            isWorkingValue.
 //     const Run&             tells the relation
 //     Defined&               tells which of several outputs are defined; all are, unless the computation says otherwise
 //     Rep&                   the data of the class
@@ -564,6 +578,15 @@ template <int... places> int liesOn(const Question& question)
 {
     constexpr std::array<int, sizeof...(places)> all{places...};
     return liesOnInput(question, all);
+}
+// Whether one of two objects was built parallel to the other: by a relation of the class whose input `direction` it is.
+template <int relationClass, int direction> bool areBuiltParallel(sDEObject* a, sDEObject* b)
+{
+    const auto isBuiltOn = [](sDEObject* built, sDEObject* on) {
+        sDEObject* relation = DEGetControllingRelation(built);
+        return isA<relationClass>(relation) && inputOf(relation, {direction, 0}) == on;
+    };
+    return a == b || isBuiltOn(a, b) || isBuiltOn(b, a);
 }
 // On the output of another relation of the class with the same inputs.
 int sameInputs(const Question& question);

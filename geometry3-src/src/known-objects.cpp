@@ -29,17 +29,18 @@ class Memory {
   public:
     void begin()
     {
-        if (depth_++ > 0 || (changes_ == DEGetChangeCount() && !byPlace_)) return;
+        if (depth_++ > 0 || (changes_ == DEGetChangeCount() && !doubtful_)) return;
         ++time_;
         used_ = 0;
-        byPlace_ = false;
+        doubtful_ = false;
     }
     void end()
     {
         // Attributes that were read from a file are resolved while questions are answered, which counts as a change.
         if (--depth_ == 0) changes_ = DEGetChangeCount();
     }
-    void forgetSoon() { byPlace_ = true; }
+    void forgetSoon() { doubtful_ = true; }
+    int depth() const { return depth_; }
 
     // A new finding is empty, which is also what a question hears that leads back to itself.
     std::pair<Finding&, bool> find(sDEObject* a, sDEObject* b)
@@ -84,17 +85,27 @@ class Memory {
     std::size_t used_ = 0;
     std::uint64_t time_ = 0;
     long long changes_ = -1;
-    bool byPlace_ = false;
+    bool doubtful_ = false;
     int depth_ = 0;
 };
 
 Memory memory;
 
 // While one of these exists, findings stay where they are.
-struct Asking {
+class Asking {
+  public:
     Asking() { memory.begin(); }
     ~Asking() { memory.end(); }
     Asking(const Asking&) = delete;
+
+    // What stands hundreds of constructions back is given up as unknown, before the stack ends. Questions that start
+    // nearer to it may still find it.
+    bool leadsTooFar() const
+    {
+        const bool tooFar = memory.depth() > 400;
+        if (tooFar) memory.forgetSoon();
+        return tooFar;
+    }
 };
 
 bool contains(const std::vector<sDEObject*>& objects, const sDEObject* object)
@@ -202,6 +213,7 @@ int answerBelongs(sDEObject* relation, const Construction& construction, sDEObje
     if (construction.belongs.empty()) return passOn;
     if (!object) return -1;
     const Asking asking;
+    if (asking.leadsTooFar()) return 0;
     const auto [found, isNew] = memory.find(relation, object);
     if (!isNew) return found.answer;
     const Question question{construction, relation, object};
@@ -213,6 +225,7 @@ int answerBelongs(sDEObject* relation, const Construction& construction, sDEObje
 int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
 {
     const Asking asking;
+    if (asking.leadsTooFar()) return 0;
     for (const int number : construction.on) {
         if (number == common_objects) {
             sDEObject *a = inputOf(relation, construction.places[0]), *b = inputOf(relation, construction.places[1]);
@@ -222,14 +235,11 @@ int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObje
             for (sDEObject* object : shared.objects) stream.process(stream.context, object);
             continue;
         }
-        const Place& place = construction.places[number];
-        const auto [first, end] = elementsAt(relation, place);
-        for (int i = first; i < end; ++i) {
-            sDEObject* input = inputOf(relation, {place.attribute, i});
-            if (!input) return -1;
+        const int answer = forInputsAt(relation, construction.places[number], [&](sDEObject* input) {
             stream.process(stream.context, input);
-            if (DEIsA(input, point3) <= 0 && DEProcessMessage(input, get_objects_on, &stream) < 0) return -1;
-        }
+            return DEIsA(input, point3) > 0 || DEProcessMessage(input, get_objects_on, &stream) >= 0 ? 1 : -1;
+        });
+        if (answer < 0) return -1;
     }
     return 0;
 }
@@ -251,12 +261,9 @@ int allInputsLieOn(const Question& question)
     const Finding& common = objectsOnBoth(output, question.object);
     if (common.answer < 0) return -1;
     for (const Place& place : question.construction.inputPlaces()) {
-        const auto [first, end] = elementsAt(question.relation, place);
-        for (int i = first; i < end; ++i) {
-            sDEObject* input = inputOf(question.relation, {place.attribute, i});
-            if (!input) return -1;
-            if (!contains(common.objects, input)) return 0;
-        }
+        const int answer =
+            forInputsAt(question.relation, place, [&](sDEObject* input) { return contains(common.objects, input); });
+        if (answer != 1) return answer;
     }
     return 1;
 }
@@ -264,9 +271,10 @@ int allInputsLieOn(const Question& question)
 int allInputsBelong(const Question& question)
 {
     for (const Place& place : question.construction.inputPlaces()) {
-        sDEObject* input = inputOf(question.relation, place);
-        if (!input) return -1;
-        if (const int answer = DEProcessMessage(input, does_belong_to, question.object); answer <= 0) return answer;
+        const int answer = forInputsAt(question.relation, place, [&](sDEObject* input) {
+            return DEProcessMessage(input, does_belong_to, question.object);
+        });
+        if (answer != 1) return answer;
     }
     return 1;
 }

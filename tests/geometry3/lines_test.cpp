@@ -333,12 +333,13 @@ TEST_F(LinesTest, KnowWhatTheyLieOnByConstruction)
 TEST_F(LinesTest, KnowItAtOnceInLongConstructions)
 {
     sDEObject *p = is['O'], *q = is['A'], *r = is['B'];
-    for (int i = 0; i < 40; ++i) {
+    for (int i = 0; i < 400; ++i) {
         sDEObject* first = build(line_parallel_to_line_by_point3, {build(line_by_two_points3, {q, r}), p});
         sDEObject* second = build(line_parallel_to_line_by_point3, {build(line_by_two_points3, {p, r}), q});
         r = std::exchange(p, q);
         q = build(point_by_two_coplanar_lines3, {first, second});
-        ASSERT_EQ(liesOn(q, is['z']), 1);
+        // Very far back, a construction may count as unknown.
+        ASSERT_GE(liesOn(q, is['z']), i < 40 ? 1 : 0);
         ASSERT_EQ(liesOn(q, is['v']), 0);
     }
 }

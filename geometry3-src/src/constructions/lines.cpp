@@ -17,16 +17,6 @@ int lineThrough(sMKPoint3* point, sMKPoint3* direction, sMKLine3* line)
 
 // ---------------------------------------------------------------------------------------------- parallels
 
-// Whether two lines are parallel by their construction.
-bool areParallel(sDEObject* a, sDEObject* b)
-{
-    const auto isBuiltOn = [](sDEObject* line, sDEObject* direction) {
-        sDEObject* relation = DEGetControllingRelation(line);
-        return isA<line_parallel_to_line_by_point3>(relation) && inputOf(relation, {in_line, 0}) == direction;
-    };
-    return a == b || isBuiltOn(a, b) || isBuiltOn(b, a);
-}
-
 int parallelLiesOn(const Question& question)
 {
     sDEObject *line = question.input(0), *point = question.input(1), *object = question.object;
@@ -35,7 +25,9 @@ int parallelLiesOn(const Question& question)
         const int isLineThere = isKnownOn(line, object);
         return isLineThere == 1 ? isKnownOn(point, object) : isLineThere;
     }
-    return isA<line3>(object) && areParallel(line, object) ? isKnownOn(point, object) : 0;
+    return isA<line3>(object) && areBuiltParallel<line_parallel_to_line_by_point3, in_line>(line, object)
+               ? isKnownOn(point, object)
+               : 0;
 }
 
 // ---------------------------------------------------------------------------------------------- perpendiculars

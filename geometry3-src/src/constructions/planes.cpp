@@ -13,19 +13,11 @@ using MK = MKFunctionTable;
 
 // ---------------------------------------------------------------------------------------------- parallels
 
-bool areParallel(sDEObject* a, sDEObject* b)
-{
-    const auto isBuiltOn = [](sDEObject* built, sDEObject* on) {
-        sDEObject* relation = DEGetControllingRelation(built);
-        return isA<plane_parallel_to_plane_by_point3>(relation) && inputOf(relation, {in_plane, 0}) == on;
-    };
-    return a == b || isBuiltOn(a, b) || isBuiltOn(b, a);
-}
-
 int parallelCoincides(const Question& question)
 {
     sDEObject *plane = question.input(0), *point = question.input(1);
-    if (!plane || !point || !areParallel(plane, question.object)) return 0;
+    if (!plane || !point || !areBuiltParallel<plane_parallel_to_plane_by_point3, in_plane>(plane, question.object))
+        return 0;
     return isKnownOn(point, question.object);
 }
 
