@@ -81,7 +81,8 @@ struct MKRegularPolygonSymbol {
 // A ray sent from a view into the figure. `origin` and `direction` point to 3 doubles each, the direction of unit
 // length; when a line of the plane is picked, `origin` points to the 2 coordinates of the picked place and `direction`
 // is not read. `distance` is the largest distance that still counts (points only) and receives the distance found,
-// `depth` receives the place along the ray.
+// `depth` receives the place along the ray. A quadric is only picked in front of the depth that the ray already has, so
+// that one ray offered to several of them finds the nearest.
 struct sMKPickingRay {
     const double* origin;
     const double* direction;

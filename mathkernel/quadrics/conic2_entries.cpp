@@ -8,13 +8,7 @@ MK_HANDLE(Conic2, mk::Conic2)
 
 int MKGetPointFromConicParameter2(sMKConicParameter2* parameter, sMKConic2* conic, sMKPoint2* point)
 {
-    return guarded([&] {
-        const CurveParameter& place = in(parameter);
-        Vec3 x;
-        if (!in(conic).getPointOnCurve(place.edge, place.t, x.v)) return 0;
-        out(point)->x = x;
-        return 1;
-    });
+    return getPointAt(parameter, conic, point);
 }
 
 int MKIsPointOnConic2(sMKPoint2* point, sMKConic2* conic)

@@ -28,13 +28,7 @@ int MKIsPointOnConic3(sMKPoint3* point, sMKConic3* conic)
 
 int MKGetPointFromConicParameter3(sMKConicParameter3* parameter, sMKConic3* conic, sMKPoint3* point)
 {
-    return guarded([&] {
-        const CurveParameter& place = in(parameter);
-        Vec4 x;
-        if (!in(conic).getPointOnCurve(place.edge, place.t, x.v)) return 0;
-        out(point)->x = x;
-        return 1;
-    });
+    return getPointAt(parameter, conic, point);
 }
 
 // ---- circles and conics through points and lines

@@ -38,6 +38,18 @@ template <class Common, class Point> int assign(const std::optional<Common>& com
     return common->count;
 }
 
+// The point at a stored place of a conic: 1, or 0 when the conic doesn't have this place.
+template <class Parameter, class Conic, class Point> int getPointAt(Parameter* parameter, Conic* conic, Point* point)
+{
+    return guarded([&] {
+        const CurveParameter& place = in(parameter);
+        ObjectOf<Point> result;
+        if (!in(conic).getPointOnCurve(place.edge, place.t, result.x.v)) return 0;
+        *out(point) = result;
+        return 1;
+    });
+}
+
 // Writes a length, an area or a volume: 1, or 0 for the largest number, which stands for what has no end.
 inline int measure(const std::optional<double>& value, sMKReal* output)
 {
