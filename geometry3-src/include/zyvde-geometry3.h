@@ -239,7 +239,6 @@ DE_EXPORT int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound
 DE_EXPORT int isPickedObjectImplicit(DEProcessConstructorInput* input);
 DE_EXPORT int getEditCoordinatesThresholdValue(sDEObject* object, double* value);
 DE_EXPORT int isFreePointRelation(sDEObject* relation);
-DE_EXPORT int instanciateMeasureRelation(DEProcessConstructorInput* input, int measureClass, int labelKey);
 DE_EXPORT int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, sDEObject* real,
                                    sDEObject* object, int labelKey);
 

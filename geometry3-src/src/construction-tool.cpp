@@ -200,7 +200,11 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     if (objects.empty()) return -1;
     pass(input.created, objects);
     if (tool.created) tool.created(picks, objects);
-    return 2;
+    if (tool.label.empty()) return 2;
+    sDEObject* const labelled[] = {objects.back(), picks.picked(0), nullptr};
+    return instanciateRealLabel(&input, objects[0], objects[1], labelled[tool.labelled], textId(tool.label, "label"))
+               ? 2
+               : 0;
 }
 
 } // namespace de

@@ -197,10 +197,15 @@ bool readInfo(const Run::Taken& from, int message, void* info)
         int classes[3];
     };
     static constexpr Answering all[] = {
-        {get_subline3_info, {line3, subline3, vector3}},     {get_subplane3_info, {plane3, subplane3, subplane3}},
-        {get_conic3_info, {conic3, conic3, conic3}},         {get_subconic3_info, {conic3, subconic3, subconic3}},
-        {get_quadric3_info, {quadric3, quadric3, quadric3}}, {get_polynet3_info, {polynet3, polynet3, polynet3}},
+        {get_subline3_info, {line3, subline3, vector3}},
+        {get_subplane3_info, {plane3, subplane3, subplane3}},
+        {get_conic3_info, {conic3, conic3, conic3}},
+        {get_subconic3_info, {conic3, subconic3, subconic3}},
+        {get_quadric3_info, {quadric3, quadric3, quadric3}},
+        {get_polynet3_info, {polynet3, polynet3, polynet3}},
         {get_vector3_info, {vector3, vector3, vector3}},
+        {get_angle_mark3_info, {angle_mark3, angle_mark3, angle_mark3}},
+        {get_distance_mark3_info, {distance_mark3, distance_mark3, distance_mark3}},
     };
     if (!from.object) return false;
     for (const auto& [known, classes] : all)
@@ -229,9 +234,10 @@ bool writeNumber(sDEObject* output, Number& number, bool succeeded)
     if (!output) return false;
     if (!succeeded) number.state = DERealUndefined;
     DEProcessMessage(output, set_real_state_value, &number.state);
-    if (!succeeded) return false;
-    DEProcessMessage(output, set_real_units_value, &number.units);
-    return true;
+    // A computation that fails may know the units nevertheless.
+    const auto& [angle, length, time] = number.units;
+    if (succeeded || angle || length || time) DEProcessMessage(output, set_real_units_value, &number.units);
+    return succeeded;
 }
 
 } // namespace arguments
@@ -244,7 +250,7 @@ int operateConstruction(sDEObject* relation, const Construction& construction)
     std::array<sDEObject*, max_outputs> outputs{};
     for (std::size_t i = 0; i < places.size(); ++i) {
         outputs[i] = inputOf(relation, places[i], false);
-        if (!outputs[i]) return 0;
+        if (!outputs[i] && !places[i].optional) return 0;
     }
     if (!DEGetMathKernelInstance()) return -1;
 
@@ -255,9 +261,11 @@ int operateConstruction(sDEObject* relation, const Construction& construction)
     } catch (...) {
         // Nobody may see what the computation left half done.
     }
-    for (std::size_t i = 0; i < places.size(); ++i) setDefined(outputs[i], succeeded && run.defined.output[i]);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (outputs[i]) setDefined(outputs[i], succeeded && run.defined.output[i]);
     int told = 0;
-    for (std::size_t i = 0; i < places.size(); ++i) told |= DENotifyObservers(outputs[i], DEValueChanged);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (outputs[i]) told |= DENotifyObservers(outputs[i], DEValueChanged);
     return told < 0 ? -1 : 0;
 }
 
@@ -284,6 +292,8 @@ int describe(sDEObject* relation, const Construction& construction, const DEText
              std::string_view key, std::initializer_list<int> numbers)
 {
     if (!request.facet || !request.out) return -1;
+    if (construction.type && request.facet == std::wstring_view(L"type"))
+        return answerTextFacet(request, construction.type);
     if (request.facet != std::wstring_view(L"desc")) return passOn;
     std::wstring name = textKey(key, "description"), text;
     if (construction.implicit && request.prefix) name = request.prefix + (L'_' + name);
@@ -420,7 +430,7 @@ const Construction& keepConstruction(const Construction& row)
             kept.places.push_back({role.attribute, role.count == any ? any : i, role.optional});
     kept.inputs = static_cast<int>(kept.places.size());
     for (const Result& result : row.out)
-        for (int i = 0; i < result.count; ++i) kept.places.push_back({result.attribute, i});
+        for (int i = 0; i < result.count; ++i) kept.places.push_back({result.attribute, i, result.optional});
     return kept;
 }
 

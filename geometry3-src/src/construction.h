@@ -74,6 +74,7 @@ struct Result {
     int classId; // of the objects that the tool creates
     int count = 1;
     int (*classFor)(sDEObject* input) = nullptr; // when it depends on the first input
+    bool optional = false;                       // the relation also computes without it
 };
 
 // One element of an attribute, or all of them when the index is `any`.
@@ -201,6 +202,8 @@ DE_INFO_MESSAGES(DESubconic3Info, get_subconic3_info, set_subconic3_info)
 DE_INFO_MESSAGES(DEQuadric3Info, get_quadric3_info, set_quadric3_info)
 DE_INFO_MESSAGES(DEPolynet3Info, get_polynet3_info, set_polynet3_info)
 DE_INFO_MESSAGES(DEVector3Info, get_vector3_info, set_vector3_type)
+DE_INFO_MESSAGES(DEAngleMark3Info, get_angle_mark3_info, set_angle_mark3_info)
+DE_INFO_MESSAGES(DEDistanceMark3Info, get_distance_mark3_info, set_distance_mark3_info)
 #undef DE_INFO_MESSAGES
 template <class T>
 concept IsInfo = requires
@@ -307,12 +310,12 @@ template <IsInfo Info> struct Argument<Info&> {
     {
         const Run::Taken taken = run.take();
         output = taken.object;
-        return readInfo(taken, InfoMessages<Info>::get, &info);
+        return output ? readInfo(taken, InfoMessages<Info>::get, &info) : run.wasLeftOut();
     }
     Info& get() { return info; }
     bool give(bool succeeded)
     {
-        if (!succeeded) return true;
+        if (!succeeded || !output) return true;
         if constexpr (std::is_same_v<Info, DEVector3Info>)
             return writeInfo(output, InfoMessages<Info>::set, &info.type);
         else
@@ -539,6 +542,14 @@ struct Tool {
     int least = 0;                               // how many corners it needs
     int (*corners)(sDEObject* picked) = nullptr; // when an entry has more than one; 0 refuses it, -1 fails
 
+    // When the first output is a number: the label that shows it has the text <label>_label_string.
+    std::string_view label = {};
+    enum {
+        Mark,
+        Input,
+        View
+    } labelled = Mark; // beside the second output, beside the first input, or where one clicked
+
     static constexpr int picking = DE_ACCEPT_POINTER | DE_ACCEPT_FREE_POINT | DE_ACCEPT_IMPLICIT_A |
                                    DE_ACCEPT_IMPLICIT_B | DE_ACCEPT_PICKED_OBJECT;
     int events = picking; // only asked of rows with `help`, or with a value of their own
@@ -639,6 +650,7 @@ struct Construction {
     // number of them, with this number and a list to open.
     std::string_view description = {}; // when it isn't `key`
     int described = any;               // how many inputs it tells, the first ones; the rest isn't picked by the user
+    const wchar_t* type = nullptr;     // what a text calls the number that is the first output
     bool implicit = false;             // also made for picked places, which have descriptions of their own
 
     std::vector<Answer<NoRep, Construction>> messages = {};

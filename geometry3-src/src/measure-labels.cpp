@@ -1,5 +1,4 @@
-// Measures as a tool makes them: the relation that measures, the number that it computes, and a label that shows the
-// number beside the measured object or where the user clicked.
+// The label that shows a measured number beside an object or where the user clicked.
 
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
@@ -51,25 +50,14 @@ int isPickedObjectImplicit(DEProcessConstructorInput* input)
     return pick.implicit[0] != pick.objects[0];
 }
 
-int instanciateMeasureRelation(DEProcessConstructorInput* input, int measureClass, int labelKey)
-{
-    if (!input || input->count < 1) return 0;
-    sDEObject *relation = create(*input, measureClass), *number = create(*input, real);
-    if (!relation || !number) return 0;
-    set(relation, in_object, input->objects[0]);
-    set(relation, out_real, number);
-    tell(*input, relation);
-    tell(*input, number);
-    return instanciateRealLabel(input, relation, number, input->objects[0], labelKey);
-}
-
 int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, sDEObject* number, sDEObject* object,
                          int labelKey)
 {
     DEInputEvent* event = input ? input->event : nullptr;
     sDEObject* view = event && event->box ? event->box->object : nullptr;
     if (!view || !event->pickVector || DEIsA(view, DEGetStringIndex(L"gview3", 0)) <= 0) return 0;
-    const int labelClass = object ? DEProcessMessage(object, get_label_relation_class, nullptr) : free_label;
+    const int labelClass =
+        object ? DEProcessMessage(DEDereference(object), get_label_relation_class, nullptr) : free_label;
     if (labelClass <= 0) return 0;
     linkAndOperate(relation);
 

@@ -18,25 +18,30 @@ namespace {
     CLASS(Subconic3)                                                                                                   \
     CLASS(Subline3)                                                                                                    \
     CLASS(Subplane3)                                                                                                   \
+    CLASS(Trace3)                                                                                                      \
     CLASS(Transfo3)                                                                                                    \
     CLASS(Vector3)
 
 // Each registers the classes of a file in constructions/.
 // clang-format off
 #define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
+    FAMILY(Angle)                                                                                                      \
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
     FAMILY(FreePointInSpace)                                                                                           \
     FAMILY(Intersection)                                                                                               \
     FAMILY(Line)                                                                                                       \
     FAMILY(Locus)                                                                                                      \
+    FAMILY(Measure)                                                                                                    \
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \
     FAMILY(Polar)                                                                                                      \
     FAMILY(Polyhedron)                                                                                                 \
     FAMILY(Quadric)                                                                                                    \
     FAMILY(Segment)                                                                                                    \
-    FAMILY(Transfer)
+    FAMILY(Trace)                                                                                                      \
+    FAMILY(Transfer)                                                                                                   \
+
 // clang-format on
 
 int registerGeometry3Strings()

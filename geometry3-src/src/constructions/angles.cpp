@@ -1,0 +1,202 @@
+// Angles between the sides of a corner, between a line and a plane, and of an arc, in degrees. A mark in the figure
+// shows where the first two were measured.
+
+#include "construction.h"
+#include "vectors.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+constexpr MKUnits degrees{MK_DEGREES, 0, 0};
+
+// ---------------------------------------------------------------------------------------------- marks
+
+using Coordinates = std::array<double, 3>;
+
+// A direction across another one: turned by a right angle in the plane of two axes, after its shadow there.
+std::optional<Vec> turned(const Coordinates& d, int i, int j)
+{
+    Coordinates across{};
+    across[i] = d[j];
+    across[j] = -d[i];
+    return direction(vec(across.data()));
+}
+
+int largestOf(const Coordinates& d)
+{
+    const auto size = [](double a, double b) { return std::fabs(a) < std::fabs(b); };
+    return static_cast<int>(std::ranges::max_element(d, size) - d.begin());
+}
+
+// The points are those of an arc, or the corners of a square beside the vertex.
+bool setMark(DEAngleMark3Info& mark, bool isSquare, const Vec& vertex, const Vec& side, const Vec& middle,
+             const Vec& otherSide)
+{
+    constexpr double half_diagonal = 0.7071067811865476;
+    const double shorten = isSquare ? half_diagonal : 1;
+    const auto set = [&](double* place, const Vec& way) {
+        const Vec point = vertex + way;
+        std::ranges::copy(std::array{point.x, point.y, point.z}, place);
+    };
+    mark.mode = isSquare;
+    set(mark.firstPoint, shorten * side);
+    set(mark.middlePoint, middle);
+    set(mark.lastPoint, shorten * otherSide);
+    return true;
+}
+
+bool markCorner(DEAngleMark3Info& mark, std::span<sMKPoint3*> points, double angle)
+{
+    constexpr double precision = 0.001;
+    const auto a = placeOf(points[0]), vertex = placeOf(points[1]), b = placeOf(points[2]);
+    if (!a || !vertex || !b) return false;
+    const double radius = std::min({length(*a - *vertex), length(*b - *vertex), 1.0});
+    const auto toA = direction(*a - *vertex), toB = direction(*b - *vertex);
+    if (!toA || !toB) return false;
+    const bool isRight = std::fabs(angle - 90) < precision;
+    if (const auto middle = direction(radius * *toA + radius * *toB))
+        return setMark(mark, isRight, *vertex, radius * *toA, radius * *middle, radius * *toB);
+
+    // The sides of a straight angle have no sum. Its arc bulges in the plane of the two axes that the line is nearest
+    // to.
+    const auto line = direction(*b - *a);
+    if (!line) return false;
+    const Coordinates d{line->x, line->y, line->z};
+    const int i = largestOf(d), next = (i + 1) % 3, last = (i + 2) % 3;
+    const auto middle = turned(d, i, std::fabs(d[last]) > std::fabs(d[next]) ? last : next);
+    return middle && setMark(mark, isRight, *vertex, radius * *line, radius * *middle, -radius * *line);
+}
+
+// Between the line and its shadow on the plane.
+bool markSlope(DEAngleMark3Info& mark, sMKLine3* line, sMKPlane3* plane, sMKPoint3* meeting)
+{
+    double l[6], p[4];
+    if (mk().MKGetPointByLineAndPlane3(plane, line, meeting) != 1 || mk().MKGetLineDoubleCoordinates3(line, l) < 0 ||
+        mk().MKGetPlaneDoubleCoordinates3(plane, p) < 0)
+        return false;
+    const auto vertex = placeOf(meeting), along = direction(vec(l)), normal = direction(vec(p));
+    if (!vertex || !along || !normal) return false;
+    const double height = dot(*along, *normal);
+    const Vec up = height < 0 ? -1 * *along : *along;
+    auto shadow = direction(up - std::fabs(height) * *normal);
+    const bool isRight = !shadow;
+    if (isRight) {
+        const Coordinates n{normal->x, normal->y, normal->z};
+        const int i = largestOf(n);
+        shadow = turned(n, (i + 1) % 3, i);
+        if (!shadow) return false;
+    }
+    const Vec sum = *shadow + up;
+    return setMark(mark, isRight, *vertex, *shadow, direction(sum).value_or(sum), up);
+}
+
+// ---------------------------------------------------------------------------------------------- angles
+
+int betweenPoints(std::span<sMKPoint3*> points, Number& angle, DEAngleMark3Info& mark, Defined& defined)
+{
+    double value = 0;
+    if (mk().MKGetAngleByThreePoints3(points[1], points[0], points[2], 1, angle.value) <= 0 ||
+        mk().MKGetRealDoubleValue(angle.value, &value) < 0)
+        return 0;
+    angle.units = degrees;
+    defined.output[1] = markCorner(mark, points, value);
+    return 1;
+}
+
+int betweenLineAndPlane(sMKLine3* line, sMKPlane3* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
+                        Point3& meeting)
+{
+    if (mk().MKGetAngleByLineAndPlane3(line, plane, 1, angle.value) <= 0) return 0;
+    angle.units = degrees;
+    defined.output[1] = markSlope(mark, line, plane, meeting);
+    return 1;
+}
+
+int ofArc(const DESubconic3Info& arc, Number& angle)
+{
+    angle.units = degrees;
+    return mk().MKGetAngleByCircleArc3(arc.conic, arc.subset, true, angle.value);
+}
+
+// ---------------------------------------------------------------------------------------------- the tools
+
+bool isArc(sDEObject* object)
+{
+    DESubconic3Info info{};
+    return isA<subconic3>(object) && DEProcessMessage(object, get_subconic3_info, &info) == 1 &&
+           info.type == DECircleArc;
+}
+
+// Both sides may lead to the same place, but not be the same point.
+int areSidesAndVertex(const Picks& picks)
+{
+    for (int i = 0; i < picks.count(); ++i)
+        for (int j = 0; j < i; ++j) {
+            if (picks[i] == picks[j] || areOutputsEqual(picks[i], picks[j]) == 1) return 0;
+            if ((i == 1 || j == 1) && sameNumericalObjects(picks[i], picks[j]) == 1) return 0;
+        }
+    return 1;
+}
+
+void showSides(const Picks& picks)
+{
+    if (!picks.hovers() || picks.count() < 2) return;
+    picks.preview(segment_by_two_points3, {picks.picked(1), picks.picked(0)});
+    if (picks.count() == 3) picks.preview(segment_by_two_points3, {picks.picked(1), picks.picked(2)});
+}
+
+// The same corner, its sides in any order.
+int isSameCorner(const Question& question)
+{
+    sDEObject* other = DEGetControllingRelation(question.object);
+    if (!isA<real>(question.object) || !isA<angle_by_three_points3>(other)) return 0;
+    const auto own = [&](int i) { return question.input(i); };
+    const auto theirs = [&](int i) { return inputOf(other, {in_points, i}); };
+    if (!own(0) || !own(1) || !own(2) || own(1) != theirs(1)) return 0;
+    return (own(0) == theirs(0) && own(2) == theirs(2)) || (own(0) == theirs(2) && own(2) == theirs(0));
+}
+
+const Construction angles[] = {
+    {.id = angle_by_three_points3,
+     .key = "abtp3",
+     .in = {{in_points, isA<point3>, 3}},
+     .out = {{out_real, real}, {.attribute = out_angle_mark, .classId = angle_mark3, .optional = true}},
+     .compute = betweenPoints,
+     .tool = {.help = {"angle_by_x", "defined_in_x", "and_by_x"},
+              .repeats = true,
+              .check = areSidesAndVertex,
+              .preview = showSides,
+              .label = "angle_by_three_points"},
+     .belongs = {isSameCorner},
+     .type = L"angle3"},
+
+    {.id = angle_by_line_and_plane3,
+     .key = "ablap3",
+     .in = {{in_line, isA<line3>}, {in_plane, isA<plane3>}},
+     .out = {{out_real, real}, {.attribute = out_angle_mark, .classId = angle_mark3, .optional = true}},
+     .compute = betweenLineAndPlane,
+     .tool = {.help = {"angle_by_x", "angle_by_x"}, .then = {"and_x", "and_x"}, .label = "angle_by_line_and_plane"},
+     .belongs = {sameInputs},
+     .type = L"angle3"},
+
+    {.id = angle_by_circle_arc3,
+     .key = "abca3",
+     .in = {{in_arc, isArc}},
+     .out = {{out_real, real}},
+     .compute = ofArc,
+     .tool = {.help = {"angle_by_x"}, .label = "angle_by_circle_arc", .labelled = Tool::Input},
+     .belongs = {sameInputs},
+     .type = L"angle3"},
+};
+
+} // namespace
+
+int registerAngleConstructions()
+{
+    return registerConstructions(angles);
+}
+
+} // namespace de
