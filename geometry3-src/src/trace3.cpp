@@ -269,11 +269,22 @@ const StoredCopy* storedForm(const Trace& trace)
     return found == std::end(stored_copies) ? nullptr : found;
 }
 
+// Apart from what rounding does to the numbers while they are written and read.
 bool areEqual(const Trace& trace, sDEObject* a, sDEObject* b)
 {
     const StoredCopy* form = storedForm(trace);
     std::wstring texts[2];
-    return form && form->write(trace, a, texts[0]) && form->write(trace, b, texts[1]) && texts[0] == texts[1];
+    if (!form || !form->write(trace, a, texts[0]) || !form->write(trace, b, texts[1])) return false;
+    const wchar_t *left = texts[0].c_str(), *right = texts[1].c_str();
+    while (*left && *right) {
+        double x = 0, y = 0;
+        if (DEParseDouble(left, &left, &x) > 0 && DEParseDouble(right, &right, &y) > 0) {
+            if (!isZero((x - y) / std::max(1.0, std::fabs(x)))) return false;
+        } else if (*left++ != *right++) {
+            return false;
+        }
+    }
+    return *left == *right;
 }
 
 // ---------------------------------------------------------------------------------------------- copies

@@ -1,0 +1,263 @@
+// Lengths, areas, volumes, distances and angles, held against what geometry says.
+
+#include "construction_fixture.h"
+
+#include <numbers>
+
+using namespace names;
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+class MeasuresTest : public ConstructionTest {
+  protected:
+    using Inputs = std::vector<std::pair<int, std::vector<sDEObject*>>>;
+
+    // A measure as a document holds it; its number.
+    sDEObject* measured(int relationClass, const Inputs& inputs, int markAttribute = 0, sDEObject* mark = nullptr)
+    {
+        relation = create(relationClass);
+        sDEObject* number = create(real);
+        for (const auto& [attribute, elements] : inputs) EXPECT_EQ(set(relation, attribute, elements), 1);
+        EXPECT_EQ(set(relation, out_real, {number}), 1);
+        if (mark) {
+            EXPECT_EQ(set(relation, markAttribute, {mark}), 1);
+        }
+        compute({relation, number});
+        return number;
+    }
+
+    struct Result {
+        double value = NAN;
+        int state = -1;
+        MKUnits units{-1, -1, -1};
+        bool isDefined = false;
+    };
+    static Result read(sDEObject* number)
+    {
+        Result result;
+        DEProcessMessage(number, get_real_double_value, &result.value);
+        DEProcessMessage(number, get_real_state_value, &result.state);
+        DEProcessMessage(number, get_real_units_value, &result.units);
+        result.isDefined = de::isDefined(number);
+        return result;
+    }
+    static void expect(sDEObject* number, double value, const MKUnits& units, double tolerance = 1e-9)
+    {
+        const Result result = read(number);
+        EXPECT_TRUE(result.isDefined);
+        EXPECT_EQ(result.state, DERealFinite);
+        EXPECT_NEAR(result.value, value, tolerance);
+        EXPECT_EQ(result.units.angle, units.angle);
+        EXPECT_EQ(result.units.length, units.length);
+        EXPECT_EQ(result.units.time, units.time);
+    }
+    static void expectUndefined(sDEObject* number)
+    {
+        EXPECT_FALSE(de::isDefined(number));
+        EXPECT_EQ(read(number).state, DERealUndefined);
+    }
+
+    sDEObject* relation = nullptr;
+};
+
+constexpr MKUnits plain{0, 0, 0}, centimetres{0, 1, 0}, squares{0, 2, 0}, cubes{0, 3, 0}, degrees{MK_DEGREES, 0, 0};
+
+TEST_F(MeasuresTest, AskTheObject)
+{
+    sDEObject *o = freePoint(0, 0, 0), *a = freePoint(3, 0, 0), *b = freePoint(0, 4, 0), *c = freePoint(0, 0, 5);
+    sDEObject* segment = build(segment_by_two_points3, {a, b});
+    sDEObject* vector = build(vector_by_two_points3, {o, b});
+    sDEObject* circle = build(circle_by_three_points3, {o, a, b}); // about the middle of ab
+    sDEObject* sphere = build(sphere_by_center_and_point3, {o, a});
+    sDEObject* tetrahedron = build(tetrahedron_by_four_points3, {o, a, b, c});
+    sDEObject* triangle = makePolygon({point(0, 0, 0), point(3, 0, 0), point(0, 4, 0)});
+
+    struct Case {
+        int measure;
+        sDEObject* object;
+        double value;
+        MKUnits units;
+        const wchar_t *type, *word;
+    };
+    const Case cases[] = {
+        {length_of_object3, segment, 5, centimetres, L"length3", L"length"},
+        {length_of_object3, vector, 4, centimetres, L"length3", L"length"},
+        {length_of_object3, triangle, 12, centimetres, L"length3", L"perimeter"},
+        {length_of_object3, circle, 5 * pi, centimetres, L"length3", L"circumference"},
+        {area_of_object3, triangle, 6, squares, L"area3", L"area"},
+        {area_of_object3, circle, 6.25 * pi, squares, L"area3", L"enclosed_area"},
+        {area_of_object3, sphere, 36 * pi, squares, L"area3", L"surface_area"},
+        {area_of_object3, tetrahedron, 6 + 7.5 + 10 + std::sqrt(769) / 2, squares, L"area3", L"surface_area"},
+        {volume_of_object3, sphere, 36 * pi, cubes, L"volume3", L"volume"},
+        {volume_of_object3, tetrahedron, 10, cubes, L"volume3", L"volume"},
+    };
+    DEAssignIDToMembers(document);
+    for (const Case& test : cases) {
+        SCOPED_TRACE(testing::Message() << test.measure << " of " << DEGetClass(test.object));
+        expect(measured(test.measure, {{in_object, {test.object}}}), test.value, test.units);
+        EXPECT_EQ(facet(relation, L"type"), test.type);
+        EXPECT_EQ(facet(relation, L"desc"), L"(${" + std::to_wstring(DEGetID(test.object)) + L"})");
+
+        // The help names the measure as the object does.
+        const wchar_t* initials = test.measure == length_of_object3 ? L"loo3_"
+                                  : test.measure == area_of_object3 ? L"aoo3_"
+                                                                    : L"voo3_";
+        const std::wstring key = initials + std::wstring(test.word) + L"_of_x_string";
+        DEGetStringIndex(key.c_str(), 1);
+        EXPECT_EQ(pick(test.measure, {test.object}).help, key);
+    }
+    for (const int measure : {length_of_object3, area_of_object3, volume_of_object3})
+        EXPECT_EQ(pick(measure, {a}).result, 0) << "of a point";
+}
+
+TEST_F(MeasuresTest, FollowThroughInfiniteAndUndefinedValues)
+{
+    sDEObject *a = freePoint(3, 0, 0), *b = freePoint(-3, 0, 0), *c = freePoint(0, 3, 0);
+    sDEObject* length = measured(length_of_object3, {{in_object, {build(circle_by_three_points3, {a, b, c})}}});
+    expect(length, 6 * pi, centimetres);
+    move(c, 0, 0, 0); // the circle is a line now
+    EXPECT_TRUE(de::isDefined(length));
+    EXPECT_EQ(read(length).state, DERealInfinite);
+    EXPECT_EQ(read(length).units.length, 1);
+    move(c, 3, 0, 0); // there is no circle
+    expectUndefined(length);
+    EXPECT_EQ(read(length).units.length, 1);
+    move(c, 0, -3, 0);
+    expect(length, 6 * pi, centimetres);
+
+    sDEObject* end = build(point_middle_of_two_points3, {a, b});
+    sDEObject* radius = measured(length_of_object3, {{in_object, {build(segment_by_two_points3, {end, c})}}});
+    expect(radius, 3, centimetres);
+    move(c, 0, 0, 0);
+    expect(radius, 0, centimetres);
+    de::setDefined(end, false);
+    DENotifyObservers(end, DEValueChanged);
+    DEProcessTasks(0);
+    expectUndefined(radius);
+    move(a, 5, 0, 0);
+    expect(radius, 1, centimetres);
+}
+
+// Polyhedra can be measured either way, polygons only in the ordinary one.
+TEST_F(MeasuresTest, KeepTheMethodOfTheirDocument)
+{
+    sDEObject* corners[] = {freePoint(0, 0, 0), freePoint(3, 0, 0), freePoint(0, 4, 0), freePoint(0, 0, 5)};
+    sDEObject* solid = build(tetrahedron_by_four_points3, {std::begin(corners), std::end(corners)});
+    sDEObject* polygon = makePolygon({point(0, 0, 0), point(2, 0, 0), point(0, 2, 0)});
+    sDEObject* area = measured(area_of_object3, {{in_object, {polygon}}});
+    sDEObject *areaRelation = relation, *volume = measured(volume_of_object3, {{in_object, {solid}}});
+    expect(area, 2, squares);
+    expect(volume, 10, cubes);
+    const auto says = [](sDEObject* object, const wchar_t* method) {
+        return xml(object).find(method) != std::wstring::npos;
+    };
+    for (sDEObject* measure : {areaRelation, relation}) {
+        EXPECT_TRUE(says(measure, L"geometric"));
+        EXPECT_EQ(parse(measure, computation_method, L" algebraic"), 1);
+        EXPECT_EQ(parse(measure, computation_method, L"guessed"), 1);
+        EXPECT_FALSE(de::isDefined(measure));
+        EXPECT_TRUE(says(measure, L"algebraic"));
+        DEProcessMessage(measure, operate, nullptr);
+    }
+    expectUndefined(area);
+    expect(volume, 10, cubes);
+    sDEObject* copy = create(area_of_object3);
+    DEProcessMessage(copy, copy_value, areaRelation);
+    EXPECT_TRUE(says(copy, L"algebraic"));
+}
+
+TEST_F(MeasuresTest, AnglesOfATriangleMakeAHalfTurn)
+{
+    sDEObject* corners[] = {freePoint(0, 0, 0), freePoint(1, 0, 0), freePoint(0, 1, 0)};
+    sDEObject* angles[3];
+    for (int i = 0; i < 3; ++i)
+        angles[i] =
+            measured(angle_by_three_points3, {{in_points, {corners[(i + 1) % 3], corners[i], corners[(i + 2) % 3]}}});
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> coordinate(-9, 9);
+    for (int step = 0; step < 100; ++step) {
+        move(corners[step % 3], coordinate(random), coordinate(random), coordinate(random));
+        EXPECT_NEAR(read(angles[0]).value + read(angles[1]).value + read(angles[2]).value, 180, 1e-9);
+    }
+    move(corners[0], 1, 1, 1);
+    move(corners[1], 1, 1, 1);
+    for (const int i : {0, 1}) expectUndefined(angles[i]);
+    move(corners[1], 2, 1, 1);
+    move(corners[2], 1, 5, 1);
+    expect(angles[0], 90, degrees);
+}
+
+TEST_F(MeasuresTest, OfLinesPlanesAndArcs)
+{
+    sDEObject *o = freePoint(0, 0, 0), *a = freePoint(1, 0, 0), *b = freePoint(0, 1, 0), *c = freePoint(1, 0, 1);
+    sDEObject* plane = build(plane_by_three_points3, {o, a, b});
+    sDEObject* line = build(line_by_two_points3, {o, c});
+    sDEObject* slope = measured(angle_by_line_and_plane3, {{in_line, {line}}, {in_plane, {plane}}});
+    expect(slope, 45, degrees);
+    move(c, 0, 0, -2);
+    expect(slope, 90, degrees);
+    move(c, 2, 2, 0);
+    expect(slope, 0, degrees);
+
+    sDEObject* arc = build(circle_arc_by_three_points3, {a, freePoint(0, 1, 0), freePoint(-1, 0, 0)});
+    sDEObject* turn = measured(angle_by_circle_arc3, {{in_arc, {arc}}});
+    expect(turn, 180, degrees);
+    move(a, 0, -1, 0);
+    expect(turn, 270, degrees);
+    de::setDefined(arc, false);
+    DEProcessMessage(relation, operate, nullptr);
+    expectUndefined(turn);
+}
+
+TEST_F(MeasuresTest, KnowTheirEquals)
+{
+    sDEObject *a = freePoint(1, 0, 0), *o = freePoint(0, 0, 0), *b = freePoint(0, 1, 0);
+    const auto angle = [&](std::vector<sDEObject*> points) {
+        return measured(angle_by_three_points3, {{in_points, std::move(points)}});
+    };
+    sDEObject* first = DEGetControllingRelation(angle({a, o, b}));
+    EXPECT_EQ(liesOn(first, angle({a, o, b})), 1);
+    EXPECT_EQ(liesOn(first, angle({b, o, a})), 1);
+    EXPECT_EQ(liesOn(first, angle({a, b, o})), 0);
+    EXPECT_EQ(liesOn(first, a), 0);
+    EXPECT_EQ(liesOn(first, nullptr), -1);
+
+    sDEObject* segment = build(segment_by_two_points3, {a, b});
+    sDEObject* length = measured(length_of_object3, {{in_object, {segment}}});
+    sDEObject* area =
+        measured(area_of_object3, {{in_object, {makePolygon({point(0, 0, 0), point(1, 0, 0), point(0, 1, 0)})}}});
+    EXPECT_EQ(liesOn(relation, length), 0);
+    measured(length_of_object3, {{in_object, {segment}}});
+    EXPECT_EQ(liesOn(relation, length), 1);
+    EXPECT_EQ(liesOn(relation, area), 0);
+}
+
+TEST_F(MeasuresTest, BetweenObjects)
+{
+    sDEObject *o = freePoint(0, 0, 0), *a = freePoint(4, 0, 0), *p = freePoint(1, 3, 0), *q = freePoint(1, 3, 4);
+    sDEObject *line = build(line_by_two_points3, {o, a}), *skew = build(line_by_two_points3, {p, q});
+    sDEObject* plane = build(plane_by_three_points3, {o, a, p});
+    struct Case {
+        std::vector<sDEObject*> objects;
+        double distance;
+    };
+    // Lines and planes leave it to the point to measure.
+    for (const Case& test : {Case{{p, q}, 4}, {{line, p}, 3}, {{q, line}, 5}, {{plane, q}, 4}, {{line, skew}, 3}}) {
+        SCOPED_TRACE(test.distance);
+        expect(measured(distance_between_two_objects3, {{in_objects, test.objects}}), test.distance, centimetres);
+    }
+    sDEObject* distance = measured(distance_between_two_objects3, {{in_objects, {plane, o}}});
+    expect(distance, 0, centimetres);
+    move(p, 2, 0, 0);
+    expectUndefined(distance);
+
+    sDEObject *v = build(vector_by_two_points3, {o, a}), *w = build(vector_by_two_points3, {o, q});
+    sDEObject* product = measured(dotprod_of_two_vectors3, {{in_vectors, {v, w}}});
+    expect(product, 4, plain);
+    move(a, 0, 0, -2);
+    expect(product, -8, plain);
+}
+
+} // namespace
