@@ -82,6 +82,31 @@ class LociTest : public ConstructionTest {
             if (shape.kind == 13) curve.pieces.push_back(shape.vertices);
         return curve;
     }
+    // Wherever the driver goes, the tracer is on its locus.
+    void expectToPass(sDEObject* locus, sDEObject* tracer)
+    {
+        const Curve curve = draw(locus);
+        for (const double t : {0.0, 0.2, 0.37, 0.61, 0.8, 1.0}) {
+            send(driver, t);
+            const Place place = at(tracer);
+            double nearest = INFINITY;
+            for (const auto& piece : curve.pieces)
+                for (size_t i = 1; i < piece.size(); ++i)
+                    nearest = std::min(nearest, distanceToSegment(place, piece[i - 1], piece[i]));
+            EXPECT_LT(nearest, 0.03) << t;
+        }
+    }
+    static double distanceToSegment(const Place& p, const Drawing::Vertex& a, const Drawing::Vertex& b)
+    {
+        const Place way{b.x - a.x, b.y - a.y, b.z - a.z}, from{p[0] - a.x, p[1] - a.y, p[2] - a.z};
+        double along = 0, size = 0;
+        for (int i = 0; i < 3; ++i) {
+            along += way[i] * from[i];
+            size += way[i] * way[i];
+        }
+        const double u = size > 0 ? std::clamp(along / size, 0.0, 1.0) : 0;
+        return std::hypot(from[0] - u * way[0], from[1] - u * way[1], from[2] - u * way[2]);
+    }
     static int members(sDEObject* object)
     {
         std::vector<sDEObject*> all;
@@ -207,8 +232,35 @@ TEST_F(LociTest, KnowWhatTheFigureKnows)
         }
     };
     expectNewPoints();
-    send(driver, 0.7);
+    expectToPass(locus, points[0]);
     expectNewPoints();
+}
+
+// The way from the driver to the tracer leads over measures and formulas, and over choices that are kept in the
+// constructions: the circle is seen from the side of a plane, and the length is carried along it backwards.
+TEST_F(LociTest, FollowFormulasAndChoices)
+{
+    sDEObject *a = freePoint(2, 0, 0), *b = freePoint(0, 2, 0), *c = freePoint(-2, 0, 0);
+    build(plane_by_three_points3, {c, b, a});
+    sDEObject* circle = build(circle_by_three_points3, {a, b, c});
+    sDEObject *measure = create(length_of_object3), *length = create(real);
+    set(measure, in_object, {build(segment_by_two_points3, {start, driver})});
+    set(measure, out_real, {length});
+    sDEObject *formula = create(expression), *instance = create(expression_instance), *result = create(expression);
+    DEProcessMessage(formula, set_expression, const_cast<wchar_t*>(L"$0^2/3"));
+    set(instance, in_expression, {formula});
+    set(instance, in_objects, {length});
+    set(instance, out_expression, {result});
+    sDEObject *facet = create(real_facet_of_object), *number = create(real);
+    set(facet, in_object, {result});
+    set(facet, out_real, {number});
+    DEProcessMessage(facet, set_input_facet, const_cast<wchar_t*>(L"x"));
+    DEProcessTasks(0);
+    for (const unsigned keys : {0u, unsigned(DE_MODIFIER_ALT)}) {
+        sDEObject* tracer = build(point_by_real_and_conic3, {number, circle, a}, keys);
+        ASSERT_TRUE(de::isDefined(tracer));
+        expectToPass(locusOf(tracer), tracer);
+    }
 }
 
 TEST_F(LociTest, AreBuiltInAnyOrder)
