@@ -123,7 +123,7 @@ class ConstructionTest : public FigureTest {
     }
 
     // Moves the points of the document about, onto each other too, and back: nothing may remember where it was. Then
-    // the same once more in the document as it is stored.
+    // the same once more in the document as it is stored. Copies of all objects compute the same figure.
     void expectToFollow(const std::vector<sDEObject*>& points)
     {
         DEAssignIDToMembers(document);
@@ -148,6 +148,24 @@ class ConstructionTest : public FigureTest {
             computeAll();
             expectText(before, "opened and computed");
         }
+        sDEObject* original = std::exchange(document, copyOfDocument());
+        computeAll();
+        expectText(before, "copied and computed");
+        DEDestroyObject(std::exchange(document, original));
+    }
+    sDEObject* copyOfDocument()
+    {
+        sDEObject* copy = DECreateObject(folder, nullptr, nullptr);
+        sDEObjectSet* members = DECreateObjectSet();
+        de::CloneTable* clones = DECreateCloneTable();
+        DEGetMembersMatchingClass(document, names::object, DEObjectStreamToDESet(*members));
+        EXPECT_EQ(DECloneObjects(members, clones, copy, 1), 0);
+        std::vector<sDEObject*> copies;
+        DEGetAllClones(clones, DEObjectStreamToVector(copies));
+        for (sDEObject* made : copies) DESetObjectStateBits(made, DENoDisplay | DENoPicking, 0);
+        DEDestroyCloneTable(clones);
+        DEDestroyObjectSet(members);
+        return copy;
     }
     // As a document does after it was read.
     void computeAll()
