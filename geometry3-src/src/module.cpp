@@ -29,6 +29,8 @@ namespace {
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
     FAMILY(FreePointInSpace)                                                                                           \
+    FAMILY(HalfPlane)                                                                                                  \
+    FAMILY(Image)                                                                                                      \
     FAMILY(Intersection)                                                                                               \
     FAMILY(Line)                                                                                                       \
     FAMILY(Locus)                                                                                                      \
@@ -36,8 +38,10 @@ namespace {
     FAMILY(Plane)                                                                                                      \
     FAMILY(Point)                                                                                                      \
     FAMILY(Polar)                                                                                                      \
+    FAMILY(Polygon)                                                                                                    \
     FAMILY(Polyhedron)                                                                                                 \
     FAMILY(Quadric)                                                                                                    \
+    FAMILY(RegularPolygon)                                                                                             \
     FAMILY(Segment)                                                                                                    \
     FAMILY(Trace)                                                                                                      \
     FAMILY(Transfer)                                                                                                   \

@@ -20,6 +20,10 @@ inline double dot(const Vec& a, const Vec& b)
 {
     return a.x * b.x + a.y * b.y + a.z * b.z;
 }
+inline Vec cross(const Vec& a, const Vec& b)
+{
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
 inline double length(const Vec& a)
 {
     return std::hypot(a.x, a.y, a.z);

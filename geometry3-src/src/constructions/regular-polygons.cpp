@@ -1,0 +1,205 @@
+// Regular polygons and stars: in a plane about a centre, or about an axis. The tool says which polygon, {n/d}, and each
+// new construction takes this over.
+
+#include "constructions/turned-figures.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct RegularPolygon {
+    MKRegularPolygonSymbol symbol{3, 1};
+};
+
+struct PolygonInPlane : RegularPolygon {
+    Corner corner;
+};
+
+// ---------------------------------------------------------------------------------------------- computation
+
+int polygonInPlane(sMKPlane3* plane, sMKPoint3* center, Optional<sMKPoint3> point, DESubplane3Info& out,
+                   PolygonInPlane& rep)
+{
+    sMKPoint3* corner = settleCorner(rep.corner, plane, center, point);
+    out.symbol = rep.symbol;
+    return out.type = corner ? mk().MKGetRegularPolygonOnPlaneByCenterAndPoint3(&rep.symbol, plane, center, corner,
+                                                                                out.plane, out.subset)
+                             : 0;
+}
+
+int polygonAboutAxis(sMKLine3* axis, sMKPoint3* corner, DESubplane3Info& out, const RegularPolygon& rep)
+{
+    out.symbol = rep.symbol;
+    return out.type = mk().MKGetRegularPolygonByAxisAndPoint3(&rep.symbol, axis, corner, out.plane, out.subset);
+}
+
+// ---------------------------------------------------------------------------------------------- stored values
+
+void writeSymbol(const RegularPolygon& rep, std::wstring& text)
+{
+    if (mk().MKSerializeRegularPolygonSymbol(&rep.symbol, MKOutStreamToString(text)) < 0)
+        throw std::runtime_error("symbol");
+}
+
+bool readSymbol(RegularPolygon& rep, const wchar_t* text)
+{
+    return text && mk().MKParseRegularPolygonSymbol(&rep.symbol, text, nullptr) >= 0;
+}
+
+void create(RegularPolygon& rep, const MKRegularPolygonSymbol* symbol)
+{
+    if (symbol) rep.symbol = *symbol;
+}
+
+// ---------------------------------------------------------------------------------------------- the drag
+
+bool grabsCorner(sDEObject* relation, const DEPickVector& ray)
+{
+    DESubplane3Info polygon{};
+    sMKPickingRay picking = pickingRay(ray);
+    constexpr int corners = 1;
+    int index = -1;
+    return getSubplane3Info(inputOf(relation, {out_subplane, 0}), &polygon) &&
+           mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, corners, &picking, &index) > 0 &&
+           picking.depth >= 0;
+}
+
+// Hands the figure to `use`, as it is now.
+template <class Use> int withFigure(sDEObject* relation, PolygonInPlane& rep, Use use)
+{
+    sMKPlane3* plane = getMKPlane3(inputOf(relation, {in_plane, 0}));
+    sMKPoint3* center = getMKPoint3(inputOf(relation, {in_center, 0}));
+    return plane && center ? use(TurnedFigure{relation, plane, center, rep.corner}) : 0;
+}
+
+// About an axis, the plane is the one across it through the corner.
+template <class Use> int withFigure(sDEObject* relation, const RegularPolygon&, Use use)
+{
+    const Plane3 plane;
+    const Point3 center;
+    Corner corner;
+    sMKLine3* axis = getMKLine3(inputOf(relation, {in_line, 0}));
+    sMKPoint3* point = getMKPoint3(inputOf(relation, {in_point, 0}));
+    const bool isComplete = axis && point && mk().MKGetPlanePerpendicularToLineByPoint3(axis, point, plane) > 0 &&
+                            mk().MKGetPointByLineAndPlane3(plane, axis, center) > 0 &&
+                            settleCorner(corner, plane, center, point);
+    return isComplete ? use(TurnedFigure{relation, plane, center, corner}) : 0;
+}
+
+template <class Rep> int drag(sDEObject* relation, Rep& rep, DEProcessManipulatorInput& input)
+{
+    return answerDrag<Turn>(
+        input,
+        [&](const DEPickVector& ray, Turn& turn) {
+            if (!grabsCorner(relation, ray)) return 0;
+            return withFigure(relation, rep, [&](const TurnedFigure& figure) { return startTurn(figure, ray, turn); });
+        },
+        [&](const DEPickVector& ray, const Turn& turn) {
+            return withFigure(relation, rep, [&](const TurnedFigure& figure) { return followTurn(figure, ray, turn); });
+        });
+}
+
+// ---------------------------------------------------------------------------------------------- texts
+
+// A polygon stands for its plane.
+std::string_view namePlane(const Picks& picks)
+{
+    return picks.newest == 0 && isA<subplane3>(picks[0]) ? "regular_polygon_in_the_support_plane_of_x" : "";
+}
+
+int describePolygon(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
+{
+    const bool isInPolygon = isA<subplane3>(inputOf(relation, {in_plane, 0}, false));
+    return describe(relation, construction, request,
+                    !DEGetAttributeElement(relation, in_point, 0) ? "rpopbc3"
+                    : isInPolygon                                 ? "rpospbcap3"
+                                                                  : construction.key);
+}
+
+// ---------------------------------------------------------------------------------------------- the tool
+
+// The help also names the polygon that comes out.
+int takePolygonPicks(sDEObject* prototype, const RegularPolygon& rep, const Construction& construction,
+                     DEProcessConstructorInput& input)
+{
+    const std::wstring name =
+        L"out_" + std::to_wstring(rep.symbol.n) + L'/' + std::to_wstring(rep.symbol.d) + L"_rgon3_string";
+    input.helpArg = std::max(DEGetStringIndex(name.c_str(), 0), 0);
+    return takePicks(prototype, construction, input);
+}
+
+template <class Rep> Rep* takeSymbol(const Picks& picks, sDEObject* relation)
+{
+    const Rep* tool = repOf<Rep>(picks.prototype, picks.construction.id);
+    Rep* rep = repOf<Rep>(relation, picks.construction.id);
+    if (tool && rep) rep->symbol = tool->symbol;
+    return rep;
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+const Construction in_a_plane{.id = regular_polygon_on_plane_by_center_and_point3,
+                              .key = "rpopbcap3",
+                              .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
+                              .out = {{out_subplane, subplane3}},
+                              .compute = polygonInPlane,
+                              .tool = {.help = {"regular_polygon_in_x", "centered_on_x", "by_x"},
+                                       .check = isInPickedPlane,
+                                       .text = namePlane,
+                                       .created =
+                                           [](const Picks& picks, std::span<sDEObject* const> objects) {
+                                               if (auto* rep = takeSymbol<PolygonInPlane>(picks, objects[0]))
+                                                   keepPickedCorner(picks, objects[0], rep->corner);
+                                           }},
+                              .on = {2},
+                              .belongs = {liesOn<0>},
+                              .moves = {2, 1},
+                              .limit = inPlane<in_plane>};
+
+const Construction about_an_axis{
+    .id = regular_polygon_by_axis_and_point3,
+    .key = "rpbaap3",
+    .in = {{in_line, hasLine}, {in_point, isA<point3>}},
+    .out = {{out_subplane, subplane3}},
+    .compute = polygonAboutAxis,
+    .tool = {.help = {"regular_polygon_around_x", "regular_polygon_by_x"},
+             .then = {"around_x", "by_x"},
+             .created = [](const Picks& picks,
+                           std::span<sDEObject* const> objects) { takeSymbol<RegularPolygon>(picks, objects[0]); }},
+    .on = {1},
+    .moves = {1},
+    .limit = alongLine<in_line>};
+
+const Class<PolygonInPlane, Construction> in_plane_class{
+    .id = 0,
+    .stored = {{symbol, writeSymbol, readSymbol},
+               {vertex_position,
+                [](sDEObject* relation, const PolygonInPlane& rep, std::wstring& text) {
+                    return writeCorner(relation, rep.corner, text);
+                },
+                [](PolygonInPlane& rep, const wchar_t* text) { return readCorner(rep.corner, text); }}},
+    .messages = {{notify_creation, create},
+                 {process_constructor_input, takePolygonPicks},
+                 {process_manipulator_input, drag<PolygonInPlane>},
+                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
+                 {get_text_facet, describePolygon}}};
+
+const Class<RegularPolygon, Construction> about_axis_class{
+    .id = 0,
+    .stored = {{symbol, writeSymbol, readSymbol}},
+    .messages = {{notify_creation, create},
+                 {process_constructor_input, takePolygonPicks},
+                 {process_manipulator_input, drag<RegularPolygon>},
+                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
+                 {do_free_translate, 1}}};
+
+} // namespace
+
+int registerRegularPolygonConstructions()
+{
+    return registerConstruction(in_a_plane, in_plane_class) & registerConstruction(about_an_axis, about_axis_class);
+}
+
+} // namespace de

@@ -1,0 +1,91 @@
+// Figures that are built in a plane about a centre by one corner, as regular polygons are, and the polyhedra that stand
+// on them. Their classes have the inputs in_plane, in_center and in_point, in this order. The corner is a point of the
+// document, or a place in the plane that the user clicked; the construction then keeps it itself, without a point.
+//
+// Whichever corner of the figure the user drags, the figure turns and grows about its centre to follow.
+#pragma once
+
+#include "constructions/free-point.h"
+#include "vectors.h"
+
+#include <memory>
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- the kept corner
+
+struct Corner {
+    PlaneParameter3 position; // in the plane's own coordinates
+    Vector3 arm;              // from the centre
+    Point3 place;             // for computations
+};
+
+// Where the corner is now; null when it is nowhere. With a point, the arm follows the point. A kept corner goes along
+// with a centre that moves in its plane, and keeps its place in a plane that moves itself.
+sMKPoint3* settleCorner(Corner& corner, sMKPlane3* plane, sMKPoint3* center, sMKPoint3* point);
+
+// The stored form, only for a corner that is kept: `{vertex_position, writeCorner<Rep>, readCorner}`, for class data
+// with a member `corner`.
+bool writeCorner(sDEObject* relation, const Corner& corner, std::wstring& text);
+bool readCorner(Corner& corner, const wchar_t* text);
+
+// ---------------------------------------------------------------------------------------------- the tool
+
+// For Tool::check: centre and corner lie in the plane, and neither was picked in empty space.
+int isInPickedPlane(const Picks& picks);
+
+// For Tool::created: keeps a corner that was clicked on the plane itself, and drops the point that stood for it.
+void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner);
+
+// ---------------------------------------------------------------------------------------------- the drag
+
+struct TurnedFigure {
+    sDEObject* relation;
+    sMKPlane3* plane;
+    sMKPoint3* center;
+    Corner& corner; // of which a drag changes the arm
+};
+
+// The arm of the corner that defines the figure is that of the grabbed one, turned by a fixed angle and scaled by a
+// fixed factor: `along` times the grabbed arm and `across` times the one that is perpendicular to it.
+struct Turn {
+    Vec normal;
+    double along = 1, across = 0;
+};
+
+// Each answers 1, 0 when there is nothing to do, and -1 on failure. The ray may be another one than the pointer's, when
+// the grabbed corner doesn't lie in the plane.
+int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn);
+int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn);
+
+sMKPickingRay pickingRay(const DEPickVector& ray);
+
+// Answers process_manipulator_input. What a drag remembers is a `Drag` from its start, unless that answers less than 1,
+// to its end. `start` and `follow` take the ray below the pointer and the Drag.
+template <class Drag, class Start, class Follow>
+int answerDrag(DEProcessManipulatorInput& input, Start start, Follow follow)
+{
+    if (!input.event) return -1;
+    const DEPickVector* ray = rayOf(input.event);
+    auto* drag = static_cast<Drag*>(input.data);
+    switch (input.event->kind) {
+    case DEDragStartEvent: {
+        input.data = nullptr;
+        auto started = std::make_unique<Drag>();
+        const int answer = ray ? start(*ray, *started) : 0;
+        if (answer > 0) input.data = started.release();
+        return answer;
+    }
+    case DEDragMoveEvent:
+        if (!drag) return -1;
+        return ray ? follow(*ray, *drag) : 0;
+    case DEDragEndEvent:
+        if (!drag) return -1;
+        delete drag;
+        input.data = nullptr;
+        return 1;
+    default: return 0;
+    }
+}
+
+} // namespace de
