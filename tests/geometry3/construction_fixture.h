@@ -114,10 +114,36 @@ class ConstructionTest : public FigureTest {
         EXPECT_LE(pick(sample.classId, entries).result, 0) << "one more entry";
         return result;
     }
+    static bool isCurved(sDEObject* object)
+    {
+        return DEIsA(object, names::quadric3) > 0 || DEIsA(object, names::conic3) > 0 ||
+               DEIsA(object, names::subconic3) > 0;
+    }
+    // Whether a conic, arc or quadric passes through a point.
+    static bool contains(sDEObject* object, sDEObject* at)
+    {
+        sMKPoint3* point = de::getMKPoint3(at);
+        const de::Plane3 plane;
+        const de::ConicParameter3 place;
+        DEQuadric3Info quadric{};
+        DESubconic3Info conic{};
+        if (!point || !de::isDefined(object)) return false;
+        if (DEIsA(object, names::quadric3) > 0) // whose points lie on their own polar planes
+            return DEProcessMessage(object, names::get_quadric3_info, &quadric) > 0 &&
+                   de::mk().MKGetPolarPlaneByPointAndQuadric3(point, quadric.quadric, plane) > 0 &&
+                   de::mk().MKIsPointOnPlane3(point, plane) > 0;
+        if (DEProcessMessage(object, names::get_subconic3_info, &conic) <= 0 ||
+            de::mk().MKGetPlaneOfConic3(conic.conic, plane) <= 0 || de::mk().MKIsPointOnPlane3(point, plane) <= 0 ||
+            de::mk().MKIsPointOnConic3(point, conic.conic) <= 0)
+            return false;
+        return !conic.subset || (de::mk().MKGetParameterFromConicPoint3(point, conic.conic, place) > 0 &&
+                                 de::mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0);
+    }
+    // 0 or 1 for a curved object, which the point lies on or not.
     double distanceTo(sDEObject* object, const Place& place)
     {
         sDEObject* probe = freePoint(place[0], place[1], place[2]);
-        const double found = distance(probe, object);
+        const double found = isCurved(object) ? !contains(object, probe) : distance(probe, object);
         DEDestroyObject(probe);
         return found;
     }
