@@ -333,6 +333,24 @@ enum DEAcceptedEvents : unsigned {
     DE_ACCEPT_RETURN = 0x2000
 };
 
+// Up to DEBusyCursor those of Qt, by its numbers.
+enum DECursorTypes {
+    DEArrowCursor,
+    DETextCursor = 4,
+    DEResizeVerticallyCursor,
+    DEResizeHorizontallyCursor,
+    DEResizeRisingCursor,
+    DEResizeFallingCursor,
+    DEMoveAllCursor,
+    DEHandCursor = 13,
+    DEForbiddenCursor,
+    DEBusyCursor = 16,
+    DEDragCursor,
+    DECrystalBallCursor,
+    DEPenCursor,
+    DEPanningCursor
+};
+
 struct DEInputEvent {
     int kind; // a DEInputEventKind
     int x, y; // pixels of the window's drawing area
@@ -344,7 +362,7 @@ struct DEInputEvent {
     unsigned modifiers;
     DEKeyEvent key;
     DEPickVector* pickVector;
-    int cursor; // written by the receiver
+    int cursor; // a DECursorTypes, written by the receiver
     int highlightDelay;
     sDEObject* dragData;
     sDEObject* dragSource;

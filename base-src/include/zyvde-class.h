@@ -217,6 +217,7 @@ template <class R, class F, class Something> Handler make(Something something)
 // ---------------------------------------------------------------------------------------------- values as text
 
 DE_EXPORT void writeText(int value, std::wstring& text);
+DE_EXPORT void writeText(double value, std::wstring& text); // with three decimals, or as many as it needs
 DE_EXPORT void writeText(bool value, std::wstring& text);
 inline void writeText(const std::wstring& value, std::wstring& text)
 {

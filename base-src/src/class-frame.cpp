@@ -5,6 +5,7 @@
 // object's life (creation, copying, storing ...) concern every class in the chain: they pass through all of those that
 // have data or tables, the most derived one first.
 
+#include "zyvde-base.h"
 #include "zyvde-class.h"
 
 #include <charconv>
@@ -314,6 +315,11 @@ int askParent(int classId, sDEObject* object, int message, void* data)
 void writeText(int value, std::wstring& text)
 {
     text += std::to_wstring(value);
+}
+
+void writeText(double value, std::wstring& text)
+{
+    text += exactNumberText(value, 3);
 }
 
 void writeText(bool value, std::wstring& text)

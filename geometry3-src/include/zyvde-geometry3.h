@@ -161,6 +161,15 @@ struct DEArrowHint3Info {
     double direction[3] = {0, 0, 1};
 };
 
+// ---------------------------------------------------------------------------------------------- views
+
+// The data of a drag that turns or zooms a view begins with this. The view shares such a drag between the two relations
+// that steer it, and tells each before every step who took the one before.
+enum DEViewHandler { DENoViewHandler = -1, DELensHandler, DECrystalBallHandler };
+struct DEViewDrag {
+    int previousHandler = DENoViewHandler;
+};
+
 // ---------------------------------------------------------------------------------------------- questions to objects
 
 struct DEApplyTransfo3 {

@@ -175,6 +175,11 @@ template <> sMKNet3* handleOf(sDEObject* object, bool)
     return isA<polynet3>(object) && DEProcessMessage(object, get_polynet3_info, &info) >= 0 ? info.handle : nullptr;
 }
 
+template <> sMKTransfo3* handleOf(sDEObject* object, bool)
+{
+    return isA<transfo3>(object) ? ask<sMKTransfo3>(object) : nullptr;
+}
+
 template <> sMKReal* handleOf(sDEObject* object, bool toFill)
 {
     return toFill || isFinite(object) ? ask<sMKReal>(object) : nullptr;

@@ -3,7 +3,7 @@
 // pointhint3 shows how high the point is: a disc of the ground's grid below it, a line up to it, and a dot at each unit
 // of height. arrowhint3 shows a direction in which the point can move.
 
-#include "value-object.h"
+#include "vectors.h"
 
 using namespace names;
 
@@ -72,24 +72,21 @@ const Class<DEPointHint3Info> pointhint3_class{
 void setArrow(DEArrowHint3Info& hint, const DEArrowHint3Info& info)
 {
     hint = info;
-    const auto& [x, y, z] = info.direction;
-    if (const double length = std::hypot(x, y, z); !isZero(length))
-        for (double& component : hint.direction) component /= length;
+    if (const std::optional<Vec> unit = direction(vec(info.direction))) std::copy_n(&unit->x, 3, hint.direction);
 }
 
 // Two arrows that start at some distance from the point and lead away from it.
 int drawArrow(sDEObject* object, const DEArrowHint3Info& hint, const DEGraphicDevice& device)
 {
     constexpr int arrow_head = 2;
+    constexpr double gap = 0.5, end = 1;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
-    const auto& [x, y, z] = hint.point;
-    const auto& [dx, dy, dz] = hint.direction;
     Primitive arrows(device.kernel, CurvePrimitive);
     for (const double side : {1, -1})
-        for (const double distance : {0.5, 1.0}) {
-            const double t = side * distance, along = distance - 0.5;
-            const double end[4] = {x + t * dx, y + t * dy, z + t * dz, 1};
-            arrows.vertex(end, along > 0 ? arrow_head : 0, &along);
+        for (const double distance : {gap, end}) {
+            const double along = distance - gap;
+            const Vec place = vec(hint.point) + side * distance * vec(hint.direction);
+            arrows.vertex(place.homogeneous().data(), distance == end ? arrow_head : 0, &along);
         }
     return 0;
 }

@@ -6,8 +6,11 @@ namespace {
 
 // By the names of the classes; the two that are derived from a lens stand last.
 #define GEOMETRY3_CLASSES(CLASS)                                                                                       \
+    CLASS(AngleMark3)                                                                                                  \
     CLASS(Arrowhint3)                                                                                                  \
     CLASS(Conic3)                                                                                                      \
+    CLASS(DistanceMark3)                                                                                               \
+    CLASS(Lens)                                                                                                        \
     CLASS(Line3)                                                                                                       \
     CLASS(Locus1d3)                                                                                                    \
     CLASS(Plane3)                                                                                                      \
@@ -20,7 +23,9 @@ namespace {
     CLASS(Subplane3)                                                                                                   \
     CLASS(Trace3)                                                                                                      \
     CLASS(Transfo3)                                                                                                    \
-    CLASS(Vector3)
+    CLASS(Vector3)                                                                                                     \
+    CLASS(ParallelLens)                                                                                                \
+    CLASS(PhotoLens)
 
 // Each registers the classes of a file in constructions/.
 // clang-format off
@@ -45,6 +50,7 @@ namespace {
     FAMILY(Segment)                                                                                                    \
     FAMILY(Trace)                                                                                                      \
     FAMILY(Transfer)                                                                                                   \
+    FAMILY(ViewControl)                                                                                                \
 
 // clang-format on
 

@@ -4,19 +4,16 @@
 // point or, with Shift, the vertical line. A ray that runs almost along the plane is met by the vertical plane that
 // faces the viewer.
 
+#include "drag.h"
 #include "free-point.h"
 
-#include "value-object.h"
-
-#include <memory>
+#include "vectors.h"
 
 using namespace names;
 
 namespace de {
 
 namespace {
-
-using Coordinates = std::array<double, 3>;
 
 constexpr double farthest = 40;          // from the origin, for a point that is placed or dragged
 constexpr double smallest_slope = 0.001; // of a ray that can choose a place on a plane or a line
@@ -28,24 +25,22 @@ struct FreePoint {
 
 // ---------------------------------------------------------------------------------------------- places on a ray
 
-std::optional<Coordinates> placeAt(const DEPickVector& ray, double depth)
+std::optional<Vec> placeAt(const DEPickVector& ray, double depth)
 {
     if (!isInReach(depth)) return {};
-    Coordinates place;
-    for (int i = 0; i < 3; ++i) place[i] = ray.origin[i] + depth * ray.direction[i];
-    return place;
+    return vec(ray.origin) + depth * vec(ray.direction);
 }
 
-std::optional<Coordinates> placeAtHeight(const DEPickVector& ray, double height)
+std::optional<Vec> placeAtHeight(const DEPickVector& ray, double height)
 {
     if (std::fabs(ray.direction[2]) < smallest_slope) return {};
-    std::optional<Coordinates> place = placeAt(ray, (height - ray.origin[2]) / ray.direction[2]);
-    if (place) (*place)[2] = height;
+    std::optional<Vec> place = placeAt(ray, (height - ray.origin[2]) / ray.direction[2]);
+    if (place) place->z = height;
     return place;
 }
 
 // Where the ray passes the vertical line through a point of the ground.
-std::optional<Coordinates> placeBesideLine(const DEPickVector& ray, double x, double y)
+std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y)
 {
     const auto& [dx, dy, dz] = ray.direction;
     const double slope = dx * dx + dy * dy;
@@ -53,28 +48,28 @@ std::optional<Coordinates> placeBesideLine(const DEPickVector& ray, double x, do
     return placeAt(ray, ((x - ray.origin[0]) * dx + (y - ray.origin[1]) * dy) / slope);
 }
 
-std::optional<Coordinates> placeOnLine(const DEPickVector& ray, double x, double y)
+std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
 {
-    std::optional<Coordinates> place = placeBesideLine(ray, x, y);
-    if (place) *place = {x, y, (*place)[2]};
-    return place;
+    const std::optional<Vec> place = placeBesideLine(ray, x, y);
+    if (!place) return {};
+    return Vec{x, y, place->z};
 }
 
 // On whole and half units.
-Coordinates snap(Coordinates place)
+Vec snap(const Vec& place)
 {
-    for (double& c : place) c = std::floor(2 * c + 0.5) * 0.5;
-    return place;
+    const auto round = [](double c) { return std::floor(2 * c + 0.5) * 0.5; };
+    return {round(place.x), round(place.y), round(place.z)};
 }
 
-bool isNear(const Coordinates& place)
+bool isNear(const Vec& place)
 {
-    return std::hypot(place[0], place[1], place[2]) <= farthest;
+    return length(place) <= farthest;
 }
 
-std::optional<Coordinates> choosePlace(const DEPickVector& ray, const DEFpisCreationInfo& placing)
+std::optional<Vec> choosePlace(const DEPickVector& ray, const DEFpisCreationInfo& placing)
 {
-    const std::optional<Coordinates> place =
+    const std::optional<Vec> place =
         placing.vertical ? placeOnLine(ray, placing.x, placing.y) : placeAtHeight(ray, placing.z);
     if (!place || !isNear(*place)) return {};
     return placing.snap ? snap(*place) : place;
@@ -82,17 +77,9 @@ std::optional<Coordinates> choosePlace(const DEPickVector& ray, const DEFpisCrea
 
 // ---------------------------------------------------------------------------------------------- position
 
-std::optional<Coordinates> getPosition(const FreePoint& rep)
+int setPosition(FreePoint& rep, const Vec& place)
 {
-    double place[4];
-    if (mk().MKGetPointDoubleCoordinates3(rep.pos, place) < 0 || isZero(place[3])) return {};
-    return Coordinates{place[0] / place[3], place[1] / place[3], place[2] / place[3]};
-}
-
-int setPosition(FreePoint& rep, const Coordinates& place)
-{
-    const double coordinates[4] = {place[0], place[1], place[2], 1};
-    return mk().MKSetPointDoubleCoordinates3(coordinates, rep.pos) < 0 ? -1 : 1;
+    return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), rep.pos) < 0 ? -1 : 1;
 }
 
 // Without a place the point starts at the origin.
@@ -105,24 +92,22 @@ int create(FreePoint& rep, const double* place)
 int setFromPick(FreePoint& rep, const DEPickVector* picked)
 {
     const DEPickVector* ray = rayOf(picked);
-    const std::optional<Coordinates> place = ray ? choosePlace(*ray, rep.placing) : std::nullopt;
+    const std::optional<Vec> place = ray ? choosePlace(*ray, rep.placing) : std::nullopt;
     return place ? setPosition(rep, *place) : 0;
 }
 
 int setCoordinates(sDEObject* relation, FreePoint& rep, const double& place)
 {
-    if (setPosition(rep, {(&place)[0], (&place)[1], (&place)[2]}) < 0) return -1;
+    if (setPosition(rep, vec(&place)) < 0) return -1;
     DEScheduleOperate(relation);
     return 1;
 }
 
 int translate(sDEObject* relation, FreePoint& rep, const double& by)
 {
-    const std::optional<Coordinates> place = getPosition(rep);
+    const std::optional<Vec> place = placeOf(rep.pos);
     if (!place) return 1; // a direction has no place to leave
-    const auto& [x, y, z] = *place;
-    const double moved[3] = {x + (&by)[0], y + (&by)[1], z + (&by)[2]};
-    return setCoordinates(relation, rep, *moved);
+    return setCoordinates(relation, rep, (*place + vec(&by)).x);
 }
 
 // ---------------------------------------------------------------------------------------------- dragging
@@ -133,11 +118,11 @@ struct Guides {
     double height, x, y;
 };
 
-void showHints(const DEProcessManipulatorInput& input, const Coordinates& place, bool vertical)
+void showHints(const DEProcessManipulatorInput& input, const Vec& place, bool vertical)
 {
     if (!input.hints) return;
     const auto show = [&](int classId, int message, auto info) {
-        std::copy(place.begin(), place.end(), info.point);
+        std::copy_n(&place.x, 3, info.point);
         sDEObject* hint = DECreateObject(classId, input.document, nullptr);
         if (!hint) return;
         DEProcessMessage(hint, message, &info);
@@ -155,23 +140,23 @@ void showHints(const DEProcessManipulatorInput& input, const Coordinates& place,
 int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulatorInput& input)
 {
     const DEPickVector* ray = rayOf(input.event);
-    std::optional<Coordinates> place = getPosition(rep);
+    std::optional<Vec> place = placeOf(rep.pos);
     if (!ray || !place) return 0;
     const bool vertical = input.event->modifiers & DE_MODIFIER_SHIFT;
     const bool isFlat = std::fabs(ray->direction[2]) <= smallest_slope;
-    const std::optional<Coordinates> found = vertical ? placeOnLine(*ray, guides.x, guides.y)
-                                             : isFlat ? placeBesideLine(*ray, guides.x, guides.y)
-                                                      : placeAtHeight(*ray, guides.height);
-    Coordinates next = found.value_or(*place);
+    const std::optional<Vec> found = vertical ? placeOnLine(*ray, guides.x, guides.y)
+                                     : isFlat ? placeBesideLine(*ray, guides.x, guides.y)
+                                              : placeAtHeight(*ray, guides.height);
+    Vec next = found.value_or(*place);
     if (input.event->modifiers & DE_MODIFIER_ALT) next = snap(next);
     if (isNear(next)) {
         if (setPosition(rep, next) < 0) return -1;
         place = next;
         if (vertical)
-            guides.height = next[2];
+            guides.height = next.z;
         else {
-            guides.x = next[0];
-            guides.y = next[1];
+            guides.x = next.x;
+            guides.y = next.y;
         }
     }
     showHints(input, *place, vertical);
@@ -179,29 +164,16 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
     return 1;
 }
 
-// The guides belong to the drag, which the view carries from event to event.
 int drag(sDEObject* relation, FreePoint& rep, DEProcessManipulatorInput& input)
 {
-    if (!input.event) return -1;
-    auto* guides = static_cast<Guides*>(input.data);
-    int answer = 0;
-    switch (input.event->kind) {
-    case DEDragStartEvent: {
-        const std::optional<Coordinates> place = getPosition(rep);
-        if (!rayOf(input.event) || !place) return 0;
-        input.data = new Guides{(*place)[2], (*place)[0], (*place)[1]};
-        answer = 1;
-        break;
-    }
-    case DEDragMoveEvent: answer = guides ? move(relation, rep, *guides, input) : -1; break;
-    case DEDragEndEvent:
-        if (!guides) return -1;
-        delete guides;
-        input.data = nullptr;
-        return 1;
-    default: return 0;
-    }
-    if (answer == 1) input.tip = textId("free_point_in_space3", "manipulation");
+    const auto start = [&]() -> std::optional<Guides> {
+        const std::optional<Vec> place = placeOf(rep.pos);
+        if (!rayOf(input.event) || !place) return {};
+        return Guides{place->z, place->x, place->y};
+    };
+    const int answer = followDrag<Guides>(
+        input, start, [&](Guides& guides) { return move(relation, rep, guides, input); }, [](Guides&) { return 1; });
+    if (answer == 1 && input.data) input.tip = textId("free_point_in_space3", "manipulation");
     return answer;
 }
 
@@ -212,7 +184,7 @@ int takeClick(const Construction& construction, DEProcessConstructorInput& input
 {
     input.help = 0;
     const DEPickVector* ray = rayOf(input.event);
-    const std::optional<Coordinates> place = ray ? choosePlace(*ray, {}) : std::nullopt;
+    const std::optional<Vec> place = ray ? choosePlace(*ray, {}) : std::nullopt;
     if (input.count != 0 || !place) return 0;
     input.help = construction.id;
     const std::vector<sDEObject*> objects = construct(construction.id, input.owner, {});
