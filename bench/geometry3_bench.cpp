@@ -1,6 +1,6 @@
 // What a drag costs in a real figure, and how long a document takes to open. The first figure is a triangle with the
 // midpoints of its sides, joined by the triangle of their midpoints, and so on, as in the engine's benchmark; the
-// second one mixes lines, planes, segments and their meeting points.
+// second one mixes lines, planes, segments and their meeting points, the third one circles, spheres and theirs.
 #include <benchmark/benchmark.h>
 #include <cstdlib>
 #include <iostream>
@@ -53,15 +53,16 @@ class Figure {
         if (!corner_) corner_ = point;
         return point;
     }
-    sDEObject* construct(int relationClass, const Inputs& inputs, int output, int outputClass)
+    sDEObject* construct(int relationClass, const Inputs& inputs, int output, int outputClass, int count = 1)
     {
         sDEObject* relation = DECreateObject(relationClass, document, nullptr);
-        sDEObject* result = DECreateObject(outputClass, document, nullptr);
+        std::vector<sDEObject*> results;
+        for (int i = 0; i < count; ++i) results.push_back(DECreateObject(outputClass, document, nullptr));
         for (const auto& [attribute, objects] : inputs)
             DESetAttribute(relation, attribute, static_cast<int>(objects.size()), objects.data());
-        DESetAttribute(relation, output, 1, &result);
+        DESetAttribute(relation, output, count, results.data());
         ++constructions;
-        return result;
+        return results[0];
     }
     sDEObject* middle(sDEObject* a, sDEObject* b)
     {
@@ -124,6 +125,27 @@ struct LinesAndPlanes : Figure {
     }
 };
 
+// The circle around the triangle and a sphere about a corner, where they meet, and where lines through the corners meet
+// them again.
+struct CirclesAndSpheres : Figure {
+    explicit CirclesAndSpheres(int count)
+    {
+        sDEObject *a = freePoint(0, 0, 0), *b = freePoint(10, 0, 0), *c = freePoint(0, 10, 5);
+        while (constructions < count) {
+            sDEObject* other = freePoint(1, 2, constructions * 0.001);
+            sDEObject* circle = construct(circle_by_three_points3, {{in_points, {a, b, c}}}, out_conic, conic3);
+            sDEObject* sphere =
+                construct(sphere_by_center_and_point3, {{in_center, {a}}, {in_point, {other}}}, out_quadric, quadric3);
+            sDEObject* line = construct(line_by_two_points3, {{in_points, {middle(a, b), c}}}, out_line, line3);
+            construct(points_by_line_and_conic3, {{in_line, {line}}, {in_conic, {circle}}}, out_points, point3, 2);
+            construct(points_by_line_and_quadric3, {{in_line, {line}}, {in_quadric, {sphere}}}, out_points, point3, 2);
+            construct(points_by_circle_and_sphere3, {{in_circle, {circle}}, {in_sphere, {sphere}}}, out_points, point3,
+                      2);
+        }
+        DEProcessTasks(0);
+    }
+};
+
 void perConstruction(benchmark::State& state, int constructions)
 {
     state.counters["s/construction"] =
@@ -165,6 +187,7 @@ void openDocument(benchmark::State& state)
 
 BENCHMARK(drag<MedialTriangles>)->Arg(300)->Arg(3000)->Arg(30000);
 BENCHMARK(drag<LinesAndPlanes>)->Arg(300)->Arg(3000)->Arg(30000);
+BENCHMARK(drag<CirclesAndSpheres>)->Arg(300)->Arg(3000);
 BENCHMARK(openDocument)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 } // namespace

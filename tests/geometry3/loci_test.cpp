@@ -323,4 +323,16 @@ TEST_F(LociTest, ComeBackWithTheirFigure)
     EXPECT_EQ(draw(DEGetMemberByID(document, id)).pieces.size(), 1u);
 }
 
+// A locus computes on a copy of the figure without the plane from which the circle is seen.
+TEST_F(LociTest, FollowLengthsAlongACircleOnTheRightSide)
+{
+    sDEObject *b = freePoint(1, 3, 0), *c = freePoint(3, 3, 0);
+    build(plane_by_line_and_point3, {build(line_by_two_points3, {b, c}), driver});
+    for (const auto& corners : {std::vector{driver, c, b}, std::vector{driver, b, c}}) {
+        sDEObject* circle = build(circle_by_three_points3, corners);
+        sDEObject* carried = build(point_by_real_and_conic3, {make(real, L"0.5"), circle, b});
+        expectToPass(locusOf(carried), carried);
+    }
+}
+
 } // namespace
