@@ -397,6 +397,12 @@ struct DEProcessManipulatorInput {
     int tip, tip2; // written
 };
 
+// The data of query_delegate_manipulator_accepted_events: who takes the drag in place of the receiver?
+struct DEQueryDelegateManipulator {
+    DEInputEvent* event;
+    sDEObject* delegate; // written: an object, whose relation is asked next
+};
+
 // The data of create_implicit_objects.
 struct DECreateImplicitObjects {
     DEPickVector* pickVector;

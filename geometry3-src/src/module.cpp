@@ -33,6 +33,7 @@ namespace {
     FAMILY(Angle)                                                                                                      \
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
+    FAMILY(Element)                                                                                                    \
     FAMILY(FreePointInSpace)                                                                                           \
     FAMILY(HalfPlane)                                                                                                  \
     FAMILY(Image)                                                                                                      \

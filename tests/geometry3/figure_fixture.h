@@ -185,6 +185,21 @@ class FigureTest : public ModuleTest {
                        &DEGetDilationFactor3::factor);
     }
 
+    // Picks a place on the objects along a ray against the z axis, and lets the first one say what it stands for.
+    struct PickedPlace : DEPickInfo {
+        int answer;
+    };
+    PickedPlace pickPlace(int place, std::vector<sDEObject*> objects, double x = 0, double y = 0)
+    {
+        DEPickInfo entry{};
+        entry.type = place;
+        std::copy(objects.begin(), objects.end(), entry.objects);
+        DEPickVector ray{1, 1, &entry, 1, {x, y, 50}, {0, 0, -1}, {1, 0, 0}, {0, 1, 0}};
+        DECreateImplicitObjects request{&ray, 0, document};
+        const int answer = DEProcessMessage(objects[0], names::create_implicit_objects, &request);
+        return {entry, answer};
+    }
+
   private:
     template <class Info> sDEObject* computed(int classId, int getInfo, Info& info)
     {

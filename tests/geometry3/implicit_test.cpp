@@ -8,20 +8,6 @@ namespace {
 
 class ImplicitTest : public FigureTest {
   protected:
-    // Picks a place on the objects along a ray against the z axis, and lets the first one say what it stands for.
-    struct Pick : DEPickInfo {
-        int answer;
-    };
-    Pick pick(int place, std::vector<sDEObject*> objects, double x = 0, double y = 0)
-    {
-        DEPickInfo entry{};
-        entry.type = place;
-        std::copy(objects.begin(), objects.end(), entry.objects);
-        DEPickVector ray{1, 1, &entry, 1, {x, y, 50}, {0, 0, -1}, {1, 0, 0}, {0, 1, 0}};
-        DECreateImplicitObjects request{&ray, 0, document};
-        const int answer = DEProcessMessage(objects[0], create_implicit_objects, &request);
-        return {entry, answer};
-    }
     int members(int classId)
     {
         std::vector<sDEObject*> found;
@@ -42,22 +28,22 @@ TEST_F(ImplicitTest, CrossingsBecomePoints)
              {DEPickThreeSurfaces, {ground, wall, side}, point_by_three_planes3, {3, 4, 0}},
              {DEPickCurveAndSurface, {ground, pole}, point_by_line_and_plane3, {7, 0, 0}},
          }) {
-        const Pick found = pick(place, objects);
+        const PickedPlace found = pickPlace(place, objects);
         ASSERT_EQ(found.answer, 1);
         EXPECT_AT(at(found.implicit[0]), where[0], where[1], where[2]);
         EXPECT_EQ(DEGetClass(found.implicit[1]), relation);
         EXPECT_EQ(DEGetControllingRelation(found.implicit[0]), found.implicit[1]);
     }
-    const Pick line = pick(DEPickTwoSurfaces, {wall, side});
+    const PickedPlace line = pickPlace(DEPickTwoSurfaces, {wall, side});
     ASSERT_EQ(line.answer, 1);
     EXPECT_EQ(facet(line.implicit[0], L"eqn", 2, 1), L"<zvsex>x = 3<br>y = 4</zvsex>");
 
     // Nothing stays behind where there is no such object.
     sDEObject* above = make(line3, L"(0,1,0,-1,0,0)");
     const std::wstring before = xml(document);
-    EXPECT_EQ(pick(DEPickIntersection, {x, above}).answer, 0);
-    EXPECT_EQ(pick(DEPickCurveAndSurface, {ground, ground}).answer, -1);
-    EXPECT_EQ(pick(DEPickIntersection, {x, ground}).answer, 0);
+    EXPECT_EQ(pickPlace(DEPickIntersection, {x, above}).answer, 0);
+    EXPECT_EQ(pickPlace(DEPickCurveAndSurface, {ground, ground}).answer, -1);
+    EXPECT_EQ(pickPlace(DEPickIntersection, {x, ground}).answer, 0);
     EXPECT_EQ(xml(document), before);
 }
 
@@ -82,7 +68,7 @@ TEST_F(ImplicitTest, ChainsKeepWhatTheyNeed)
                                   .messages = {{set_position_from_pick_vector, place}, {operate, define}}});
 
     sDEObject *ground = make(plane3, L"(0,0,1,0)"), *wall = make(plane3, L"(1,0,0,-3)");
-    const Pick found = pick(DEPickPointOnTwoSurfaces, {ground, wall}, 3, 5);
+    const PickedPlace found = pickPlace(DEPickPointOnTwoSurfaces, {ground, wall}, 3, 5);
     ASSERT_EQ(found.answer, 1);
     EXPECT_AT(at(found.implicit[0]), 3, 5, 0);
     EXPECT_EQ(DEGetClass(found.implicit[1]), free_point_on_line3);
@@ -91,7 +77,7 @@ TEST_F(ImplicitTest, ChainsKeepWhatTheyNeed)
 
     sDEObject* behind = make(plane3, L"(0,0,1,-60)");
     const std::wstring before = xml(document);
-    const Pick missed = pick(DEPickPointOnTwoSurfaces, {behind, wall}, 3, 5);
+    const PickedPlace missed = pickPlace(DEPickPointOnTwoSurfaces, {behind, wall}, 3, 5);
     EXPECT_EQ(missed.answer, 0);
     for (sDEObject* object : missed.implicit) EXPECT_EQ(object, nullptr);
     EXPECT_EQ(xml(document), before);

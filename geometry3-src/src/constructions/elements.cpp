@@ -1,0 +1,337 @@
+// Edges, faces and corners of other objects. Nobody builds them with a tool: they stand for places that the user points
+// at. Such a relation remembers which edge, face or corner it is, by number, so that the result follows the object
+// through every move and is undefined while the object has no such part.
+
+#include "construction.h"
+#include "free-point.h"
+#include "value-object.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct Element {
+    int face = -1;  // of a polyhedron; -1 is the face that it stands on
+    int index = -1; // an edge or corner of the face; the face itself; a side, corner or end
+    bool operator==(const Element&) const = default;
+};
+
+// Kept with the two ends, which the segment takes over.
+struct Edge : Element {
+    std::vector<Point3> ends = std::vector<Point3>(2);
+};
+
+// What kinds of elements differ in, besides what they compute. The functions answer as the kernel does.
+struct Kind {
+    enum { Number, InParentheses, WithFace } text; // in files: "1", "(1)" or "(2,1)"
+    bool isEnd;                                    // of a curve; descriptions don't tell which
+    int (*pick)(sDEObject* object, sMKPickingRay& ray, Element& found);
+    int (*findNearest)(sDEObject* object, sMKPoint3** places, Element& found);
+    int places = 1; // by which it can be found: the two ends of an edge, none for a face
+};
+
+// ---------------------------------------------------------------------------------------------- polyhedra
+
+enum { Corner = 1, Side = 2, Face = 3 }; // as the kernel's functions for picking count them
+
+template <int what> int pickFromNet(sDEObject* object, sMKPickingRay& ray, Element& found)
+{
+    DEPolynet3Info solid{};
+    sMKNetElement picked{-1, -1};
+    if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
+    const int answer = mk().MKPickNetElement3(solid.handle, what, &ray, &picked);
+    found = what == Face ? Element{-1, picked.face} : Element{picked.face, picked.element};
+    return answer;
+}
+
+template <int what> int findInNet(sDEObject* object, sMKPoint3** places, Element& found)
+{
+    DEPolynet3Info solid{};
+    sMKNetElement nearest{-1, -1};
+    if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
+    const int answer = what == Side ? mk().MKGetNearestNetEdge3(solid.handle, places[0], places[1], &nearest)
+                                    : mk().MKGetNearestNetVertex3(solid.handle, places[0], &nearest);
+    found = {nearest.face, nearest.element};
+    return answer;
+}
+
+int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
+{
+    out.type = mk().MKGetNetEdge3(net, edge.face, edge.index, out.line, out.subset);
+    out.count = 2;
+    out.points = handlesOf(edge.ends);
+    return out.type > 0 && mk().MKGetNetEdgeVertices3(net, edge.face, edge.index, edge.ends[0], edge.ends[1]) > 0;
+}
+
+int faceOfNet(const Element& face, sMKNet3* net, DESubplane3Info& out)
+{
+    return mk().MKGetNetFace3(net, face.index, out.plane, out.subset, &out.type, &out.symbol);
+}
+
+int cornerOfNet(const Element& corner, sMKNet3* net, sMKPoint3* point)
+{
+    return mk().MKGetNetVertex3(net, corner.face, corner.index, point);
+}
+
+// ---------------------------------------------------------------------------------------------- polygons
+
+template <int what> int pickFromPolygon(sDEObject* object, sMKPickingRay& ray, Element& found)
+{
+    DESubplane3Info polygon{};
+    if (DEProcessMessage(object, get_subplane3_info, &polygon) < 0) return -1;
+    return mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, what, &ray, &found.index);
+}
+
+template <int what> int findInPolygon(sDEObject* object, sMKPoint3** places, Element& found)
+{
+    DESubplane3Info polygon{};
+    if (DEProcessMessage(object, get_subplane3_info, &polygon) < 0) return -1;
+    return what == Side
+               ? mk().MKGetNearestSubplaneEdge3(polygon.plane, polygon.subset, places[0], places[1], &found.index)
+               : mk().MKGetNearestSubplaneVertex3(polygon.plane, polygon.subset, places[0], &found.index);
+}
+
+int sideOfPolygon(Edge& side, const DESubplane3Info& polygon, DESubline3Info& out)
+{
+    out.type = mk().MKGetSubplaneEdge3(polygon.plane, polygon.subset, side.index, out.line, out.subset);
+    out.count = 2;
+    out.points = handlesOf(side.ends);
+    if (out.type <= 0) return 0;
+    for (int i = 0; i < 2; ++i) // the last side ends where the first one starts
+        if (mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, side.index + i, side.ends[i]) <= 0) return 0;
+    return 1;
+}
+
+int cornerOfPolygon(const Element& corner, const DESubplane3Info& polygon, sMKPoint3* point)
+{
+    return mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, corner.index, point);
+}
+
+// ---------------------------------------------------------------------------------------------- ends of curves
+
+int copyPoint(int index, int count, sMKPoint3** points, sMKPoint3* to)
+{
+    return index >= 0 && index < count && mk().MKCopyPoint3(points[index], to) >= 0;
+}
+
+int getEnd(const DESubline3Info& line, int end, sMKPoint3* point)
+{
+    return copyPoint(end, line.count, line.points, point);
+}
+
+int getEnd(const DESubconic3Info& arc, int end, sMKPoint3* point)
+{
+    return copyPoint(end, arc.nPoints, arc.points, point);
+}
+
+int getEnd(const DEVector3Info& vector, int end, sMKPoint3* point)
+{
+    double place[4], way[3];
+    if (end < 0 || end > 1 || mk().MKGetPointDoubleCoordinates3(vector.pt, place) < 0 ||
+        mk().MKGetVectorDoubleCoordinates3(vector.vec, way) < 0)
+        return 0;
+    for (int i = 0; i < 3; ++i) place[i] += end * way[i] * place[3];
+    return mk().MKSetPointDoubleCoordinates3(place, point) >= 0;
+}
+
+template <class Info> int endOf(const Element& end, const Info& curve, sMKPoint3* point)
+{
+    return getEnd(curve, end.index, point);
+}
+
+// Lets `choose(count, ends, index)` take one of the ends. The second end of an arc is number 2, behind the point that
+// it passes; a ray has only one.
+template <class Info, int second, class Choose> int chooseEnd(sDEObject* object, Element& found, Choose choose)
+{
+    Info curve{};
+    if (DEProcessMessage(object, arguments::InfoMessages<Info>::get, &curve) < 0) return -1;
+    std::vector<Point3> ends(2);
+    if (getEnd(curve, 0, ends[0]) <= 0) return 0;
+    if (getEnd(curve, second, ends[1]) <= 0) ends.pop_back();
+    int index = -1;
+    const int answer = choose(static_cast<int>(ends.size()), handlesOf(ends), &index);
+    if (answer > 0) found.index = index > 0 ? second : 0;
+    return answer;
+}
+
+template <class Info, int second> int pickEnd(sDEObject* object, sMKPickingRay& ray, Element& found)
+{
+    return chooseEnd<Info, second>(object, found, [&](int count, sMKPoint3** ends, int* index) {
+        return mk().MKPickPointInArray3(count, ends, &ray, index);
+    });
+}
+
+template <class Info, int second> int findEnd(sDEObject* object, sMKPoint3** places, Element& found)
+{
+    return chooseEnd<Info, second>(object, found, [&](int count, sMKPoint3** ends, int* index) {
+        return mk().MKGetNearestPointInArray3(count, ends, places[0], index);
+    });
+}
+
+// The end of a segment on two points is one of these.
+int isPointAtEnd(const Question& question)
+{
+    std::vector<sDEObject*> known;
+    DEObjectStreamToVector stream(known);
+    if (!isA<point3>(question.object)) return 0;
+    if (DEProcessMessage(question.input(0), get_objects_on, &stream.stream) < 0) return -1;
+    if (std::ranges::find(known, question.object) == known.end()) return 0;
+    answerDependsOnPlaces();
+    return sameNumericalObjects(question.output(), question.object);
+}
+
+// ---------------------------------------------------------------------------------------------- placing
+
+template <const Kind& kind>
+int placeByRay(sDEObject* relation, Element& element, const Construction& construction, const DEPickVector* picked)
+{
+    const DEPickVector* look = rayOf(picked);
+    sDEObject* object = inputOf(relation, construction.places[0]);
+    if (!look || !object) return 0;
+    sMKPickingRay ray{look->origin, look->direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+    Element found;
+    const int answer = kind.pick(object, ray, found);
+    if (answer < 0) return -1;
+    const bool isSeen = answer > 0 && ray.depth >= 0;
+    element = isSeen ? found : Element();
+    return isSeen;
+}
+
+template <const Kind& kind> int placeByCoordinates(sDEObject* relation, Element& element,
+                                                   const Construction& construction, const double& coordinates)
+{
+    sDEObject* object = inputOf(relation, construction.places[0]);
+    if (!object) return 0;
+    const std::vector<Point3> places(kind.places);
+    for (int i = 0; i < kind.places; ++i)
+        if (mk().MKSetPointDoubleCoordinates3(&coordinates + 4 * i, places[i]) < 0) return -1;
+    Element found;
+    if (const int answer = kind.findNearest(object, handlesOf(places), found); answer <= 0) return std::max(answer, -1);
+    element = found;
+    DEScheduleOperate(relation);
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- files and texts
+
+template <const Kind& kind> void write(const Element& element, std::wstring& text)
+{
+    const std::wstring index = std::to_wstring(element.index);
+    text = kind.text == Kind::Number          ? index
+           : kind.text == Kind::InParentheses ? L"(" + index + L")"
+                                              : L"(" + std::to_wstring(element.face) + L"," + index + L")";
+}
+
+bool readSign(const wchar_t*& text, wchar_t sign)
+{
+    DESkipSpaces(text, &text);
+    return *text == sign && text++;
+}
+
+bool readNumber(const wchar_t*& text, int& number)
+{
+    int read = 0;
+    DESkipSpaces(text, &text);
+    if (DEParseInt(text, &text, &read) <= 0) return false;
+    number = read;
+    return true;
+}
+
+template <const Kind& kind> int read(Element& element, const wchar_t* text)
+{
+    if (!text) return -1;
+    const bool isNumber = kind.text == Kind::Number, hasFace = kind.text == Kind::WithFace;
+    const bool wasRead = (isNumber || readSign(text, L'(')) &&
+                         (!hasFace || (readNumber(text, element.face) && readSign(text, L','))) &&
+                         readNumber(text, element.index) && (isNumber || readSign(text, L')'));
+    return wasRead ? 1 : -1;
+}
+
+int answerName(const DETextFacetRequest& request, const wchar_t* name)
+{
+    return request.facet && request.out && request.facet == std::wstring_view(L"type") ? answerTextFacet(request, name)
+                                                                                       : passOn;
+}
+
+template <const Kind& kind> int describeElement(sDEObject* relation, const Element& element,
+                                                const Construction& construction, const DETextFacetRequest& request)
+{
+    if (const int answer = answerName(request, DEGetString(construction.id)); answer != passOn) return answer;
+    const std::string_view key = construction.key;
+    if (kind.isEnd) return describe(relation, construction, request, key);
+    if (kind.text != Kind::WithFace) return describe(relation, construction, request, key, {element.index});
+    return describe(relation, construction, request, key, {element.face, element.index});
+}
+
+int describeEndOfVector(sDEObject* relation, const Element& end, const Construction& construction,
+                        const DETextFacetRequest& request)
+{
+    const bool isOrigin = end.index == 0;
+    const int answer = answerName(request, isOrigin ? L"origin_of_vector3" : L"vertex_of_vector3");
+    return answer != passOn ? answer : describe(relation, construction, request, isOrigin ? "vovo3" : "vove3");
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+// Whoever drags a corner drags the object that it belongs to.
+int delegateDrag(sDEObject* relation, const Construction& construction, DEQueryDelegateManipulator& query)
+{
+    query.delegate = inputOf(relation, construction.places[0]);
+    return query.delegate != nullptr;
+}
+
+constexpr Kind edge_of_net{Kind::WithFace, false, pickFromNet<Side>, findInNet<Side>, 2};
+constexpr Kind side_of_polygon{Kind::Number, false, pickFromPolygon<Side>, findInPolygon<Side>, 2};
+constexpr Kind face_of_net{Kind::Number, false, pickFromNet<Face>, nullptr, 0};
+constexpr Kind corner_of_net{Kind::WithFace, false, pickFromNet<Corner>, findInNet<Corner>};
+constexpr Kind corner_of_polygon{Kind::InParentheses, false, pickFromPolygon<Corner>, findInPolygon<Corner>};
+template <class Info, int second>
+constexpr Kind end_of{Kind::InParentheses, true, pickEnd<Info, second>, findEnd<Info, second>};
+
+template <const Kind& kind, class Rep = Element, class... Arguments>
+int registerElement(int id, std::string_view key, const Role& from, int (*compute)(Arguments...))
+{
+    Construction row{.id = id, .key = key, .in = {from}, .compute = compute, .implicit = true};
+    row.belongs = {liesOn<0>, sameInputsAndData<Rep>};
+    if (kind.isEnd) row.belongs.push_back(isPointAtEnd);
+    Class<Rep, Construction> own{
+        .id = id,
+        .stored = {{position, write<kind>, read<kind>}},
+        .messages = {{are_outputs_equal, areSame<Rep>},
+                     {set_position_from_pick_vector, placeByRay<kind>},
+                     {get_text_facet, id == vertex_of_vector3 ? describeEndOfVector : describeElement<kind>}}};
+    if constexpr (kind.places > 0) own.messages.push_back({set_position_from_coordinates, placeByCoordinates<kind>});
+
+    constexpr bool isEdge = kind.places == 2, isFace = kind.places == 0;
+    row.out = {isEdge   ? Result{out_subline, subline3}
+               : isFace ? Result{out_subplane, subplane3}
+                        : Result{out_point, point3}};
+    if (isEdge || isFace)
+        row.tool.events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT;
+    else
+        row.messages = {{query_delegate_manipulator_accepted_events, delegateDrag}};
+    return registerConstruction(row, own);
+}
+
+} // namespace
+
+int registerElementConstructions()
+{
+    const Role solid{in_polynet, isA<polynet3>}, polygon{in_subplane, isA<subplane3>}, arc{in_subconic, isA<subconic3>},
+        segment{in_subline, isA<subline3>}, vector{in_vector, isA<vector3>};
+    using Arc = DESubconic3Info;
+    using Segment = DESubline3Info;
+    using Vector = DEVector3Info;
+    return registerElement<edge_of_net, Edge>(edge_of_polynet3, "eopn3", solid, edgeOfNet) &
+           registerElement<side_of_polygon, Edge>(edge_of_subplane3, "eosp3", polygon, sideOfPolygon) &
+           registerElement<face_of_net>(face_of_polynet3, "fopn3", solid, faceOfNet) &
+           registerElement<corner_of_net>(vertex_of_polynet3, "vop3", solid, cornerOfNet) &
+           registerElement<corner_of_polygon>(vertex_of_subplane3, "vosp3", polygon, cornerOfPolygon) &
+           registerElement<end_of<Arc, 2>>(vertex_of_subconic3, "vosc3", arc, endOf<Arc>) &
+           registerElement<end_of<Segment, 1>>(vertex_of_subline3, "vosl3", segment, endOf<Segment>) &
+           registerElement<end_of<Vector, 1>>(vertex_of_vector3, "vovo3", vector, endOf<Vector>);
+}
+
+} // namespace de

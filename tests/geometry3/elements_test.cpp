@@ -1,0 +1,183 @@
+// Edges, faces and corners that the user points at.
+
+#include "construction_fixture.h"
+
+using namespace names;
+
+namespace {
+
+class ElementsTest : public ConstructionTest {
+  protected:
+    void SetUp() override
+    {
+        ConstructionTest::SetUp();
+        A = freePoint(0, 0, 0);
+        B = freePoint(6, 0, 0);
+        C = freePoint(0, 6, 0);
+        D = freePoint(1, 1, 9);
+        solid = build(tetrahedron_by_four_points3, {A, B, C, D});
+        segment = build(segment_by_two_points3, {A, B});
+        way = build(vector_by_two_points3, {A, C});
+        polygon = makePolygon({point(0, 0, 0), point(4, 0, 0), point(4, 4, 0), point(0, 4, 0)});
+    }
+    sDEObject* pickElement(int place, sDEObject* of, double x, double y)
+    {
+        const PickedPlace picked = pickPlace(place, {of}, x, y);
+        EXPECT_EQ(picked.answer, 1);
+        for (sDEObject* made : picked.implicit) // as the document does with what it keeps
+            if (made) DEScheduleUpdateActivity(made);
+        return picked.implicit[0];
+    }
+    static std::wstring positionOf(sDEObject* output)
+    {
+        const std::wstring text = xml(DEGetControllingRelation(output));
+        const size_t start = text.find(L"<position>") + 10;
+        return text.substr(start, text.find(L"</position>") - start);
+    }
+
+    sDEObject *A, *B, *C, *D, *solid, *segment, *way, *polygon;
+};
+
+TEST_F(ElementsTest, StandForPickedPlaces)
+{
+    struct Case {
+        int place;
+        sDEObject* of;
+        double x, y;
+        int relation;
+        Place middle;
+        const wchar_t* stored; // its numbers may change with nothing, since documents hold them
+    };
+    for (const auto& [place, of, x, y, relation, middle, stored] : std::vector<Case>{
+             {DEPickVertex, solid, 1.1, 1, vertex_of_polynet3, {1, 1, 9}, L"(0,2)"},
+             {DEPickEdge, solid, 3, 3, edge_of_polynet3, {3, 3, 0}, L"(1,0)"},
+             {DEPickFace, solid, 2, 0.5, face_of_polynet3, {7. / 3, 1. / 3, 3}, L"0"},
+             {DEPickVertex, polygon, 4.1, 4, vertex_of_subplane3, {4, 4, 0}, L"(2)"},
+             {DEPickEdge, polygon, 0.1, 1, edge_of_subplane3, {0, 2, 0}, L"3"},
+             {DEPickVertex, segment, 5.9, 0.1, vertex_of_subline3, {6, 0, 0}, L"(1)"},
+             {DEPickVertex, way, 0.1, 0, vertex_of_vector3, {0, 0, 0}, L"(0)"},
+             {DEPickVertex, way, 0.1, 6, vertex_of_vector3, {0, 6, 0}, L"(1)"},
+         }) {
+        SCOPED_TRACE(relation);
+        sDEObject* found = pickElement(place, of, x, y);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(DEGetClass(DEGetControllingRelation(found)), relation);
+        const Place is = place == DEPickVertex ? at(found) : centerOf(found);
+        EXPECT_AT(is, middle[0], middle[1], middle[2]);
+        EXPECT_EQ(positionOf(found), stored);
+    }
+}
+
+// Arcs can be picked at their ends only.
+TEST_F(ElementsTest, TakeTheEndsOfArcs)
+{
+    sDEObject* arc = build(circle_arc_by_three_points3, {A, B, C});
+    EXPECT_EQ(positionOf(pickElement(DEPickVertex, arc, 0, 0)), L"(0)");
+    EXPECT_EQ(positionOf(pickElement(DEPickVertex, arc, 0, 6)), L"(2)");
+    EXPECT_EQ(pickPlace(DEPickVertex, {arc}, 6, 0).answer, 0);
+}
+
+TEST_F(ElementsTest, FollowTheirObject)
+{
+    sDEObject* face = pickElement(DEPickFace, solid, 2, 0.5);
+    sDEObject* edge = pickElement(DEPickEdge, solid, 3, 3);
+    sDEObject* corner = pickElement(DEPickVertex, solid, 1, 1);
+    sDEObject* middle = build(point_middle_of_segment3, {edge});
+    build(polynet_by_polygon_and_point3, {face, middle});
+    build(segment_by_two_points3, {middle, pickElement(DEPickVertex, way, 0, 6)});
+    sDEObject* side = pickElement(DEPickEdge, face, 0.5, 0.5);
+    build(line_by_two_points3, {corner, pickElement(DEPickVertex, side, 0, 0)});
+    expectToFollow({A, B, C, D});
+}
+
+TEST_F(ElementsTest, KnowWhereTheyLie)
+{
+    sDEObject *edge = pickElement(DEPickEdge, solid, 3, 3), *again = pickElement(DEPickEdge, solid, 2.9, 3),
+              *other = pickElement(DEPickEdge, solid, 3, 0), *end = pickElement(DEPickVertex, segment, 6, 0),
+              *origin = pickElement(DEPickVertex, way, 0, 0);
+    EXPECT_EQ(de::areOutputsEqual(edge, again), 1);
+    EXPECT_EQ(de::areOutputsEqual(edge, other), 0);
+    EXPECT_EQ(de::areOutputsEqual(edge, end), 0);
+    EXPECT_EQ(liesOn(edge, again), 1);
+    EXPECT_EQ(liesOn(edge, other), 0);
+    EXPECT_EQ(liesOn(edge, solid), 1);
+    EXPECT_EQ(liesOn(end, segment), 1);
+    EXPECT_EQ(liesOn(end, build(line_by_two_points3, {A, B})), 1);
+    EXPECT_EQ(liesOn(end, B), 1);
+    EXPECT_EQ(liesOn(end, A), 0);
+    EXPECT_EQ(liesOn(end, freePoint(6, 0, 0)), 0) << "which is there by chance";
+    EXPECT_EQ(liesOn(origin, A), 1);
+    EXPECT_EQ(liesOn(origin, C), 0);
+}
+
+TEST_F(ElementsTest, KeepTheirPlaceInFiles)
+{
+    sDEObject *edge = pickElement(DEPickEdge, solid, 3, 3), *face = pickElement(DEPickFace, solid, 2, 0.5),
+              *corner = pickElement(DEPickVertex, polygon, 4, 4);
+    struct Case {
+        sDEObject* output;
+        const wchar_t *text, *written;
+        int answer;
+        bool defined;
+    };
+    for (const auto& [output, text, written, answer, defined] : std::vector<Case>{
+             {edge, L" ( 3 , 1 ) ", L"(3,1)", 1, true},
+             {edge, L"(2;0)", L"(2,1)", -1, true},
+             {edge, L"(-1,2)", L"(-1,2)", 1, true}, // of the face that the solid stands on
+             {edge, L"(4,0)", L"(4,0)", 1, false},
+             {edge, L"(0,3)", L"(0,3)", 1, false},
+             {edge, L"(0,2)", L"(0,2)", 1, true},
+             {face, L"-1", L"-1", 1, true},
+             {face, L"4", L"4", 1, false},
+             {face, L"x", L"4", -1, false},
+             {corner, L"(-1)", L"(-1)", 1, true}, // the last one
+             {corner, L"(4)", L"(4)", 1, true},   // the first one
+             {corner, L"1", L"(4)", -1, true},
+         }) {
+        sDEObject* relation = DEGetControllingRelation(output);
+        EXPECT_EQ(parse(relation, position, text), answer) << text;
+        EXPECT_EQ(positionOf(output), written);
+        DEProcessMessage(relation, operate, nullptr);
+        EXPECT_EQ(de::isDefined(output), defined) << text;
+    }
+    EXPECT_AT(at(corner), 0, 0, 0);
+}
+
+TEST_F(ElementsTest, AreFoundByCoordinates)
+{
+    const double place[8] = {1, 1, 8, 1, 0, 5, 0, 1};
+    for (const auto& [output, middle] : std::map<sDEObject*, Place>{
+             {pickElement(DEPickEdge, solid, 3, 3), {0.5, 3.5, 4.5}},
+             {pickElement(DEPickVertex, solid, 6, 0), {1, 1, 9}},
+             {pickElement(DEPickEdge, polygon, 0, 2), {0, 2, 0}},
+             {pickElement(DEPickVertex, polygon, 4, 4), {0, 0, 0}},
+             {pickElement(DEPickVertex, segment, 6, 0), {0, 0, 0}},
+         }) {
+        EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(output), set_position_from_coordinates,
+                                   const_cast<double*>(place)),
+                  1);
+        DEProcessTasks(0);
+        const Place found = DEIsA(output, point3) > 0 ? at(output) : centerOf(output);
+        EXPECT_AT(found, middle[0], middle[1], middle[2]);
+    }
+}
+
+TEST_F(ElementsTest, SayWhatTheyAre)
+{
+    DEAssignIDToMembers(document);
+    sDEObject *edge = pickElement(DEPickEdge, solid, 3, 3), *origin = pickElement(DEPickVertex, way, 0, 0),
+              *end = pickElement(DEPickVertex, way, 0, 6);
+    EXPECT_EQ(facet(DEGetControllingRelation(edge), L"type"), L"edge_of_polynet3");
+    EXPECT_EQ(facet(origin, L"type"), L"origin_of_vector3");
+    EXPECT_EQ(facet(end, L"type"), L"vertex_of_vector3");
+    const std::wstring solidId = std::to_wstring(DEGetID(solid));
+    EXPECT_NE(facet(DEGetControllingRelation(edge), L"desc").find(solidId), std::wstring::npos);
+
+    // A drag of the corner goes to the vector, a drag of the edge nowhere.
+    DEQueryDelegateManipulator query{};
+    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(end), query_delegate_manipulator_accepted_events, &query), 1);
+    EXPECT_EQ(query.delegate, way);
+    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(edge), query_delegate_manipulator_accepted_events, &query), 0);
+}
+
+} // namespace
