@@ -2,9 +2,7 @@
 // at. Such a relation remembers which edge, face or corner it is, by number, so that the result follows the object
 // through every move and is undefined while the object has no such part.
 
-#include "construction.h"
-#include "free-point.h"
-#include "value-object.h"
+#include "constructions/drags.h"
 
 using namespace names;
 
@@ -190,7 +188,7 @@ int placeByRay(sDEObject* relation, Element& element, const Construction& constr
     const DEPickVector* look = rayOf(picked);
     sDEObject* object = inputOf(relation, construction.places[0]);
     if (!look || !object) return 0;
-    sMKPickingRay ray{look->origin, look->direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+    sMKPickingRay ray = pickingRay(*look);
     Element found;
     const int answer = kind.pick(object, ray, found);
     if (answer < 0) return -1;

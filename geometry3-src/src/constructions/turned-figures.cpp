@@ -91,11 +91,6 @@ void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner)
 
 // ---------------------------------------------------------------------------------------------- the drag
 
-sMKPickingRay pickingRay(const DEPickVector& ray)
-{
-    return {ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
-}
-
 namespace {
 
 // From the centre to where the ray meets the plane, before the viewer.
@@ -113,34 +108,10 @@ std::optional<Vec> aim(const TurnedFigure& figure, const DEPickVector& ray)
 bool isFreeToTurn(sDEObject* relation, sDEObject* point)
 {
     if (!isFreePointRelation(DEGetControllingRelation(point))) return false;
-    const std::unique_ptr<sDEObjectSet, int (*)(sDEObjectSet*)> followers(DECreateObjectSet(), DEDestroyObjectSet);
-    DEInsertObjectInSet(followers.get(), point);
-    DEExtendSetToOutputs(followers.get());
-    for (const int attribute : {in_plane, in_center, in_line}) {
-        sDEObject* support = inputOf(relation, {attribute, 0}, false);
-        if (support && DEIsObjectInSet(followers.get(), support) > 0) return false;
-    }
-    return true;
-}
-
-// A free point in space takes coordinates. Others take a ray across the plane; it begins a little before the place, so
-// that rounding doesn't put the place behind it.
-void moveFreePoint(sDEObject* free, const Vec& place, const Vec& normal)
-{
-    if (isA<free_point_in_space3>(free)) {
-        double coordinates[3] = {place.x, place.y, place.z};
-        DEProcessMessage(free, set_affine_double_coordinates, coordinates);
-    } else {
-        const std::array start = (place - normal).homogeneous();
-        DEPickVector ray{};
-        ray.rayValid = 1;
-        for (int i = 0; i < 3; ++i) {
-            ray.origin[i] = start[i];
-            ray.direction[i] = normal.homogeneous()[i];
-        }
-        DEProcessMessage(free, set_position_from_pick_vector, &ray);
-    }
-    DEScheduleOperate(free);
+    const Followers followers(point);
+    return std::ranges::none_of(std::array{in_plane, in_center, in_line}, [&](int attribute) {
+        return followers.contain(inputOf(relation, {attribute, 0}, false));
+    });
 }
 
 } // namespace

@@ -5,10 +5,7 @@
 // Whichever corner of the figure the user drags, the figure turns and grows about its centre to follow.
 #pragma once
 
-#include "constructions/free-point.h"
-#include "vectors.h"
-
-#include <memory>
+#include "constructions/drags.h"
 
 namespace de {
 
@@ -57,35 +54,5 @@ struct Turn {
 // the grabbed corner doesn't lie in the plane.
 int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn);
 int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn);
-
-sMKPickingRay pickingRay(const DEPickVector& ray);
-
-// Answers process_manipulator_input. What a drag remembers is a `Drag` from its start, unless that answers less than 1,
-// to its end. `start` and `follow` take the ray below the pointer and the Drag.
-template <class Drag, class Start, class Follow>
-int answerDrag(DEProcessManipulatorInput& input, Start start, Follow follow)
-{
-    if (!input.event) return -1;
-    const DEPickVector* ray = rayOf(input.event);
-    auto* drag = static_cast<Drag*>(input.data);
-    switch (input.event->kind) {
-    case DEDragStartEvent: {
-        input.data = nullptr;
-        auto started = std::make_unique<Drag>();
-        const int answer = ray ? start(*ray, *started) : 0;
-        if (answer > 0) input.data = started.release();
-        return answer;
-    }
-    case DEDragMoveEvent:
-        if (!drag) return -1;
-        return ray ? follow(*ray, *drag) : 0;
-    case DEDragEndEvent:
-        if (!drag) return -1;
-        delete drag;
-        input.data = nullptr;
-        return 1;
-    default: return 0;
-    }
-}
 
 } // namespace de

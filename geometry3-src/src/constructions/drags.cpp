@@ -1,0 +1,52 @@
+#include "constructions/drags.h"
+
+#include <limits>
+
+using namespace names;
+
+namespace de {
+
+sMKPickingRay pickingRay(const DEPickVector& ray)
+{
+    return {ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+}
+
+namespace {
+
+// A bound point takes the first hit of a ray. It begins a little before the place, so that rounding doesn't put the
+// place behind it.
+bool sendRay(sDEObject* relation, const Vec& place, const Vec& direction)
+{
+    const std::array origin = (place - 1e-6 * direction).homogeneous(), way = direction.homogeneous();
+    DEPickVector ray{};
+    ray.rayValid = 1;
+    std::copy_n(origin.begin(), 3, ray.origin);
+    std::copy_n(way.begin(), 3, ray.direction);
+    return DEProcessMessage(relation, set_position_from_pick_vector, &ray) > 0;
+}
+
+double distanceFrom(const Vec& place, sDEObject* relation)
+{
+    DEProcessMessage(relation, operate, nullptr);
+    sMKPoint3* point = getMKPoint3(inputOf(relation, {out_point, 0}));
+    const std::optional<Vec> found = point ? placeOf(point) : std::nullopt;
+    return found ? length(*found - place) : std::numeric_limits<double>::infinity();
+}
+
+} // namespace
+
+void moveFreePoint(sDEObject* relation, const Vec& place, const Vec& direction)
+{
+    if (isA<free_point_in_space3>(relation)) {
+        std::array coordinates = place.homogeneous();
+        DEProcessMessage(relation, set_affine_double_coordinates, coordinates.data());
+    } else if (sendRay(relation, place, direction)) {
+        const double ahead = distanceFrom(place, relation);
+        if (sendRay(relation, place, -1 * direction) && distanceFrom(place, relation) > ahead)
+            sendRay(relation, place, direction);
+    } else
+        sendRay(relation, place, -1 * direction);
+    DEScheduleOperate(relation);
+}
+
+} // namespace de
