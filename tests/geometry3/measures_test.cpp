@@ -260,4 +260,63 @@ TEST_F(MeasuresTest, BetweenObjects)
     expect(product, -8, plain);
 }
 
+// A mark stands beside the vertex, as large as the sides allow.
+TEST_F(MeasuresTest, MarkAngles)
+{
+    const double h = std::numbers::sqrt2 / 2;
+    const auto expectMark = [&](sDEObject* mark, int mode, const std::array<Place, 3>& places) {
+        DEAngleMark3Info info{};
+        EXPECT_TRUE(de::isDefined(mark));
+        EXPECT_EQ(DEProcessMessage(mark, get_angle_mark3_info, &info), 1);
+        EXPECT_EQ(info.mode, mode);
+        const double* const found[] = {info.firstPoint, info.middlePoint, info.lastPoint};
+        for (int i = 0; i < 3; ++i) EXPECT_AT(found[i], places[i][0], places[i][1], places[i][2]);
+        EXPECT_FALSE(Drawing(mark).shapes.empty());
+    };
+
+    sDEObject *a = freePoint(5, 0, 0), *vertex = freePoint(1, 0, 0), *b = freePoint(1, 3, 0);
+    sDEObject* mark = create(angle_mark3);
+    sDEObject* angle = measured(angle_by_three_points3, {{in_points, {a, vertex, b}}}, out_angle_mark, mark);
+    expectMark(mark, 1, {{{1 + h, 0, 0}, {1 + h, h, 0}, {1, h, 0}}});
+    move(b, 3, 2, 0);
+    expectMark(mark, 0, {{{2, 0, 0}, {1 + std::cos(pi / 8), std::sin(pi / 8), 0}, {1 + h, h, 0}}});
+    move(b, 1, 0.5, 0);
+    expectMark(mark, 1, {{{1 + h / 2, 0, 0}, {1 + h / 2, h / 2, 0}, {1, h / 2, 0}}});
+    move(b, -3, 0, 0); // a straight angle
+    expect(angle, 180, degrees);
+    expectMark(mark, 0, {{{0, 0, 0}, {1, 1, 0}, {2, 0, 0}}});
+    move(b, 1, 0, 0);
+    EXPECT_FALSE(de::isDefined(mark));
+
+    sDEObject* ground = make(plane3, L"(0,0,1,0)");
+    sDEObject *top = freePoint(1, 0, -1), *line = build(line_by_two_points3, {freePoint(0, 0, 0), top});
+    sDEObject* slopeMark = create(angle_mark3);
+    sDEObject* slope =
+        measured(angle_by_line_and_plane3, {{in_line, {line}}, {in_plane, {ground}}}, out_angle_mark, slopeMark);
+    expectMark(slopeMark, 0, {{{-1, 0, 0}, {-std::cos(pi / 8), 0, std::sin(pi / 8)}, {-h, 0, h}}});
+    move(top, 0, 0, 5);
+    expectMark(slopeMark, 1, {{{h, 0, 0}, {h, 0, h}, {0, 0, h}}});
+    move(top, 3, 0, 0);
+    expect(slope, 0, degrees);
+    EXPECT_FALSE(de::isDefined(slopeMark)); // they don't meet in a point
+}
+
+TEST_F(MeasuresTest, MarkDistancesBetweenTheNearestPoints)
+{
+    sDEObject *p = freePoint(1, 3, 0), *end = freePoint(4, 0, 0), *mark = create(distance_mark3);
+    sDEObject* line = build(line_by_two_points3, {freePoint(0, 0, 0), end});
+    sDEObject* distance = measured(distance_between_two_objects3, {{in_objects, {line, p}}}, out_distance_mark, mark);
+    DEDistanceMark3Info info{};
+    EXPECT_EQ(DEProcessMessage(mark, get_distance_mark3_info, &info), 1);
+    EXPECT_AT(info.startPoint, 1, 0, 0);
+    EXPECT_AT(info.endPoint, 1, 3, 0);
+    EXPECT_EQ(Drawing(mark).shapes.size(), 1u);
+    ASSERT_EQ(parse(p, value, L"(1,0,0,0)"), 1); // at infinity
+    DEProcessTasks(0);
+    EXPECT_FALSE(de::isDefined(mark));
+    move(p, 1, 2, 0);
+    expect(distance, 2, centimetres);
+    EXPECT_TRUE(de::isDefined(mark));
+}
+
 } // namespace
