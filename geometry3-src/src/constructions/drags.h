@@ -6,37 +6,45 @@
 #include "vectors.h"
 
 #include <memory>
+#include <optional>
 
 namespace de {
 
 sMKPickingRay pickingRay(const DEPickVector& ray);
 
-// Answers process_manipulator_input. What a drag remembers is a `Drag` from its start, unless that answers less than 1,
-// to its end. `start` and `follow` take the ray below the pointer and the Drag.
-template <class Drag, class Start, class Follow>
-int answerDrag(DEProcessManipulatorInput& input, Start start, Follow follow)
+// Follows a drag from its start to its end. `start` gives what the relation needs to know meanwhile, or nothing when it
+// refuses the drag; whoever sends the events carries it from one to the next. `move` and `end` answer the others.
+template <class Data, class Start, class Move, class End>
+int followDrag(DEProcessManipulatorInput& input, Start start, Move move, End end)
 {
     if (!input.event) return -1;
+    const int kind = input.event->kind;
+    if (kind == DEDragStartEvent) {
+        const std::optional<Data> data = start();
+        input.data = data ? new Data(*data) : nullptr;
+        return data.has_value();
+    }
+    if (kind != DEDragMoveEvent && kind != DEDragEndEvent) return 0;
+    auto* data = static_cast<Data*>(input.data);
+    if (!data) return -1;
+    if (kind == DEDragMoveEvent) return move(*data);
+    const std::unique_ptr<Data> last(data);
+    input.data = nullptr;
+    return end(*last);
+}
+
+// The same for drags that only ask for the ray below the pointer: `start(ray, data)` answers 1 when it takes the drag,
+// `move(ray, data)` as the relation does.
+template <class Data, class Start, class Move> int followRay(DEProcessManipulatorInput& input, Start start, Move move)
+{
     const DEPickVector* ray = rayOf(input.event);
-    auto* drag = static_cast<Drag*>(input.data);
-    switch (input.event->kind) {
-    case DEDragStartEvent: {
-        input.data = nullptr;
-        auto started = std::make_unique<Drag>();
-        const int answer = ray ? start(*ray, *started) : 0;
-        if (answer > 0) input.data = started.release();
-        return answer;
-    }
-    case DEDragMoveEvent:
-        if (!drag) return -1;
-        return ray ? follow(*ray, *drag) : 0;
-    case DEDragEndEvent:
-        if (!drag) return -1;
-        delete drag;
-        input.data = nullptr;
-        return 1;
-    default: return 0;
-    }
+    const auto begin = [&]() -> std::optional<Data> {
+        Data data{};
+        if (!ray || start(*ray, data) <= 0) return std::nullopt;
+        return data;
+    };
+    return followDrag<Data>(
+        input, begin, [&](Data& data) { return ray ? move(*ray, data) : 0; }, [](Data&) { return 1; });
 }
 
 // Everything that moves when an object does, and the object itself.

@@ -4,7 +4,7 @@
 // point or, with Shift, the vertical line. A ray that runs almost along the plane is met by the vertical plane that
 // faces the viewer.
 
-#include "drag.h"
+#include "drags.h"
 #include "free-point.h"
 
 #include "vectors.h"

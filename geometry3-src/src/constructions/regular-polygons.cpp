@@ -90,7 +90,7 @@ template <class Use> int withFigure(sDEObject* relation, const RegularPolygon&, 
 
 template <class Rep> int drag(sDEObject* relation, Rep& rep, DEProcessManipulatorInput& input)
 {
-    return answerDrag<Turn>(
+    return followRay<Turn>(
         input,
         [&](const DEPickVector& ray, Turn& turn) {
             if (!grabsCorner(relation, ray)) return 0;

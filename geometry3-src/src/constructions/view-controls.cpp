@@ -5,7 +5,7 @@
 // turns. Whoever takes up a gesture again starts from where the pointer is.
 
 #include "construction.h"
-#include "drag.h"
+#include "drags.h"
 #include "vectors.h"
 
 using namespace names;
