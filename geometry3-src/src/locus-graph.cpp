@@ -115,31 +115,30 @@ bool DELocusGraph::isDrivenByDriver(sDEObject* tracer, sDEObject* driver)
 
 int DELocusGraph::init(sDEObject* locus, sDEObject* driver, sDEObject* tracer)
 {
-    Structure structure;
-    std::vector<sDEObject*> figure;
-    int answer = -1;
-    if (driver != tracer && isDriverCandidate(driver)) {
-        figure = originsOf(tracer, structure);
-        answer = contains(figure, driver);
-    }
-    if (answer <= 0) {
+    if (driver == tracer || !isDriverCandidate(driver)) {
         clear(locus);
-        return answer;
+        return -1;
     }
-    structure.push_back(reinterpret_cast<std::uintptr_t>(driver));
-    if (structure != structure_) {
-        clear(locus);
-        if (!copyFigure(locus, figure)) return -1;
-        structure_ = std::move(structure);
-        for (sDEObject* relation : drivenBy(driver, figure)) driven_.push_back(copyOf(relation));
-        driver_ = copyOf(driver);
-        tracer_ = copyOf(tracer);
+    if (knownUntil_ != DEGetChangeCount()) {
+        Structure structure{reinterpret_cast<std::uintptr_t>(driver)};
+        const std::vector<sDEObject*> figure = originsOf(tracer, structure);
+        const bool isDriven = contains(figure, driver);
+        if (!isDriven || structure != structure_) clear(locus);
+        if (!isDriven) return 0;
+        if (structure_.empty()) {
+            if (!copyFigure(locus, figure)) return -1;
+            structure_ = std::move(structure);
+            for (sDEObject* relation : drivenBy(driver, figure)) driven_.push_back(copies_.at(relation));
+            driver_ = copies_.at(driver);
+            tracer_ = copies_.at(tracer);
+        }
     }
     // Taking over a value clears the marks of a private copy.
     for (const auto& [original, copy] : copies_) {
         DEProcessMessage(copy, copy_value, original);
         DESetObjectStateBits(copy, private_copy, private_copy);
     }
+    knownUntil_ = DEGetChangeCount();
     return 1;
 }
 
@@ -156,6 +155,7 @@ void DELocusGraph::clear(sDEObject* locus)
     structure_.clear();
     driven_.clear();
     driver_ = tracer_ = nullptr;
+    knownUntil_ = -1;
 }
 
 bool DELocusGraph::copyFigure(sDEObject* locus, const std::vector<sDEObject*>& figure)
@@ -180,11 +180,6 @@ bool DELocusGraph::copyFigure(sDEObject* locus, const std::vector<sDEObject*>& f
     else
         clear(locus);
     return copied;
-}
-
-sDEObject* DELocusGraph::copyOf(sDEObject* original) const
-{
-    return copies_.at(original);
 }
 
 // ---------------------------------------------------------------------------------------------- the curve

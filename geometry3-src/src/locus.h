@@ -28,10 +28,10 @@ class DELocusGraph {
   private:
     void clear(sDEObject* locus);
     bool copyFigure(sDEObject* locus, const std::vector<sDEObject*>& figure);
-    sDEObject* copyOf(sDEObject* original) const;
 
     std::unordered_map<sDEObject*, sDEObject*> copies_; // by their originals
     std::vector<std::uintptr_t> structure_;             // of the originals, to see whether it changed
+    long long knownUntil_ = -1;                         // the count of changes until which it surely didn't
     std::vector<sDEObject*> driven_;                    // copied constructions in the order of computation
     sDEObject *driver_ = nullptr, *tracer_ = nullptr;
     Real parameter_;
