@@ -34,6 +34,7 @@ namespace {
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
     FAMILY(Element)                                                                                                    \
+    FAMILY(Folding)                                                                                                    \
     FAMILY(FreePointInSpace)                                                                                           \
     FAMILY(HalfPlane)                                                                                                  \
     FAMILY(Image)                                                                                                      \
@@ -47,11 +48,12 @@ namespace {
     FAMILY(Polygon)                                                                                                    \
     FAMILY(Polyhedron)                                                                                                 \
     FAMILY(Quadric)                                                                                                    \
+    FAMILY(ReferencePolyhedron)                                                                                        \
     FAMILY(RegularPolygon)                                                                                             \
     FAMILY(Segment)                                                                                                    \
     FAMILY(Trace)                                                                                                      \
     FAMILY(Transfer)                                                                                                   \
-    FAMILY(ViewControl)                                                                                                \
+    FAMILY(ViewControl)
 
 // clang-format on
 

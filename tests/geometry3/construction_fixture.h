@@ -14,6 +14,9 @@ class ConstructionTest : public FigureTest {
         std::vector<sDEObject*> created, hints, existing;
     };
 
+    // What the pointer is at while the tools work; null when they needn't know.
+    DEPickVector* pointer = nullptr;
+
     // Offers the entries to the tool of a class, the newest one last.
     Answer pick(sDEObject* prototype, std::vector<sDEObject*> entries, unsigned modifiers = 0, bool hover = false)
     {
@@ -22,11 +25,12 @@ class ConstructionTest : public FigureTest {
         DEInputEvent event{};
         event.kind = hover ? DEMoveEvent : DEClickEvent;
         event.modifiers = modifiers;
+        event.pickVector = pointer;
         DEProcessConstructorInput input{};
         input.count = static_cast<int>(entries.size());
         input.objects = entries.data();
         input.event = &event;
-        input.pickIndex = -1;
+        input.pickIndex = pointer && pointer->count ? 0 : -1;
         input.owner = document;
         input.hover = hover;
         input.created = created;

@@ -91,10 +91,14 @@ void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner)
 
 // ---------------------------------------------------------------------------------------------- the drag
 
-namespace {
+std::optional<Vec> normalOf(sMKPlane3* plane)
+{
+    double coordinates[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(plane, coordinates) < 0) return std::nullopt;
+    return direction(vec(coordinates));
+}
 
-// From the centre to where the ray meets the plane, before the viewer.
-std::optional<Vec> aim(const TurnedFigure& figure, const DEPickVector& ray)
+std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray)
 {
     const PlaneParameter3 position;
     sMKPickingRay picking = pickingRay(ray);
@@ -103,6 +107,8 @@ std::optional<Vec> aim(const TurnedFigure& figure, const DEPickVector& ray)
         return std::nullopt;
     return vec(ray.origin) + picking.depth * vec(ray.direction) - *center;
 }
+
+namespace {
 
 // The point must be free, and must not carry the plane or the centre with it.
 bool isFreeToTurn(sDEObject* relation, sDEObject* point)
@@ -116,16 +122,14 @@ bool isFreeToTurn(sDEObject* relation, sDEObject* point)
 
 } // namespace
 
-int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn)
+int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Turn& turn)
 {
     sDEObject* point = inputOf(figure.relation, {in_point, 0}, false);
     if (point && !isFreeToTurn(figure.relation, point)) return 0;
 
-    double plane[4], arm[3];
-    if (mk().MKGetPlaneDoubleCoordinates3(figure.plane, plane) < 0 ||
-        mk().MKGetVectorDoubleCoordinates3(figure.corner.arm, arm) < 0)
-        return -1;
-    const std::optional<Vec> normal = direction(vec(plane)), grabbed = aim(figure, ray);
+    double arm[3];
+    if (mk().MKGetVectorDoubleCoordinates3(figure.corner.arm, arm) < 0) return -1;
+    const std::optional<Vec> normal = normalOf(figure.plane);
     if (!normal || !grabbed) return 0;
     turn = {*normal};
     if (const double square = dot(*grabbed, *grabbed); square >= 1e-10) {
@@ -135,10 +139,9 @@ int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn)
     return 1;
 }
 
-int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn)
+int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn)
 {
     // Beyond the horizon, and at the centre, the figure stays as it is.
-    const std::optional<Vec> grabbed = aim(figure, ray);
     if (!grabbed || length(*grabbed) <= 1e-8) return 1;
     const Vec arm = turn.along * *grabbed + turn.across * cross(turn.normal, *grabbed);
     const double components[3] = {arm.x, arm.y, arm.z};

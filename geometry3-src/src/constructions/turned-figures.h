@@ -36,6 +36,8 @@ void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner);
 
 // ---------------------------------------------------------------------------------------------- the drag
 
+std::optional<Vec> normalOf(sMKPlane3* plane);
+
 struct TurnedFigure {
     sDEObject* relation;
     sMKPlane3* plane;
@@ -50,9 +52,21 @@ struct Turn {
     double along = 1, across = 0;
 };
 
-// Each answers 1, 0 when there is nothing to do, and -1 on failure. The ray may be another one than the pointer's, when
-// the grabbed corner doesn't lie in the plane.
-int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn);
-int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn);
+// Each answers 1, 0 when there is nothing to do, and -1 on failure. The grabbed arm leads from the centre to where the
+// ray below the pointer meets the plane. When the grabbed corner lies elsewhere, any arm will do that turns and grows
+// with it.
+int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Turn& turn);
+int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn);
+
+// Nothing when the ray doesn't meet the plane before the viewer.
+std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray);
+inline int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn)
+{
+    return startTurn(figure, armBelow(figure, ray), turn);
+}
+inline int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn)
+{
+    return followTurn(figure, armBelow(figure, ray), turn);
+}
 
 } // namespace de

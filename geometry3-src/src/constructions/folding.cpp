@@ -1,0 +1,98 @@
+// The construction that opens a polyhedron, to be folded and unfolded. It keeps how far the hinges are open, and folds
+// a copy of the polyhedron anew whenever that changes.
+
+#include "constructions/folding.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+constexpr double first_opening = 0.1; // enough to see that it can be opened
+
+bool canOpen(sDEObject* object)
+{
+    DEPolynet3Info solid{};
+    return getPolynet3Info(object, &solid) && solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
+}
+
+// The face on which the polyhedron was built stays where it is. When the polyhedron gets other faces, the hinges don't
+// fit any more, and the net is undefined until they do.
+int fold(sDEObject* object, DEPolynet3Info& net, const Folding& folding)
+{
+    DEPolynet3Info solid{};
+    net.type = DEFoldedPolynet;
+    return canOpen(object) && getPolynet3Info(object, &solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
+           mk().MKSetNetFoldingContextMappingFromFaceMapping3(net.handle, -1, folding.context) > 0 &&
+           mk().MKOperateNetFoldingContext3(folding.context, net.handle) > 0;
+}
+
+// Finds the hinges of the polyhedron as it is now.
+int openAt(sDEObject* object, double opening, Folding& folding)
+{
+    DEPolynet3Info solid{};
+    const bool found = getPolynet3Info(object, &solid) && solid.handle &&
+                       mk().MKGetNetFoldingContextFromFace3(solid.handle, -1, opening, folding.context) > 0;
+    return found ? 1 : -1;
+}
+
+int reset(sDEObject* relation, Folding& folding)
+{
+    double opening = first_opening;
+    if (mk().MKGetNetFoldingContextFirstFixedFace3(folding.context, &opening) < 0) opening = first_opening;
+    return openAt(inputOf(relation, {in_polynet, 0}), opening, folding);
+}
+
+// For a folding that was stored with another polyhedron, or with other numbers for its faces.
+int repair(sDEObject* relation, Folding& folding)
+{
+    DEPolynet3Info net{};
+    sDEObject* output = inputOf(relation, {out_polynet, 0}, false);
+    if (!output || DEProcessMessage(output, get_polynet3_info, &net) <= 0) return 0;
+    sDEObject* solid = inputOf(relation, {in_polynet, 0});
+    if (!solid || fold(solid, net, folding) <= 0) reset(relation, folding);
+    DEScheduleOperate(relation);
+    return 1;
+}
+
+Tool pickSolid()
+{
+    return {.help = {"net_of_x"},
+            .created =
+                [](const Picks& picks, std::span<sDEObject* const> objects) {
+                    if (auto* folding = repOf<Folding>(objects[0], picks.construction.id))
+                        openAt(picks[0], first_opening, *folding);
+                },
+            .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT};
+}
+
+const Construction folding_row{
+    .id = polynet_free_folding_from_polynet3,
+    .key = "pfffp",
+    .in = {{in_polynet, canOpen}},
+    .out = {{out_polynet, polynet3}},
+    .compute = fold,
+    .tool = pickSolid(),
+    .moves = {0},
+};
+
+const Class<Folding, Construction> folding_class{
+    .id = 0,
+    .stored = {{folding_state, field<&Folding::context>}},
+    .messages = {{get_folding_context,
+                  [](const Folding& folding, sMKNetFoldingContext3*& context) { context = folding.context; }},
+                 {reset_folding_context, reset},
+                 {compatibility_repair_folding_context, repair},
+                 {process_manipulator_input, foldByPointer},
+                 {query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_DRAG | DE_ACCEPT_PICKED_OBJECT}},
+};
+
+} // namespace
+
+int registerFoldingConstructions()
+{
+    return registerConstruction(folding_row, folding_class);
+}
+
+} // namespace de

@@ -1,0 +1,15 @@
+// A polyhedron that opens to a net: what its construction keeps, and how the pointer folds it.
+#pragma once
+
+#include "construction.h"
+
+namespace de {
+
+struct Folding {
+    NetFoldingContext3 context; // how far every hinge is open
+};
+
+// Answers process_manipulator_input.
+int foldByPointer(sDEObject* relation, DEProcessManipulatorInput& input);
+
+} // namespace de

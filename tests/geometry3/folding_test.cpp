@@ -1,0 +1,381 @@
+// Polyhedra that open to nets: they follow their polyhedron, lie flat without covering themselves, and are folded by
+// the pointer.
+
+#include "free_point_fixture.h"
+
+using namespace names;
+
+namespace {
+
+class FoldingTest : public FreePointTest {
+  protected:
+    static sMKNet3* kernelNet(sDEObject* object)
+    {
+        DEPolynet3Info info{};
+        return DEProcessMessage(object, get_polynet3_info, &info) > 0 ? info.handle : nullptr;
+    }
+    static int typeOf(sDEObject* object)
+    {
+        DEPolynet3Info info{};
+        return de::getPolynet3Info(object, &info) ? info.type : -1;
+    }
+
+    // One of the built-in polyhedra, as it is, mirrored, or cut by a plane that crosses all of its sides.
+    enum Change { Whole, Mirrored, Cut };
+    sDEObject* makeSolid(int symbol, Change change = Whole)
+    {
+        sDEObject* solid = makePolyhedron(symbol);
+        if (change == Mirrored) {
+            const double matrix[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+            const de::Transfo3 transfo;
+            de::mk().MKSetTransfoDoubleMatrix3(matrix, transfo);
+            solid = imageOf(solid, transfo);
+        }
+        if (change == Cut) {
+            const de::Plane3 plane;
+            de::mk().MKGetPlaneByThreePoints3(point(0, 0, -2), point(1, 0, -2.2), point(0, 1, -1.9), plane);
+            EXPECT_GT(de::mk().MKIntersectNetWithHalfSpace3(kernelNet(solid), plane, point(0, 0, 0)), 0);
+        }
+        return solid;
+    }
+
+    // Opens a solid with the tool, and takes the result for the events that follow.
+    void open(sDEObject* solid)
+    {
+        net = build(polynet_free_folding_from_polynet3, {solid});
+        ASSERT_TRUE(net);
+        relation = DEGetControllingRelation(net);
+    }
+    void openTo(double opening)
+    {
+        sMKNetFoldingContext3* context = nullptr;
+        ASSERT_EQ(DEProcessMessage(relation, get_folding_context, &context), 1);
+        de::mk().MKUpdateNetFoldingContextGlobal3(kernelNet(net), opening, context);
+        DEScheduleOperate(relation);
+        DEProcessTasks(0);
+    }
+
+    // ------------------------------------------------------------------------------------------ faces
+
+    using Sides = std::vector<std::pair<Place, Place>>;
+    static Sides sidesOf(sDEObject* object, int face)
+    {
+        Sides sides;
+        const de::Point3 start, end;
+        while (de::mk().MKGetNetEdgeVertices3(kernelNet(object), face, static_cast<int>(sides.size()), start, end) == 1)
+            sides.push_back({coordinatesOf(start), coordinatesOf(end)});
+        return sides;
+    }
+    static Place coordinatesOf(sMKPoint3* point)
+    {
+        double p[4] = {NAN, NAN, NAN, 1};
+        de::mk().MKGetPointDoubleCoordinates3(point, p);
+        return {p[0] / p[3], p[1] / p[3], p[2] / p[3]};
+    }
+    static int faceCount(sDEObject* object) { return de::mk().MKGetNetNFaces(kernelNet(object)); }
+
+    // Sides in coordinates of the plane in which the face lies that stays.
+    Sides flatten(Sides sides)
+    {
+        const auto minus = [](Place a, Place b) { return Place{a[0] - b[0], a[1] - b[1], a[2] - b[2]}; };
+        const auto dot = [](Place a, Place b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
+        const auto cross = [](Place a, Place b) {
+            return Place{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+        };
+        const auto unit = [&](Place a) {
+            const double size = std::sqrt(dot(a, a));
+            return Place{a[0] / size, a[1] / size, a[2] / size};
+        };
+        const Sides fixed = sidesOf(net, -1);
+        const Place u = unit(minus(fixed[0].second, fixed[0].first));
+        const Place normal = unit(cross(u, minus(fixed[1].second, fixed[1].first)));
+        for (auto& [start, end] : sides)
+            for (Place* p : {&start, &end}) {
+                const Place way = minus(*p, fixed[0].first);
+                *p = {dot(way, u), dot(way, cross(normal, u)), dot(way, normal)};
+            }
+        return sides;
+    }
+    // Whether a side of one of two convex faces in this plane has the faces on different sides.
+    static bool areApart(const Sides& a, const Sides& b)
+    {
+        for (const Sides& sides : {a, b})
+            for (const auto& [start, end] : sides) {
+                const auto reach = [&](const Sides& face) {
+                    double low = INFINITY, high = -INFINITY;
+                    for (const auto& [corner, next] : face) {
+                        const double side =
+                            (end[0] - start[0]) * (corner[1] - start[1]) - (end[1] - start[1]) * (corner[0] - start[0]);
+                        low = std::min(low, side);
+                        high = std::max(high, side);
+                    }
+                    return std::pair(low, high);
+                };
+                const auto [lowA, highA] = reach(a);
+                const auto [lowB, highB] = reach(b);
+                if (highA < lowB + 1e-6 || highB < lowA + 1e-6) return true;
+            }
+        return false;
+    }
+
+    // ------------------------------------------------------------------------------------------ the pointer
+
+    // A place of a face that goes along when the face moves.
+    struct Grabbed {
+        int face;
+        de::PlaneParameter3 at;
+    };
+    static bool getPlane(sDEObject* object, int face, sMKPlane3* plane)
+    {
+        const de::PlaneSubset3 polygon;
+        int type = 0;
+        return de::mk().MKGetNetFace3(kernelNet(object), face, plane, polygon, &type, nullptr) > 0;
+    }
+    Grabbed grab(int face)
+    {
+        Grabbed grabbed{face, {}};
+        const de::Plane3 plane;
+        const Sides sides = sidesOf(net, face);
+        Place p;
+        for (int i = 0; i < 3; ++i) p[i] = 0.5 * sides[0].first[i] + 0.3 * sides[1].first[i] + 0.2 * sides[2].first[i];
+        EXPECT_TRUE(getPlane(net, face, plane));
+        de::mk().MKGetParameterFromPlanePoint3(point(p[0], p[1], p[2]), plane, grabbed.at);
+        return grabbed;
+    }
+    Place placeOf(const Grabbed& grabbed)
+    {
+        const de::Plane3 plane;
+        const de::Point3 place;
+        EXPECT_TRUE(getPlane(net, grabbed.face, plane));
+        de::mk().MKGetPointFromPlaneParameter3(grabbed.at, plane, place);
+        return coordinatesOf(place);
+    }
+    // Looks at the place from near by, so that no other face is in between.
+    Pointer over(const Grabbed& grabbed)
+    {
+        const de::Plane3 plane;
+        double n[4];
+        EXPECT_TRUE(getPlane(net, grabbed.face, plane));
+        de::mk().MKGetPlaneDoubleCoordinates3(plane, n);
+        const double size = std::hypot(n[0], n[1], n[2]);
+        const Place place = placeOf(grabbed);
+        return {{place[0] + 0.01 * n[0] / size, place[1] + 0.01 * n[1] / size, place[2] + 0.01 * n[2] / size}, place};
+    }
+    static Pointer towards(Place place) { return {{place[0] + 6, place[1] + 7, place[2] + 8}, place}; }
+
+    int send(int kind, Pointer pointer, unsigned modifiers = 0)
+    {
+        DEPickInfo entry{};
+        entry.objects[0] = net;
+        pointer.count = 1;
+        pointer.entries = &entry;
+        hints.clear();
+        DEObjectStreamToVector stream(hints);
+        event = {};
+        event.kind = kind;
+        event.modifiers = modifiers;
+        event.pickVector = &pointer;
+        input.event = &event;
+        input.document = document;
+        input.hints = stream;
+        const int answer = DEProcessMessage(relation, process_manipulator_input, &input);
+        DEProcessTasks(0);
+        return answer;
+    }
+
+    sDEObject *net = nullptr, *relation = nullptr;
+    DEProcessManipulatorInput input{};
+    DEInputEvent event{};
+    std::vector<sDEObject*> hints;
+};
+
+void expectSamePlace(const std::array<double, 3>& a, const std::array<double, 3>& b, double tolerance = 1e-9)
+{
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], tolerance);
+}
+
+TEST_F(FoldingTest, NetsLieFlatWithoutCoveringThemselvesAndClose)
+{
+    enum { Tetra = 1, Cube, Octa, Dodeca, Icosa, Cubocta = 15, Icosidodeca = 18 };
+    struct Case {
+        int symbol;
+        Change change = Whole;
+    };
+    for (const auto& [symbol, change] : std::vector<Case>{{Tetra},
+                                                          {Cube},
+                                                          {Octa},
+                                                          {Dodeca},
+                                                          {Icosa},
+                                                          {Cubocta},
+                                                          {Icosidodeca},
+                                                          {Cube, Mirrored},
+                                                          {Icosa, Mirrored},
+                                                          {Cube, Cut},
+                                                          {Dodeca, Cut}}) {
+        SCOPED_TRACE(testing::Message() << "polyhedron " << symbol << ", change " << change);
+        sDEObject* solid = makeSolid(symbol, change);
+        open(solid);
+        EXPECT_EQ(typeOf(net), DEFoldedPolynet);
+
+        openTo(1);
+        std::vector<Sides> faces;
+        for (int i = 0; i < faceCount(net); ++i) {
+            faces.push_back(flatten(sidesOf(net, i)));
+            for (const auto& [start, end] : faces.back()) EXPECT_NEAR(start[2], 0, 1e-9);
+            for (int j = 0; j < i; ++j) EXPECT_TRUE(areApart(faces[i], faces[j])) << i << " covers " << j;
+        }
+        EXPECT_NEAR(area(net), area(solid), 1e-9);
+
+        openTo(0);
+        for (int i = 0; i < faceCount(net); ++i) {
+            const Sides closed = sidesOf(net, i), original = sidesOf(solid, i);
+            ASSERT_EQ(closed.size(), original.size());
+            for (std::size_t k = 0; k < closed.size(); ++k) expectSamePlace(closed[k].first, original[k].first);
+        }
+    }
+}
+
+TEST_F(FoldingTest, NetsFollowTheirPolyhedron)
+{
+    const std::vector<sDEObject*> corners = {freePoint(0, 0, 0), freePoint(1, 0, 0), freePoint(0, 1, 0),
+                                             freePoint(0, 0, 1)};
+    sDEObject* solid = build(tetrahedron_by_four_points3, corners);
+    open(solid);
+    openTo(0.4);
+    EXPECT_NEAR(area(net), area(solid), 1e-9);
+    move(corners[3], 0, 0, 5);
+    EXPECT_NEAR(area(net), area(solid), 1e-9);
+    move(corners[3], 0, 0, 1);
+    expectToFollow(corners);
+}
+
+TEST_F(FoldingTest, TheToolTakesOneClosedSolid)
+{
+    sDEObject* solid = makeSolid(2);
+    check({polynet_free_folding_from_polynet3, "s", {L"pfffp_net_of_x_string"}}, {{'s', solid}});
+    open(solid);
+    EXPECT_EQ(pick(polynet_free_folding_from_polynet3, {net}).result, 0) << "it is open already";
+    EXPECT_EQ(pick(polynet_free_folding_from_polynet3, {freePoint(0, 0, 0)}).result, 0);
+    EXPECT_EQ(pick(polynet_free_folding_from_polynet3, {makePolyhedron(6)}).result, 0) << "a star";
+}
+
+TEST_F(FoldingTest, AFoldingThatDoesNotFitIsRepaired)
+{
+    open(makeSolid(2));
+    openTo(0.5);
+    const Place corner = sidesOf(net, 3)[0].first;
+    set(relation, in_polynet, {makeSolid(3)});
+    DEProcessMessage(relation, operate, nullptr);
+    EXPECT_FALSE(de::isDefined(net)) << "an octahedron has other hinges than a cube";
+    EXPECT_EQ(DEProcessMessage(relation, compatibility_repair_folding_context, nullptr), 1);
+    DEProcessTasks(0);
+    EXPECT_TRUE(de::isDefined(net));
+    const Place repaired = sidesOf(net, 3)[0].first;
+    openTo(0.5);
+    expectSamePlace(sidesOf(net, 3)[0].first, repaired);
+
+    set(relation, in_polynet, {makeSolid(2)});
+    EXPECT_EQ(DEProcessMessage(relation, reset_folding_context, nullptr), 1);
+    DEProcessMessage(relation, operate, nullptr);
+    expectSamePlace(sidesOf(net, 3)[0].first, corner);
+}
+
+// Grabs places of nets, and moves the pointer to where they are when the net is folded otherwise.
+TEST_F(FoldingTest, DragsTakeTheGrabbedPlaceAlong)
+{
+    constexpr unsigned shift = DE_MODIFIER_SHIFT, alt = DE_MODIFIER_ALT;
+    for (const Change change : {Whole, Mirrored, Cut}) {
+        open(makeSolid(2, change));
+        const int fixed = de::mk().MKGetNetReferenceFace3(kernelNet(net));
+        for (int face = 0; face < faceCount(net); ++face) {
+            SCOPED_TRACE(testing::Message() << "change " << change << ", face " << face);
+            openTo(0.1);
+            const Grabbed grabbed = grab(face);
+            if (face == fixed) {
+                EXPECT_EQ(send(DEDragStartEvent, over(grabbed)), 0);
+                EXPECT_EQ(input.data, nullptr);
+                continue;
+            }
+            std::map<double, Place> places;
+            for (const double opening : {0.3, 0.5, 0.98, 1.0}) {
+                openTo(opening);
+                places[opening] = placeOf(grabbed);
+            }
+            openTo(0.5);
+            EXPECT_EQ(send(DEClickEvent, over(grabbed), shift), 1);
+            const Place turned = placeOf(grabbed);
+            openTo(0.1);
+            const Place before = placeOf(grabbed);
+
+            ASSERT_EQ(send(DEDragStartEvent, over(grabbed)), 1);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.3])), 1);
+            EXPECT_EQ(event.cursor, DEDragCursor);
+            EXPECT_EQ(input.target, net);
+            expectSamePlace(placeOf(grabbed), places[0.3], 0.05);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.98])), 1);
+            expectSamePlace(placeOf(grabbed), places[1.0]); // nearly flat
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.5]), alt), 1);
+            expectSamePlace(placeOf(grabbed), places[0.5]);
+
+            // With Shift, the net stays half open except for one hinge, whichever way the drag came there.
+            EXPECT_EQ(send(DEDragMoveEvent, towards(turned), shift), 1);
+            expectSamePlace(placeOf(grabbed), turned);
+            EXPECT_EQ(send(DEDragEndEvent, towards(turned)), 1);
+            EXPECT_EQ(input.data, nullptr);
+            openTo(0.1);
+            expectSamePlace(placeOf(grabbed), before);
+        }
+    }
+}
+
+TEST_F(FoldingTest, OneHingeTurnsAlone)
+{
+    constexpr unsigned shift = DE_MODIFIER_SHIFT;
+    for (const Change change : {Whole, Mirrored, Cut}) {
+        SCOPED_TRACE(testing::Message() << "change " << change);
+        open(makeSolid(2, change));
+        const std::wstring closed = xml(relation);
+        const int last = faceCount(net) - 1;
+        for (int face = 0; face <= last; ++face) {
+            if (face == de::mk().MKGetNetReferenceFace3(kernelNet(net))) continue;
+            openTo(0.1);
+            const Grabbed grabbed = grab(face);
+            const Place before = placeOf(grabbed);
+            // A click lays the hinge flat, and so does a drag to that place.
+            EXPECT_EQ(send(DEClickEvent, over(grabbed)), 0);
+            EXPECT_EQ(send(DEClickEvent, over(grabbed), shift), 1);
+            const Place flat = placeOf(grabbed);
+            const std::wstring clicked = xml(relation);
+            EXPECT_NE(clicked, closed);
+            openTo(0.1);
+            expectSamePlace(placeOf(grabbed), before);
+            ASSERT_EQ(send(DEDragStartEvent, over(grabbed)), 1);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(flat), shift), 1);
+            EXPECT_EQ(xml(relation), clicked);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(before), shift), 1);
+            expectSamePlace(placeOf(grabbed), before);
+            EXPECT_EQ(send(DEDragEndEvent, towards(before)), 1);
+        }
+    }
+}
+
+TEST_F(FoldingTest, TheHingeBelowThePointerIsShown)
+{
+    open(makeSolid(2));
+    for (const double opening : {0.1, 0.7, 1.0, 1.4}) {
+        openTo(opening);
+        const Grabbed grabbed = grab(4);
+        const Place place = placeOf(grabbed);
+        EXPECT_EQ(send(DEMoveEvent, over(grabbed)), 1);
+        EXPECT_EQ(event.cursor, DEHandCursor);
+        EXPECT_EQ(input.target, net);
+        ASSERT_EQ(hints.size(), 3u);
+        expectSamePlace(at(hints[1]), place);
+        EXPECT_NEAR(distanceTo(hints[2], place), 0, 1e-9);
+        EXPECT_NEAR(length(hints[2]), 2 * M_PI * distanceTo(hints[0], place), 1e-9);
+    }
+    EXPECT_EQ(send(DEMoveEvent, {{50, 50, 50}, {50, 50, 60}}), 0);
+    EXPECT_TRUE(hints.empty());
+}
+
+} // namespace

@@ -1,0 +1,286 @@
+// The polyhedra that have names: in a plane by the centre of a face and a corner, and glued on polygons and on each
+// other.
+
+#include "free_point_fixture.h"
+
+#include <numbers>
+
+using namespace names;
+
+namespace {
+
+constexpr double golden = std::numbers::phi;
+
+class ReferencePolyhedraTest : public FreePointTest {
+  protected:
+    void SetUp() override
+    {
+        FreePointTest::SetUp();
+        ground = create(plane3);
+        sDEObject* byPoints = create(plane_by_three_points3);
+        set(byPoints, in_points, {freePoint(0, 0, 0), freePoint(1, 0, 0), freePoint(0, 1, 0)});
+        set(byPoints, out_plane, {ground});
+        center = freePoint(1, 2, 0);
+        DEProcessTasks(0);
+    }
+
+    sDEObject* toolFor(int classId, const wchar_t* name)
+    {
+        sDEObject* tool = DECreateObject(classId, nullptr, nullptr);
+        EXPECT_EQ(parse(tool, symbol, name), 1);
+        return tool;
+    }
+    // Builds with a tool for the named polyhedron, as the user sees the figure from above or from below.
+    sDEObject* buildNamed(int classId, const wchar_t* name, std::vector<sDEObject*> entries, Pointer from = above(),
+                          unsigned modifiers = 0)
+    {
+        sDEObject* tool = toolFor(classId, name);
+        pointer = &from;
+        const Answer answer = pick(tool, std::move(entries), modifiers);
+        pointer = nullptr;
+        DEDestroyObject(tool);
+        EXPECT_EQ(answer.result, 2);
+        if (answer.created.size() != 2) return nullptr;
+        compute(answer.created);
+        return answer.created[1];
+    }
+    static Pointer above() { return {{1, 2, 20}, {1, 2, 0}}; }
+    static Pointer below() { return {{1, 2, -20}, {1, 2, 0}}; }
+
+    // On the ground, with the corner at a distance of 3.
+    sDEObject* makeStanding(const wchar_t* name, Pointer from = above(), unsigned modifiers = 0)
+    {
+        corner = makeFreeInSpace(4, 2, 0);
+        return buildNamed(reference_polynet_on_plane_by_face_center_and_point3, name, {ground, center, corner}, from,
+                          modifiers);
+    }
+    sDEObject* makePolygonOnGround(int corners, double size = 2)
+    {
+        std::vector<de::Point3> all;
+        for (int i = 0; i < corners; ++i)
+            all.push_back(point(size * std::cos(2 * M_PI * i / corners), size * std::sin(2 * M_PI * i / corners), 0));
+        return makePolygon(std::move(all));
+    }
+
+    static std::vector<Place> cornersOf(sDEObject* solid)
+    {
+        DEPolynet3Info info{};
+        if (!de::getPolynet3Info(solid, &info)) return {};
+        std::vector<de::Point3> corners(de::mk().MKGetNetUniqueVertices(info.handle, 0, nullptr));
+        const int count = static_cast<int>(corners.size());
+        de::mk().MKGetNetUniqueVertices(info.handle, count, reinterpret_cast<sMKPoint3**>(corners.data()));
+        std::vector<Place> places;
+        for (sMKPoint3* point : corners) {
+            double p[4] = {NAN, NAN, NAN, 1};
+            de::mk().MKGetPointDoubleCoordinates3(point, p);
+            places.push_back({p[0] / p[3], p[1] / p[3], p[2] / p[3]});
+        }
+        return places;
+    }
+    static double distance(Place a, Place b) { return std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]); }
+    static double distanceFromRay(Place place, const Pointer& ray)
+    {
+        double along = 0, square = 0;
+        for (int i = 0; i < 3; ++i) along += (place[i] - ray.origin[i]) * ray.direction[i];
+        for (int i = 0; i < 3; ++i) square += std::pow(place[i] - ray.origin[i] - along * ray.direction[i], 2);
+        return std::sqrt(square);
+    }
+    static bool hasCorner(sDEObject* solid, Place place)
+    {
+        const auto corners = cornersOf(solid);
+        return std::any_of(corners.begin(), corners.end(), [&](Place c) { return distance(c, place) < 1e-6; });
+    }
+    static double middleHeight(sDEObject* solid)
+    {
+        double sum = 0;
+        const auto corners = cornersOf(solid);
+        for (const Place& place : corners) sum += place[2];
+        return sum / static_cast<double>(corners.size());
+    }
+
+    sDEObject *ground = nullptr, *center = nullptr;
+    Free corner{};
+};
+
+TEST_F(ReferencePolyhedraTest, HaveTheirSizes)
+{
+    const double root2 = std::sqrt(2), root3 = std::sqrt(3), root5 = std::sqrt(5);
+    const double pentagon = std::sqrt(25 + 10 * root5) / 4, triangle = root3 / 4;
+    struct Case {
+        const wchar_t* name;
+        int sides; // of the face below
+        double volume, area, tolerance = 1e-9;
+    };
+    for (const auto& [name, sides, expectedVolume, expectedArea, tolerance] : std::vector<Case>{
+             {L"tetra", 3, root2 / 12, root3},
+             {L"cube", 4, 1, 6},
+             {L"octa", 3, root2 / 3, 2 * root3},
+             {L"dodeca", 5, (15 + 7 * root5) / 4, 12 * pentagon},
+             {L"icosa", 3, 5 * (3 + root5) / 12, 20 * triangle},
+             {L"cubocta", 3, 5 * root2 / 3, 6 + 2 * root3},
+             {L"icosidodeca", 3, (45 + 17 * root5) / 6, 20 * triangle + 12 * pentagon},
+         }) {
+        SCOPED_TRACE(testing::Message() << name);
+        sDEObject* solid = makeStanding(name);
+        const double edge = 2 * 3 * std::sin(M_PI / sides);
+        EXPECT_NEAR(volume(solid), expectedVolume * std::pow(edge, 3), 1e-7 * volume(solid));
+        EXPECT_NEAR(area(solid), expectedArea * edge * edge, 1e-7 * area(solid));
+        EXPECT_TRUE(hasCorner(solid, {4, 2, 0}));
+        EXPECT_GT(middleHeight(solid), 0.1);
+        EXPECT_EQ(facet(solid, L"type"), std::wstring(name) + L"_rnet3");
+        for (const Place& place : cornersOf(solid)) EXPECT_GT(place[2], -1e-9);
+    }
+    // The kernel knows the name, but doesn't build the polyhedron.
+    EXPECT_FALSE(de::isDefined(makeStanding(L"tr-cube")));
+}
+
+TEST_F(ReferencePolyhedraTest, StandOnTheSideOfTheViewer)
+{
+    constexpr unsigned alt = DE_MODIFIER_ALT;
+    EXPECT_GT(middleHeight(makeStanding(L"cube", above())), 0);
+    EXPECT_LT(middleHeight(makeStanding(L"cube", above(), alt)), 0);
+    EXPECT_LT(middleHeight(makeStanding(L"cube", below())), 0);
+    EXPECT_GT(middleHeight(makeStanding(L"cube", below(), alt)), 0);
+
+    const auto glue = [&](Pointer from, unsigned modifiers) {
+        return middleHeight(
+            buildNamed(reference_polynet_on_regular_polygon3, L"cube", {makePolygonOnGround(4)}, from, modifiers));
+    };
+    EXPECT_GT(glue(above(), 0), 0);
+    EXPECT_LT(glue(above(), alt), 0);
+    EXPECT_LT(glue(below(), 0), 0);
+    EXPECT_GT(glue(below(), alt), 0);
+}
+
+TEST_F(ReferencePolyhedraTest, AreGluedOnFittingFaces)
+{
+    constexpr int glued = reference_polynet_on_regular_polygon3;
+    sDEObject *square = makePolygonOnGround(4), *pentagon = makePolygonOnGround(5);
+    EXPECT_TRUE(de::isDefined(buildNamed(glued, L"cube", {square})));
+    EXPECT_FALSE(de::isDefined(buildNamed(glued, L"cube", {pentagon})));
+    EXPECT_TRUE(de::isDefined(buildNamed(glued, L"dodeca", {pentagon})));
+    EXPECT_FALSE(
+        de::isDefined(buildNamed(glued, L"tetra", {makePolygon({point(0, 0, 0), point(2, 0, 0), point(0, 3, 0)})})));
+
+    // On every side of a solid, outside: together they have twice its size, and corners of both.
+    sDEObject* way = build(vector_by_two_points3, {freePoint(0, 0, 0), freePoint(0, 0, 2 * std::sqrt(2))});
+    for (sDEObject* solid : {makeStanding(L"cube"), makePolyhedron(2),
+                             build(polynet_product_of_subplane_and_vector3, {makePolygonOnGround(4), way})}) {
+        const Place middle = centerOf(solid);
+        const double edge = std::cbrt(volume(solid));
+        for (const Place& side : std::vector<Place>{{0.01, 0.02, 1}, {0.01, 0.02, -1}, {1, 1.1, 0.1}, {-1, 1.1, 0.1}}) {
+            const Place eye{middle[0] + 30 * side[0], middle[1] + 30 * side[1], middle[2] + 30 * side[2]};
+            sDEObject* other = buildNamed(glued, L"cube", {solid}, {eye, middle});
+            ASSERT_TRUE(de::isDefined(other));
+            EXPECT_NEAR(volume(other), volume(solid), 1e-7);
+            EXPECT_NEAR(distance(centerOf(other), middle), edge, 1e-7);
+            EXPECT_LT(distance(centerOf(other), eye), distance(middle, eye));
+        }
+    }
+    sDEObject* tool = toolFor(glued, L"cube");
+    EXPECT_EQ(pick(tool, {makePolyhedron(2)}).result, 0) << "which face?";
+    EXPECT_EQ(pick(tool, {freePoint(0, 0, 0)}).result, 0);
+    EXPECT_EQ(pick(tool, {square, pentagon}).result, 0);
+    DEDestroyObject(tool);
+}
+
+TEST_F(ReferencePolyhedraTest, FollowAndAreStored)
+{
+    sDEObject* solid = makeStanding(L"octa");
+    Pointer slant({1, 2, 20}, {1.2, 2.1, 0});
+    buildNamed(reference_polynet_on_regular_polygon3, L"tetra", {solid}, slant);
+    build(polynet_free_folding_from_polynet3, {solid});
+    sDEObject* free = freePoint(3, 3, 0);
+    buildNamed(reference_polynet_on_plane_by_face_center_and_point3, L"cube", {ground, center, free});
+    expectToFollow({center, free});
+
+    expectKept(reference_polynet_on_regular_polygon3, {{symbol, L"cube"}, {invert, L"true"}});
+    expectKept(reference_polynet_on_plane_by_face_center_and_point3, {{symbol, L"sm-st-dodeca"}, {invert, L"true"}});
+    sDEObject* relation = create(reference_polynet_on_regular_polygon3);
+    EXPECT_EQ(parse(relation, symbol, L"cone"), 0);
+    EXPECT_NE(xml(relation).find(L">tetra<"), std::wstring::npos);
+    EXPECT_NE(xml(relation).find(L">false<"), std::wstring::npos);
+}
+
+TEST_F(ReferencePolyhedraTest, ToolsAskForAPlaneACentreAndACorner)
+{
+    makeFreeInSpace(0, 0, 0);
+    const std::map<char, sDEObject*> objects = {
+        {'p', ground}, {'s', makePolygonOnGround(3)}, {'c', center}, {'q', freePoint(4, 2, 0)}};
+    constexpr int standing = reference_polynet_on_plane_by_face_center_and_point3;
+    check({standing,
+           "pcq",
+           {L"rpopbfcap3_reference_polynet_on_x_string", L"rpopbfcap3_with_a_face_centered_on_x_string",
+            L"rpopbfcap3_by_x_string"}},
+          objects);
+    check({standing,
+           "scq",
+           {L"rpopbfcap3_reference_polynet_on_the_support_plane_of_x_string",
+            L"rpopbfcap3_with_a_face_centered_on_x_string", L"rpopbfcap3_by_x_string"}},
+          objects);
+    EXPECT_EQ(pick(standing, {ground, center, freePoint(1, 2, 0)}).result, 0) << "no size";
+    EXPECT_EQ(pick(standing, {ground, freePoint(0, 0, 1)}).result, 0) << "beside the plane";
+    EXPECT_EQ(pick(standing, {center, ground}).result, 0);
+}
+
+// Whichever corner is grabbed, it follows the pointer while the polyhedron keeps its shape and its centre.
+TEST_F(ReferencePolyhedraTest, DragsTurnAndScale)
+{
+    for (const wchar_t* name : {L"tetra", L"cube", L"dodeca"}) {
+        sDEObject* solid = makeStanding(name);
+        const Free polyhedron{DEGetControllingRelation(solid), solid};
+        const double shape = volume(solid) / std::pow(area(solid), 1.5);
+        const std::vector<Place> corners = cornersOf(solid);
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            SCOPED_TRACE(testing::Message() << name << " " << i);
+            type(corner, 4, 2, 0);
+            const Place grabbed = cornersOf(solid)[i];
+            // Turned about the axis by a third, and larger by a half.
+            const auto turned = [&](Place p) {
+                const double x = p[0] - 1, y = p[1] - 2, c = std::cos(2), s = std::sin(2);
+                return Place{1 + 1.5 * (c * x - s * y), 2 + 1.5 * (s * x + c * y), 1.5 * p[2]};
+            };
+            const auto from = [&](Place p) {
+                return Pointer({1 + 3 * (p[0] - 1) + 0.3, 2 + 3 * (p[1] - 2) + 0.2, 20}, p);
+            };
+            Drag drag(*this, polyhedron, from(grabbed));
+            ASSERT_EQ(drag.started, 1);
+            EXPECT_EQ(drag.to(from(grabbed)), 1);
+            EXPECT_LT(distance(cornersOf(solid)[i], grabbed), 1e-6);
+            const Pointer pointer = from(turned(grabbed));
+            EXPECT_EQ(drag.to(pointer), 1);
+            EXPECT_LT(distanceFromRay(cornersOf(solid)[i], pointer), 1e-6);
+            EXPECT_GT(distance(cornersOf(solid)[i], grabbed), 0.5);
+            EXPECT_NEAR(volume(solid) / std::pow(area(solid), 1.5), shape, 1e-9);
+        }
+    }
+}
+
+TEST_F(ReferencePolyhedraTest, AnApexIsPulledThroughThePlane)
+{
+    sDEObject* solid = makeStanding(L"tetra");
+    const Free polyhedron{DEGetControllingRelation(solid), solid};
+    const double height = 3 * std::sqrt(2);
+    const auto beside = [](double z) { return Pointer({20, 2, z}, {1, 2, z}); };
+    Drag drag(*this, polyhedron, beside(height));
+    ASSERT_EQ(drag.started, 1);
+    for (const double z : {2 * height, height, -height, -3.0, 1.0, height}) {
+        EXPECT_EQ(drag.to(beside(z)), 1);
+        EXPECT_TRUE(hasCorner(solid, {1, 2, z})) << z;
+    }
+    EXPECT_TRUE(hasCorner(solid, {4, 2, 0}));
+}
+
+TEST_F(ReferencePolyhedraTest, OnlyCornersCanBeGrabbed)
+{
+    sDEObject* solid = makeStanding(L"cube");
+    const Free polyhedron{DEGetControllingRelation(solid), solid};
+    EXPECT_EQ(Drag(*this, polyhedron, above()).started, 0);
+    // The corner doesn't turn when it would take the centre along.
+    sDEObject* middle = build(point_middle_of_two_points3, {corner, freePoint(-2, 2, 0)});
+    sDEObject* other =
+        buildNamed(reference_polynet_on_plane_by_face_center_and_point3, L"cube", {ground, middle, corner});
+    EXPECT_EQ(Drag(*this, {DEGetControllingRelation(other), other}, {{4, 2, 20}, {4, 2, 0}}).started, 0);
+}
+
+} // namespace
