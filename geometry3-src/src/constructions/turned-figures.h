@@ -12,6 +12,8 @@ namespace de {
 // ---------------------------------------------------------------------------------------------- the kept corner
 
 struct Corner {
+    Corner() { position.read(L"(0,0,1)"); } // files can't hold a position that is nowhere
+
     PlaneParameter3 position; // in the plane's own coordinates
     Vector3 arm;              // from the centre
     Point3 place;             // for computations
