@@ -169,6 +169,22 @@ TEST_F(ImagesTest, RefuseWhatHasNoImage)
     }
 }
 
+TEST_F(ImagesTest, StayWhereTheyAreWithoutAWayToGo)
+{
+    sDEObject* image = build(object_image_by_translation3, {is['A'], is['B'], is['s']});
+    sDEObject* byVector = build(object_image_by_translation3, {is['a'], is['D']});
+    sDEObject* dilated = build(object_image_by_dilation3, {is['O'], is['2'], is['D']});
+    sDEObject* turned = build(object_image_by_axis_and_points_rotation3, {is['x'], is['B'], is['C'], is['D']});
+    move(is['B'], 4, 0, 0);
+    EXPECT_NEAR(distanceTo(image, {4, 0, 0}), 0, 1e-12);
+    EXPECT_FALSE(de::isDefined(turned)); // B lies on the axis
+    move(is['B'], 0, 4, 0);
+    EXPECT_AT(at(turned), 1, -3, 2);
+    move(is['O'], 4, 0, 0);
+    EXPECT_AT(at(byVector), 1, 2, 3);
+    EXPECT_AT(at(dilated), -2, 4, 6);
+}
+
 TEST_F(ImagesTest, InvertWhatPassesThroughTheCentre)
 {
     sDEObject* circle = invert(is['p'], is['O']); // 2 / sqrt(8) from the line
