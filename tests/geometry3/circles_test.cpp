@@ -188,36 +188,29 @@ TEST_F(CirclesTest, RefuseWhatWouldGiveNothing)
     is['h'] = build(conic_by_quadric_and_plane3, // a hyperbola
                     {build(cone_by_conic_and_point3, {is['c'], is['C']}),
                      build(plane_by_three_points3, {freePoint(1, 0, 0), freePoint(1, 1, 0), freePoint(1, 0, 1)})});
-    const std::pair<int, const char*> refused[] = {
-        {circle_by_axis_and_point3, "xl"},
-        {circle_by_three_points3, "AP"},
-        {circle_by_two_spheres3, "kk"},
-        {circle_on_plane_by_center_and_point3, "zD"}, // off the plane
-        {circle_on_plane_by_center_and_point3, "zAD"},
-        {circle_on_plane_by_center_and_point3, "zAP"},
-        {circle_on_plane_by_center_and_radius3, "A"}, // the plane comes first
-        {circle_on_plane_by_center_and_radius3, "zD"},
-        {circle_on_plane_by_center_and_radius3, "z0"}, // no radius
-        {circle_on_plane_by_center_and_radius3, "z2s"},
-        {circle_on_plane_by_center_and_radius3, "zr"},
-        {conic_by_five_coplanar_points3, "ABEC"},
-        {conic_by_five_coplanar_lines3, "xc"},
-        {cone_by_conic_and_point3, "h"},
-        {cylinder_by_axis_and_point3, "xA"},
-        {cylinder_by_axis_and_point3, "r"},
-        {cylinder_product_of_conic_and_line3, "cu"},
-        {sphere_by_center_and_point3, "AP"},
-        {sphere_by_center_and_radius3, "A0"},
-        {polar_line_by_point_and_conic3, "AB"},
-        {polar_plane_by_point_and_quadric3, "kK"},
-    };
-    for (const auto& [classId, letters] : refused) {
-        std::vector<sDEObject*> entries;
-        for (const char* letter = letters; *letter; ++letter) {
-            entries.push_back(is.at(*letter));
-            EXPECT_EQ(pick(classId, entries).result, letter[1] ? 1 : 0) << classId << " " << letters;
-        }
-    }
+    expectRefused(is, {
+                          {circle_by_axis_and_point3, "xl"},
+                          {circle_by_three_points3, "AP"},
+                          {circle_by_two_spheres3, "kk"},
+                          {circle_on_plane_by_center_and_point3, "zD"}, // off the plane
+                          {circle_on_plane_by_center_and_point3, "zAD"},
+                          {circle_on_plane_by_center_and_point3, "zAP"},
+                          {circle_on_plane_by_center_and_radius3, "A"}, // the plane comes first
+                          {circle_on_plane_by_center_and_radius3, "zD"},
+                          {circle_on_plane_by_center_and_radius3, "z0"}, // no radius
+                          {circle_on_plane_by_center_and_radius3, "z2s"},
+                          {circle_on_plane_by_center_and_radius3, "zr"},
+                          {conic_by_five_coplanar_points3, "ABEC"},
+                          {conic_by_five_coplanar_lines3, "xc"},
+                          {cone_by_conic_and_point3, "h"},
+                          {cylinder_by_axis_and_point3, "xA"},
+                          {cylinder_by_axis_and_point3, "r"},
+                          {cylinder_product_of_conic_and_line3, "cu"},
+                          {sphere_by_center_and_point3, "AP"},
+                          {sphere_by_center_and_radius3, "A0"},
+                          {polar_line_by_point_and_conic3, "AB"},
+                          {polar_plane_by_point_and_quadric3, "kK"},
+                      });
 }
 
 TEST_F(CirclesTest, ComeBackAfterTheyWereUndefined)

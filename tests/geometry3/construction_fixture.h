@@ -144,6 +144,17 @@ class ConstructionTest : public FigureTest {
                                  de::mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0);
     }
     // 0 or 1 for a curved object, which the point lies on or not.
+    // Tools that take all entries but the last one.
+    void expectRefused(const std::map<char, sDEObject*>& objects, std::vector<std::pair<int, const char*>> refused)
+    {
+        for (const auto& [classId, letters] : refused) {
+            std::vector<sDEObject*> entries;
+            for (const char* letter = letters; *letter; ++letter) {
+                entries.push_back(objects.at(*letter));
+                EXPECT_EQ(pick(classId, entries).result, letter[1] ? 1 : 0) << classId << " " << letters;
+            }
+        }
+    }
     double distanceTo(sDEObject* object, const Place& place)
     {
         sDEObject* probe = freePoint(place[0], place[1], place[2]);

@@ -150,23 +150,16 @@ TEST_F(ImagesTest, RefuseWhatHasNoImage)
     is['q'] = build(point_middle_of_two_points3, {is['O'], is['A']});
     is['c'] = makeCircle(point(1, 0, 0), point(0, 1, 0), point(-1, 0, 0));
     is['n'] = makePolyhedron(2);
-    const std::pair<int, const char*> refused[] = {
-        {object_image_by_line_reflection3, "AB"},
-        {object_image_by_axis_and_points_rotation3, "xA"},
-        {object_image_by_axis_and_points_rotation3, "Bqx"}, // q lies on the axis
-        {object_image_by_axis_and_angle_rotation3, "99"},
-        {object_image_by_center_and_factor_inversion3, "Os"},
-        {object_image_by_center_and_factor_inversion3, "O2n"},
-        {object_image_by_reference_sphere_inversion3, "Sn"},
-        {object_image_by_dilation3, "2aa"},
-    };
-    for (const auto& [classId, letters] : refused) {
-        std::vector<sDEObject*> entries;
-        for (const char* letter = letters; *letter; ++letter) {
-            entries.push_back(is.at(*letter));
-            EXPECT_EQ(pick(classId, entries).result, letter[1] ? 1 : 0) << classId << " " << letters;
-        }
-    }
+    expectRefused(is, {
+                          {object_image_by_line_reflection3, "AB"},
+                          {object_image_by_axis_and_points_rotation3, "xA"},
+                          {object_image_by_axis_and_points_rotation3, "Bqx"}, // q lies on the axis
+                          {object_image_by_axis_and_angle_rotation3, "99"},
+                          {object_image_by_center_and_factor_inversion3, "Os"},
+                          {object_image_by_center_and_factor_inversion3, "O2n"},
+                          {object_image_by_reference_sphere_inversion3, "Sn"},
+                          {object_image_by_dilation3, "2aa"},
+                      });
 }
 
 TEST_F(ImagesTest, StayWhereTheyAreWithoutAWayToGo)

@@ -149,33 +149,26 @@ TEST_F(LinesTest, RefuseWhatWouldGiveNothing)
     is['P'] = freePoint(4, 0, 0); // at the place of A
     is['M'] = build(point_middle_of_two_points3, {is['O'], is['A']});
     is['r'] = build(ray_by_two_points3, {is['O'], is['A']});
-    const std::pair<int, const char*> refused[] = {
-        {line_by_two_points3, "AA"},
-        {line_by_two_points3, "AP"},
-        {line_by_two_points3, "x"},
-        {line_by_two_planes3, "zz"},
-        {line_by_two_planes3, "x"},
-        {line_parallel_to_line_by_point3, "xy"},
-        {line_parallel_to_line_by_point3, "AB"},
-        {line_perpendicular_to_line_by_point3, "xA"},
-        {line_perpendicular_to_line_by_point3, "Mx"},
-        {line_perpendicular_to_line_in_plane_by_point3, "Dz"},
-        {line_perpendicular_to_line_in_plane_by_point3, "yv"},
-        {plane_by_three_points3, "AOP"},
-        {plane_perpendicular_bisector_of_segment3, "r"},
-        {plane_perpendicular_bisector_of_segment3, "x"},
-        {point_by_line_and_plane3, "xy"},
-        {point_by_three_planes3, "vwv"},
-        {point_middle_of_segment3, "r"},
-        {vector_crossprod_of_two_vectors3, "aa"},
-    };
-    for (const auto& [classId, letters] : refused) {
-        std::vector<sDEObject*> entries;
-        for (const char* letter = letters; *letter; ++letter) {
-            entries.push_back(is.at(*letter));
-            EXPECT_EQ(pick(classId, entries).result, letter[1] ? 1 : 0) << classId << " " << letters;
-        }
-    }
+    expectRefused(is, {
+                          {line_by_two_points3, "AA"},
+                          {line_by_two_points3, "AP"},
+                          {line_by_two_points3, "x"},
+                          {line_by_two_planes3, "zz"},
+                          {line_by_two_planes3, "x"},
+                          {line_parallel_to_line_by_point3, "xy"},
+                          {line_parallel_to_line_by_point3, "AB"},
+                          {line_perpendicular_to_line_by_point3, "xA"},
+                          {line_perpendicular_to_line_by_point3, "Mx"},
+                          {line_perpendicular_to_line_in_plane_by_point3, "Dz"},
+                          {line_perpendicular_to_line_in_plane_by_point3, "yv"},
+                          {plane_by_three_points3, "AOP"},
+                          {plane_perpendicular_bisector_of_segment3, "r"},
+                          {plane_perpendicular_bisector_of_segment3, "x"},
+                          {point_by_line_and_plane3, "xy"},
+                          {point_by_three_planes3, "vwv"},
+                          {point_middle_of_segment3, "r"},
+                          {vector_crossprod_of_two_vectors3, "aa"},
+                      });
 }
 
 TEST_F(LinesTest, ShowTheLineOfTwoPointsBeforeTheThirdIsPicked)
