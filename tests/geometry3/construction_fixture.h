@@ -10,12 +10,14 @@ class ConstructionTest : public FigureTest {
   protected:
     struct Answer {
         int result = 0;
+        int flags = 0;
         std::wstring help; // the key of the text
         std::vector<sDEObject*> created, hints, existing;
     };
 
     // What the pointer is at while the tools work; null when they needn't know.
     DEPickVector* pointer = nullptr;
+    DEInputEventKind eventKind = DEClickEvent; // or the Return key
 
     // Offers the entries to the tool of a class, the newest one last.
     Answer pick(sDEObject* prototype, std::vector<sDEObject*> entries, unsigned modifiers = 0, bool hover = false)
@@ -23,7 +25,7 @@ class ConstructionTest : public FigureTest {
         Answer answer;
         DEObjectStreamToVector created(answer.created), hints(answer.hints), existing(answer.existing);
         DEInputEvent event{};
-        event.kind = hover ? DEMoveEvent : DEClickEvent;
+        event.kind = hover ? DEMoveEvent : eventKind;
         event.modifiers = modifiers;
         event.pickVector = pointer;
         DEProcessConstructorInput input{};
@@ -37,6 +39,7 @@ class ConstructionTest : public FigureTest {
         input.hints = hints;
         input.existing = existing;
         answer.result = DEProcessMessage(prototype, names::process_constructor_input, &input);
+        answer.flags = input.flags;
         if (input.help > 0) answer.help = DEGetString(input.help);
         return answer;
     }

@@ -117,20 +117,9 @@ TEST_F(PolygonsTest, EndWhereAPointIsPickedAgain)
     }
 
     // The Return key ends it too.
-    std::vector<sDEObject*> entries = objects("OAB"), created;
-    DEObjectStreamToVector stream(created);
-    DEInputEvent event{};
-    event.kind = DECommitEvent;
-    DEProcessConstructorInput input{};
-    input.count = 3;
-    input.objects = entries.data();
-    input.event = &event;
-    input.owner = document;
-    input.created = stream;
+    eventKind = DECommitEvent;
+    EXPECT_EQ(typeOf(build(polygon_by_n_coplanar_points3, objects("OAB"))), DETriangle);
     sDEObject* tool = create(polygon_by_n_coplanar_points3);
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 2);
-    compute(created);
-    EXPECT_EQ(typeOf(created.at(1)), DETriangle);
     EXPECT_EQ(DEProcessMessage(tool, query_constructor_accepted_events, nullptr), 10113);
     EXPECT_LT(set(tool, in_points, objects("OA")), 0);
 }

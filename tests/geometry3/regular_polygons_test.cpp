@@ -186,9 +186,36 @@ TEST_F(RegularPolygonsTest, KeepTheirCorner)
     reopen();
     computeAll();
     EXPECT_NEAR(area(DEGetMemberByID(document, id)), size, 1e-12);
-    document = copyOfDocument();
+    DEDestroyObject(std::exchange(document, copyOfDocument()));
     computeAll();
     EXPECT_NEAR(area(DEGetMemberByID(document, id)), size, 1e-12);
+}
+
+// A corner that was clicked on the plane itself needs no point, and none can be picked in empty space.
+TEST_F(RegularPolygonsTest, KeepACornerThatWasClickedOnThePlane)
+{
+    const Free clicked = makeFree(free_point_on_plane3, in_plane, plane);
+    if (!clicked.relation) GTEST_SKIP() << "the module has no points on planes";
+    ASSERT_EQ(click(clicked, above(3, 1)), 1);
+    DEPickInfo place{};
+    Pointer ray = above(3, 1);
+    ray.count = 1;
+    ray.entries = &place;
+    pointer = &ray;
+    struct Case {
+        int place, result, flags, points;
+    };
+    for (const auto& [type, result, flags, points] :
+         {Case{DEPickPointOnSurface, 2, 1, 0}, Case{DEPickSurface, 2, 0, 1}, Case{DEPickNothing, 0, 0, 0}}) {
+        place.type = type;
+        const Answer answer = pick(regular_polygon_on_plane_by_center_and_point3, {plane, center, clicked});
+        EXPECT_EQ(answer.result, result);
+        EXPECT_EQ(answer.flags, flags);
+        if (answer.created.empty()) continue;
+        EXPECT_EQ(std::max(DEGetAttributeSize(answer.created[0], in_point), 0), points);
+        compute(answer.created);
+        EXPECT_TRUE(hasCorner(answer.created[1], {3, 1, 0}));
+    }
 }
 
 TEST_F(RegularPolygonsTest, TurnAndGrowByAnyCorner)
