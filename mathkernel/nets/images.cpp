@@ -60,8 +60,28 @@ static std::optional<Conic3> circleThroughImages(const Inversion& inversion, con
     return circleByThreePoints(*a, *b, *c);
 }
 
+static std::optional<Conic3> invert(const Inversion& inversion, const Line3& line)
+{
+    Vec3 d = line.direction();
+    if (!inversion || !normalize(3, d.v)) return {};
+    Vec3 start = inversion.center + d;
+    if (!isPointOnLine(inversion.storedCenter, line)) {
+        Vec4 a = line.basis[0], b = line.basis[1];
+        if (!hnormalize(4, a.v)) {
+            if (!hnormalize(4, b.v)) return {};
+            a = b;
+        }
+        start = xyz(a.v);
+    }
+    return circleThroughImages(inversion, {start, start + d, start + 2 * d});
+}
+
 static std::optional<Conic3> invert(const Inversion& inversion, const Conic3& circle)
 {
+    if (circle.shape == SingleLine) { // the image of a circle through the centre
+        const auto line = circle.getLineOfEdge(6);
+        return line ? invert(inversion, *line) : std::nullopt;
+    }
     const auto center = getCenterOfConic3(circle);
     Vec4 m = center ? center->x : Vec4{};
     if (affineKindOfConic3(circle) != Circle || !hnormalize(4, m.v)) return {};
@@ -91,22 +111,6 @@ static std::optional<Conic3> invert(const Inversion& inversion, const Conic3& ci
         break;
     }
     return circleThroughImages(inversion, points);
-}
-
-static std::optional<Conic3> invert(const Inversion& inversion, const Line3& line)
-{
-    Vec3 d = line.direction();
-    if (!inversion || !normalize(3, d.v)) return {};
-    Vec3 start = inversion.center + d;
-    if (!isPointOnLine(inversion.storedCenter, line)) {
-        Vec4 a = line.basis[0], b = line.basis[1];
-        if (!hnormalize(4, a.v)) {
-            if (!hnormalize(4, b.v)) return {};
-            a = b;
-        }
-        start = xyz(a.v);
-    }
-    return circleThroughImages(inversion, {start, start + d, start + 2 * d});
 }
 
 // A plane as a degenerate quadric.
@@ -139,6 +143,10 @@ static std::optional<Quadric3> invert(const Inversion& inversion, const Plane3& 
 
 static std::optional<Quadric3> invert(const Inversion& inversion, const Quadric3& sphere)
 {
+    if (sphere.kind == DoublePlane) {
+        const auto plane = Plane3::fromCoordinates(sphere.frame[3]);
+        return plane ? invert(inversion, *plane) : std::nullopt;
+    }
     Vec4 m = sphere.frame[3];
     if (!inversion || !hnormalize(4, m.v)) return {};
     const Vec3 way = xyz(m.v) - inversion.center;

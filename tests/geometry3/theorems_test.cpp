@@ -143,4 +143,40 @@ TEST_F(TheoremsTest, RegularTriangle)
     });
 }
 
+// Van Aubel: squares on the sides of a quadrilateral. The lines between the middles of opposite squares are equally
+// long and perpendicular.
+TEST_F(TheoremsTest, SquaresOnAQuadrilateral)
+{
+    const auto p = freePoints({{0, 0, 0}, {3, 0, 0}, {2, 2, 0}, {0, 1, 0}});
+    sDEObject *vertical = line(freePoint(0, 0, 0), freePoint(0, 0, 1)), *quarter = make(real, L"90");
+    std::vector<sDEObject*> middles;
+    for (int i = 0; i < 4; ++i) {
+        sDEObject* axis = build(line_parallel_to_line_by_point3, {vertical, middle(p[i], p[(i + 1) % 4])});
+        middles.push_back(build(object_image_by_axis_and_angle_rotation3, {axis, quarter, p[i]}));
+    }
+    middles.push_back(line(middles[0], middles[2])); // undefined when they coincide
+    wander(p, true, middles, [&](int step) {
+        const Place a = at(middles[0]), b = at(middles[1]), c = at(middles[2]), d = at(middles[3]);
+        EXPECT_NEAR(c[0] - a[0], d[1] - b[1], 1e-9) << step;
+        EXPECT_NEAR(c[1] - a[1], b[0] - d[0], 1e-9) << step;
+    });
+}
+
+// An inversion undoes itself, also where circles and spheres become lines and planes.
+TEST_F(TheoremsTest, InversionsUndoThemselves)
+{
+    const auto p = freePoints({{0, 0, 0}, {3, 0, 0}, {2, 2, 0}, {0, 1, 0}});
+    sDEObject* power = make(real, L"3");
+    const auto invert = [&](sDEObject* object) {
+        return build(object_image_by_center_and_factor_inversion3, {p[0], power, object});
+    };
+    sDEObject* circle = build(circle_by_three_points3, {p[1], p[2], p[3]});
+    sDEObject* sphere = build(sphere_by_center_and_point3, {p[1], p[2]});
+    sDEObject *circleBack = invert(invert(circle)), *sphereBack = invert(invert(sphere));
+    wander(p, true, {circle, sphere}, [&](int step) {
+        for (int i = 1; i < 4; ++i) EXPECT_TRUE(contains(circleBack, p[i])) << step;
+        EXPECT_TRUE(contains(sphereBack, p[2])) << step;
+    });
+}
+
 } // namespace
