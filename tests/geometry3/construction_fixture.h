@@ -11,7 +11,7 @@ class ConstructionTest : public FigureTest {
     struct Answer {
         int result = 0;
         int flags = 0;
-        std::wstring help; // the key of the text
+        std::wstring help, helpArg; // the keys of the text, and of what it names
         std::vector<sDEObject*> created, hints, existing;
     };
 
@@ -41,6 +41,7 @@ class ConstructionTest : public FigureTest {
         answer.result = DEProcessMessage(prototype, names::process_constructor_input, &input);
         answer.flags = input.flags;
         if (input.help > 0) answer.help = DEGetString(input.help);
+        if (input.helpArg > 0) answer.helpArg = DEGetString(input.helpArg);
         return answer;
     }
     Answer pick(int classId, std::vector<sDEObject*> entries, unsigned modifiers = 0, bool hover = false)

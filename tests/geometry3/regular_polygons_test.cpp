@@ -117,8 +117,10 @@ TEST_F(RegularPolygonsTest, TakeTheirShapeFromTheTool)
         MKRegularPolygonSymbol pentagram{5, 2};
         sDEObject* tool = DECreateObject(classId, document, &pentagram);
         EXPECT_NE(xml(tool).find(L"<symbol>{5/2}</symbol>"), std::wstring::npos);
+        DEGetStringIndex(L"out_5/2_rgon3_string", 1);
         Answer answer = pick(tool, entries);
         ASSERT_EQ(answer.result, 2);
+        EXPECT_EQ(answer.helpArg, L"out_5/2_rgon3_string");
         compute(answer.created);
         EXPECT_EQ(cornersOf(answer.created[1]).size(), 5u);
         DESubplane3Info info{};
@@ -137,6 +139,22 @@ TEST_F(RegularPolygonsTest, TakeTheirShapeFromTheTool)
         }
         expectKept(classId, {{symbol, L"{7/3}"}});
     }
+}
+
+TEST_F(RegularPolygonsTest, DescribeTheirInputs)
+{
+    const wchar_t* keys[] = {L"rpopbcap3", L"rpospbcap3", L"rpopbc3", L"rpbaap3"};
+    for (const wchar_t* key : keys)
+        DEAssignSpecificID(make(names::string, key),
+                           DEGetStringIndex((std::wstring(key) + L"_description_string").c_str(), 1));
+    sDEObject* triangle = makePolygon({point(0, 0, 0), point(2, 0, 0), point(0, 2, 0)});
+    const std::vector polygons = {build(regular_polygon_on_plane_by_center_and_point3, {plane, center, corner}),
+                                  build(regular_polygon_on_plane_by_center_and_point3, {triangle, center, corner}),
+                                  keptPolygon(L"{4}", L"(0,0,1)(2,0,0)"),
+                                  build(regular_polygon_by_axis_and_point3, {axis, corner})};
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(facet(DEGetControllingRelation(polygons[i]), L"desc"), keys[i]);
+    EXPECT_EQ(liesOn(polygons[0], plane), 1);
+    EXPECT_EQ(liesOn(polygons[3], plane), 0);
 }
 
 TEST_F(RegularPolygonsTest, FollowTheirPoints)
