@@ -319,4 +319,70 @@ TEST_F(MeasuresTest, MarkDistancesBetweenTheNearestPoints)
     EXPECT_TRUE(de::isDefined(mark));
 }
 
+// The tools build the measure, its mark and a label that shows the number.
+TEST_F(MeasuresTest, GetALabel)
+{
+    const int view = 9200;
+    DESetStringIndex(L"gview3", view);
+    ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
+    // Any label does here; where the module has one of its own, this registration is refused.
+    const de::SharedAnswers standing = {
+        {get_label_anchor,
+         [](DELabelAnchor& anchor) {
+             anchor = {0, 0, 0, 1};
+         }},
+        {move_label_anchor, 1},
+    };
+    for (const int id : {label_of_subline3, label_of_subconic3, label_of_angle_mark3, label_of_distance_mark3})
+        de::registerClass(de::Class<>{.id = id, .parent = label_relation, .shared = {&standing}});
+    DEBoxHierarchy box{0, 0, 100, 60, create(view), nullptr, nullptr, nullptr};
+    DEPickVector ray{};
+    DEInputEvent event{};
+    event.kind = DEClickEvent;
+    event.box = &box;
+    event.unitsPerPixelX = event.unitsPerPixelY = 0.5;
+    event.pickVector = &ray;
+
+    sDEObject *o = freePoint(0, 0, 0), *a = freePoint(3, 0, 0), *b = freePoint(0, 4, 0);
+    sDEObject *segment = build(segment_by_two_points3, {a, b}), *vector = build(vector_by_two_points3, {o, a});
+    sDEObject *line = build(line_by_two_points3, {o, a}), *plane = build(plane_by_three_points3, {o, a, b});
+    sDEObject* arc = build(circle_arc_by_three_points3, {o, a, b});
+    struct Case {
+        int measure;
+        std::vector<sDEObject*> entries;
+        int labelled; // the class of what the label stands beside; 0 for the view
+    };
+    const Case cases[] = {
+        {length_of_object3, {segment}, subline3},
+        {angle_by_circle_arc3, {arc}, subconic3},
+        {angle_by_three_points3, {a, o, b}, angle_mark3},
+        {angle_by_line_and_plane3, {plane, line}, angle_mark3},
+        {distance_between_two_objects3, {a, line}, distance_mark3},
+        {dotprod_of_two_vectors3, {vector, vector}, 0},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(DEGetString(test.measure));
+        Answer answer;
+        DEObjectStreamToVector created(answer.created);
+        std::vector<sDEObject*> entries = test.entries;
+        DEProcessConstructorInput input{};
+        input.count = static_cast<int>(entries.size());
+        input.objects = entries.data();
+        input.event = &event;
+        input.pickIndex = -1;
+        input.owner = document;
+        input.created = created;
+        sDEObject* prototype = DECreateObject(test.measure, nullptr, nullptr);
+        EXPECT_EQ(DEProcessMessage(prototype, process_constructor_input, &input), 2);
+        DEDestroyObject(prototype);
+        ASSERT_GE(answer.created.size(), 4u);
+        EXPECT_EQ(DEGetClass(answer.created[0]), test.measure);
+        EXPECT_TRUE(de::isDefined(answer.created[1]));
+        sDEObject* label = answer.created.back();
+        EXPECT_EQ(de::getLabelTarget(label), answer.created[1]);
+        sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
+        EXPECT_EQ(DEGetClass(labelled), test.labelled);
+    }
+}
+
 } // namespace
