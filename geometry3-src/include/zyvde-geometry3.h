@@ -244,6 +244,7 @@ DE_EXPORT sDEObject* getSupportPlane(sDEObject* object);
 DE_EXPORT int getLineTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record);
 DE_EXPORT int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
 DE_EXPORT int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record);
+DE_EXPORT int limitToPlane(sMKPlane3* plane, sDEObject* bound, DEQueryFreeTranslate* record);
 
 DE_EXPORT int isPickedObjectImplicit(DEProcessConstructorInput* input);
 DE_EXPORT int getEditCoordinatesThresholdValue(sDEObject* object, double* value);

@@ -80,19 +80,22 @@ int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTransla
     return moveAlong(normal, nullptr, *record);
 }
 
-int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record)
+int limitToPlane(sMKPlane3* plane, sDEObject* bound, DEQueryFreeTranslate* record)
 {
-    DESubplane3Info info{};
     Direction normal;
-    if (!getSubplane3Info(support, &info) ||
-        !getDirection(info.plane, &MKFunctionTable::MKGetPolarPointAtInfinity3, normal))
-        return 0;
+    if (!getDirection(plane, &MKFunctionTable::MKGetPolarPointAtInfinity3, normal)) return 0;
     const auto [first, second] = spanPlane(normal);
     std::copy(first.begin(), first.end(), record->direction);
     std::copy(second.begin(), second.end(), record->secondDirection);
     record->kind = DEMoveInPlane;
-    record->boundObject = info.subset ? bound : nullptr;
+    record->boundObject = bound;
     return 1;
+}
+
+int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record)
+{
+    DESubplane3Info info{};
+    return getSubplane3Info(support, &info) && limitToPlane(info.plane, info.subset ? bound : nullptr, record);
 }
 
 int getEditCoordinatesThresholdValue(sDEObject*, double* value)

@@ -31,6 +31,7 @@ namespace {
 // clang-format off
 #define GEOMETRY3_CONSTRUCTIONS(FAMILY)                                                                                \
     FAMILY(Angle)                                                                                                      \
+    FAMILY(BoundPoint)                                                                                                 \
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
     FAMILY(Element)                                                                                                    \

@@ -50,23 +50,6 @@ TEST_F(ImplicitTest, CrossingsBecomePoints)
 // A point on the line where two planes meet needs the line first.
 TEST_F(ImplicitTest, ChainsKeepWhatTheyNeed)
 {
-    // Stands in for a free point: takes the point of the line below the pointer, if that is in front of the viewer.
-    const auto place = [](sDEObject* relation, const DEPickVector& ray) {
-        const de::LineParameter3 parameter;
-        sMKPickingRay picked{ray.origin, ray.direction, 0.3, 200};
-        sMKPoint3* point = nullptr;
-        DEProcessMessage(DEGetAttributeElement(relation, out_point, 0), get_mk_handle, &point);
-        sMKLine3* line = de::getMKLine3(DEGetAttributeElement(relation, in_line, 0));
-        return de::mk().MKPickPointOnLine3(line, &picked, parameter) == 1 && picked.depth > 0 &&
-               de::mk().MKGetPointFromLineParameter3(parameter, line, point) >= 0;
-    };
-    const auto define = [](sDEObject* relation) {
-        de::setDefined(DEGetAttributeElement(relation, out_point, 0), true);
-    };
-    de::registerClass(de::Class<>{.id = free_point_on_line3,
-                                  .attributes = {{in_line, 1, de::Input}, {out_point, 1, de::Output}},
-                                  .messages = {{set_position_from_pick_vector, place}, {operate, define}}});
-
     sDEObject *ground = make(plane3, L"(0,0,1,0)"), *wall = make(plane3, L"(1,0,0,-3)");
     const PickedPlace found = pickPlace(DEPickPointOnTwoSurfaces, {ground, wall}, 3, 5);
     ASSERT_EQ(found.answer, 1);

@@ -1,0 +1,181 @@
+#include "places.h"
+
+#include "subsets.h"
+
+using namespace names;
+
+namespace de {
+
+bool readSupport(sDEObject* object, DESubline3Info& line)
+{
+    return getSubline3Info(object, &line);
+}
+bool readSupport(sDEObject* object, DESubplane3Info& plane)
+{
+    return getSubplane3Info(object, &plane);
+}
+bool readSupport(sDEObject* object, DESubconic3Info& conic)
+{
+    return getMKConic3(object) && DEProcessMessage(object, get_subconic3_info, &conic) > 0;
+}
+bool readSupport(sDEObject* object, DEQuadric3Info& quadric)
+{
+    return object && DEIsA(object, quadric3) > 0 && isDefined(object) &&
+           DEProcessMessage(object, get_quadric3_info, &quadric) > 0;
+}
+bool readSupport(sDEObject* object, DELocus1D3Info& locus)
+{
+    return getLocus1D3Info(object, &locus);
+}
+
+namespace {
+
+int inReach(int hit, const sMKPickingRay& ray)
+{
+    return hit > 0 ? isInReach(ray.depth) : hit;
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- lines
+
+int PlaceOnLine::pick(const Support& line, sMKPickingRay& ray)
+{
+    return isPointLike(line) ? 0 : inReach(mk().MKPickPointOnLine3(line.line, &ray, pos), ray);
+}
+
+int PlaceOnLine::moveTo(const Support& line, sMKPoint3* point)
+{
+    const Point3 foot;
+    const Real distance;
+    if (isPointLike(line)) return 0;
+    const int found = mk().MKGetDistanceBetweenPointAndLine3(point, line.line, nullptr, foot, distance);
+    return found > 0 ? mk().MKGetParameterFromLinePoint3(foot, line.line, pos) : found;
+}
+
+int PlaceOnLine::settle(const Support& line)
+{
+    return line.subset ? mk().MKProjectParameterOnLineSubset3(pos, line.subset, line.line) : 1;
+}
+
+// On a segment that has become too short the place moves to its end, and stays there when it grows again.
+int PlaceOnLine::getPoint(sDEObject* object, const Support& line, sMKPoint3* point)
+{
+    if (isPointLike(line)) {
+        sMKPoint3* only = pointOfSubline(object, line);
+        return only && mk().MKCopyPoint3(only, point) >= 0;
+    }
+    return settle(line) < 0 ? -1 : mk().MKGetPointFromLineParameter3(pos, line.line, point);
+}
+
+// ---------------------------------------------------------------------------------------------- planes
+
+namespace {
+
+bool carriesPlaces(const DESubplane3Info& plane)
+{
+    return plane.subset && (plane.type == DETriangle || plane.type == DEConvexPolygon);
+}
+
+} // namespace
+
+int PlaceOnPlane::pick(const Support& plane, sMKPickingRay& ray)
+{
+    return inReach(mk().MKPickPointOnPlane3(plane.plane, &ray, pos), ray);
+}
+
+int PlaceOnPlane::moveTo(const Support& plane, sMKPoint3* point)
+{
+    const Point3 foot;
+    const Real distance;
+    const int found = mk().MKGetDistanceBetweenPointAndPlane3(point, plane.plane, nullptr, foot, distance);
+    return found > 0 ? mk().MKGetParameterFromPlanePoint3(foot, plane.plane, pos) : found;
+}
+
+int PlaceOnPlane::settle(const Support& plane)
+{
+    if (plane.subset && mk().MKProjectParameterOnPlaneSubset3(pos, plane.subset, plane.plane) < 0) return -1;
+    if (!carriesPlaces(plane)) return mk().MKResetPolygonParameter3(polypos) < 0 ? -1 : 1;
+    const Point3 point;
+    const int found = mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
+    return found > 0 ? mk().MKGetParameterFromPolygonPoint3(plane.plane, plane.subset, point, polypos) : found;
+}
+
+// A polygon that carries the place along may stop to, when it gets a dent: the place on the plane must then be right.
+// Where another part of a plane no longer reaches the place, the nearest one that it covers stands in for it.
+int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
+{
+    if (carriesPlaces(plane)) {
+        const int found = mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
+        return found > 0 ? mk().MKGetParameterFromPlanePoint3(point, plane.plane, pos) : found;
+    }
+    if (!plane.subset) return mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
+    inside.get() = pos;
+    if (mk().MKProjectParameterOnPlaneSubset3(inside.get(), plane.subset, plane.plane) < 0) return -1;
+    return mk().MKGetPointFromPlaneParameter3(inside.get(), plane.plane, point);
+}
+
+// ---------------------------------------------------------------------------------------------- conics
+
+namespace {
+
+bool isArc(const DESubconic3Info& conic)
+{
+    return conic.subset && conic.type == DECircleArc && conic.nPoints == 3;
+}
+
+} // namespace
+
+int PlaceOnConic::pick(const Support& conic, sMKPickingRay& ray)
+{
+    return inReach(mk().MKPickPointOnConic3(conic.conic, &ray, pos), ray);
+}
+
+int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
+{
+    return mk().MKGetParameterFromConicPoint3(point, conic.conic, pos);
+}
+
+int PlaceOnConic::settle(const Support& conic)
+{
+    if (conic.subset && mk().MKProjectParameterOnConicSubset3(pos, conic.subset, conic.conic) < 0) return -1;
+    if (!isArc(conic)) return 1;
+    const Point3 point;
+    const int found = mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    return found > 0 ? mk().MKGetParameterFromCircleArcPoint3(conic.conic, conic.subset, point, arcpos) : found;
+}
+
+int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
+{
+    if (!isArc(conic)) return mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    return mk().MKGetPointFromCircleArcParameter3(arcpos, conic.conic, conic.subset, conic.points[0], conic.points[1],
+                                                  conic.points[2], point);
+}
+
+// ---------------------------------------------------------------------------------------------- quadrics, loci
+
+// The kernel also finds the outline that the ray passes by. It counts only close to the ray.
+int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
+{
+    constexpr double any_depth = 1e7;
+    ray.depth = any_depth;
+    const int hit = mk().MKPickPointOnQuadric3(quadric.quadric, &ray, pos);
+    return hit > 0 ? ray.distance <= DE_PICKING_DISTANCE3 : hit;
+}
+
+int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
+{
+    return mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
+}
+
+int PlaceOnLocus::pick(const Support& locus, sMKPickingRay& ray)
+{
+    return inReach(locus.locus->pickPointOn(&ray, pos), ray);
+}
+
+int PlaceOnLocus::getPoint(sDEObject*, const Support& locus, sMKPoint3* point)
+{
+    return locus.locus->getPointFromParameter(pos, point);
+}
+
+} // namespace de

@@ -1,0 +1,261 @@
+// Points that stay on an object: however they are placed, dragged or typed, and wherever the object goes.
+
+#include "free_point_fixture.h"
+
+using namespace names;
+
+namespace {
+
+class BoundPointsTest : public FreePointTest {
+  protected:
+    // An object through two or three points, which can move.
+    struct Support {
+        sDEObject* object;
+        std::vector<sDEObject*> points;
+    };
+    Support on(int relationClass, std::vector<Place> places)
+    {
+        Support made{};
+        for (const auto& [x, y, z] : places) made.points.push_back(freePoint(x, y, z));
+        made.object = build(relationClass, made.points);
+        return made;
+    }
+    static constexpr Place above{0, 0, 50};
+
+    int setFromCoordinates(const Free& free, double x, double y, double z)
+    {
+        double place[4] = {x, y, z, 1};
+        const int answer = DEProcessMessage(free.relation, set_position_from_coordinates, place);
+        DEProcessMessage(free.relation, operate, nullptr);
+        return answer;
+    }
+};
+
+TEST_F(BoundPointsTest, PointsOnASegmentStayBetweenItsEnds)
+{
+    const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {4, 0, 0}});
+    const Free point = makeFree(free_point_on_line3, in_line, segment.object);
+    EXPECT_FALSE(de::isDefined(point)) << "it has no place yet";
+    EXPECT_EQ(click(point, {above, {3, 0, 0}}), 1);
+    EXPECT_AT(at(point), 3, 0, 0);
+    {
+        Drag drag(*this, point, {above, {3, 0, 0}});
+        EXPECT_EQ(drag.to({above, {1, 2, 0}}), 1);
+        EXPECT_NEAR(at(point)[0], 1, 0.01);
+        EXPECT_NEAR(at(point)[1], 0, 0);
+        EXPECT_EQ(drag.to({above, {9, 0, 0}}), 1);
+        EXPECT_AT(at(point), 4, 0, 0);
+        for (const Pointer& missing :
+             {Pointer(above, {1, 0, 50}), Pointer(above, {1, 0, 100}), Pointer({2, 0, 1000.5}, {2, 0, 0})})
+            EXPECT_EQ(drag.to(missing), 0);
+        EXPECT_AT(at(point), 4, 0, 0);
+        EXPECT_EQ(drag.to({{2, 0, 1000}, {2, 0, 0}}), 1);
+        EXPECT_AT(at(point), 2, 0, 0);
+    }
+    // Shorter, then a point, then long again.
+    move(segment.points[1], 1, 0, 0);
+    EXPECT_AT(at(point), 0.5, 0, 0);
+    move(segment.points[1], 0, 0, 0);
+    EXPECT_AT(at(point), 0, 0, 0);
+    EXPECT_EQ(DEProcessMessage(point.relation, query_manipulator_accepted_events, nullptr), 0);
+    EXPECT_EQ(click(point, {above, {0, 0, 0}}), 0);
+    move(segment.points[1], 0, 4, 0);
+    EXPECT_EQ(type(point, 7, 3, 7), 1);
+    EXPECT_AT(at(point), 0, 3, 0);
+    EXPECT_EQ(translate(point, 5, -1, 0), 1);
+    EXPECT_AT(at(point), 0, 2, 0);
+    EXPECT_EQ(translate(point, 0, 9, 0), 1);
+    EXPECT_AT(at(point), 0, 4, 0);
+    EXPECT_EQ(DEProcessMessage(point.relation, query_set_affine_double_coordinates_target, nullptr), 0);
+
+    DEQueryFreeTranslate limit{};
+    EXPECT_EQ(DEProcessMessage(point.relation, query_free_translate, &limit), 1);
+    EXPECT_EQ(limit.kind, DEMoveAlongLine);
+    EXPECT_EQ(limit.boundObject, point.point);
+    EXPECT_EQ(liesOn(point, segment.object), 1);
+}
+
+TEST_F(BoundPointsTest, PointsOnPolygonsMoveWithTheirCorners)
+{
+    const Support triangle = on(triangle_by_three_points3, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}});
+    const Free point = makeFree(free_point_on_plane3, in_plane, triangle.object);
+    EXPECT_EQ(click(point, {above, {2, 2, 0}}), 1);
+    move(triangle.points[0], 0, 0, 6);
+    EXPECT_AT(at(point), 2, 2, 2);
+    move(triangle.points[0], 0, 0, 0);
+    EXPECT_EQ(click(point, {above, {-3, 1, 0}}), 1);
+    EXPECT_AT(at(point), 0, 1, 0);
+    EXPECT_EQ(setFromCoordinates(point, 1, 1, 5), 1);
+    EXPECT_AT(at(point), 1, 1, 0);
+    EXPECT_EQ(translate(point, 1, 0, 3), 1);
+    EXPECT_AT(at(point), 2, 1, 0);
+
+    // A polygon with a dent, and a half-plane that turns away from the point.
+    const Free dented = makeFree(free_point_on_plane3, in_plane,
+                                 makePolygon({FigureTest::point(0, 0, 0), FigureTest::point(4, 0, 0),
+                                              FigureTest::point(1, 1, 0), FigureTest::point(0, 4, 0)}));
+    EXPECT_EQ(click(dented, {above, {0.5, 2, 0}}), 1);
+    EXPECT_AT(at(dented), 0.5, 2, 0);
+    const Support half = on(half_plane_by_three_points3, {{0, 0, 0}, {4, 0, 0}, {0, 5, 0}});
+    const Free bound = makeFree(free_point_on_plane3, in_plane, half.object);
+    EXPECT_EQ(click(bound, {above, {1, 3, 0}}), 1);
+    EXPECT_AT(at(bound), 1, 3, 0);
+    for (const Place& place : {Place{0, -5, 0}, {0, 0, 5}, {0, 5, 1}}) {
+        move(half.points[2], place[0], place[1], place[2]);
+        EXPECT_NEAR(distance(bound, half.object), 0, 1e-9);
+    }
+}
+
+TEST_F(BoundPointsTest, CoordinatesCanBeTypedOnTheGround)
+{
+    const auto takes = [&](sDEObject* plane) {
+        const Free point = makeFree(free_point_on_plane3, in_plane, plane);
+        return DEProcessMessage(point.relation, query_set_affine_double_coordinates_target, nullptr);
+    };
+    EXPECT_EQ(takes(make(plane3, L"(0,0,2,0)")), 1);
+    EXPECT_EQ(takes(make(plane3, L"(0,0,1,-1)")), 0);
+    EXPECT_EQ(takes(make(plane3, L"(0,0.001,1,0)")), 0);
+    EXPECT_EQ(takes(on(plane_by_three_points3, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}).object), 0);
+}
+
+TEST_F(BoundPointsTest, PointsOnCirclesAndArcsGoAround)
+{
+    const Support circle = on(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
+    const Free point = makeFree(free_point_on_conic3, in_conic, circle.object);
+    EXPECT_EQ(click(point, {above, {0, -9, 0}}), 1);
+    EXPECT_AT(at(point), 0, -2, 0);
+    DEQueryFreeTranslate limit{};
+    EXPECT_EQ(DEProcessMessage(point.relation, query_free_translate, &limit), 1);
+    EXPECT_EQ(limit.kind, DEMoveInPlane);
+    EXPECT_EQ(limit.boundObject, point.point);
+    EXPECT_NEAR(limit.direction[2], 0, 1e-12);
+
+    const Support arc = on(circle_arc_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
+    const Free onArc = makeFree(free_point_on_conic3, in_conic, arc.object);
+    EXPECT_EQ(click(onArc, {above, {0, 5, 0}}), 1);
+    EXPECT_AT(at(onArc), 0, 2, 0);
+    EXPECT_EQ(DEProcessMessage(onArc.relation, query_free_translate, &limit), 0);
+    for (sDEObject* corner : arc.points) move(corner, at(corner)[0] + 1, at(corner)[1], 4);
+    EXPECT_AT(at(onArc), 1, 2, 4);
+    EXPECT_EQ(click(onArc, {{1, 0, 50}, {3.1, -1, 4}}), 1);
+    EXPECT_AT(at(onArc), 3, 0, 4);
+
+    // An arc is stored by its own place, also while its ends are in line.
+    move(arc.points[1], 1, 0, 4);
+    EXPECT_NE(xml(onArc.relation).find(L"arc_position"), std::wstring::npos);
+    EXPECT_EQ(xml(point.relation).find(L"arc_position"), std::wstring::npos);
+}
+
+TEST_F(BoundPointsTest, PointsOnASphereFollowIt)
+{
+    const Support sphere = on(sphere_by_center_and_point3, {{0, 0, 0}, {3, 0, 0}});
+    const Free point = makeFree(free_point_on_quadric3, in_quadric, sphere.object);
+    EXPECT_EQ(click(point, {{0, 0, 1500}, {0, 0, 0}}), 1);
+    EXPECT_AT(at(point), 0, 0, 3);
+    EXPECT_EQ(click(point, {above, {9, 0, 0}}), 0) << "a ray that passes by moves nothing";
+    EXPECT_AT(at(point), 0, 0, 3);
+    move(sphere.points[0], 1, 0, 0);
+    EXPECT_NEAR(distance(point, sphere.points[0]), 2, 1e-9);
+}
+
+TEST_F(BoundPointsTest, PointsRunAlongTheirSegmentAndTurnBack)
+{
+    const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {4, 0, 0}});
+    const Free point = makeFree(free_point_on_line3, in_line, segment.object);
+    click(point, {above, {3, 0, 0}});
+    const auto run = [&](DEAnimationData& data) {
+        const int answer = DEProcessMessage(point.relation, perform_animation, &data);
+        DEProcessTasks(0);
+        return answer;
+    };
+    DEAnimationData data{1, 1, DECentimetresPerSecond, 0, 0, 1};
+    EXPECT_EQ(run(data), 1);
+    EXPECT_EQ(data.initialised, 0);
+    EXPECT_AT(at(point), 3, 0, 0);
+    data.lastTime = DEGetTimeInMS() - 500;
+    EXPECT_EQ(run(data), 1);
+    EXPECT_NEAR(at(point)[0], 3.5, 0.1);
+    data.lastTime -= 5000;
+    EXPECT_EQ(run(data), 1);
+    EXPECT_AT(at(point), 4, 0, 0);
+    EXPECT_EQ(data.reverse, 1);
+    data.lastTime -= 1000;
+    EXPECT_EQ(run(data), 1);
+    EXPECT_NEAR(at(point)[0], 3, 0.1);
+    data.speedUnit = DERevolutionsPerMinute;
+    EXPECT_EQ(run(data), 0);
+
+    const Free free = makeFree(free_point_on_line3, in_line, on(line_by_two_points3, {{0, 0, 0}, {4, 0, 0}}).object);
+    click(free, {above, {3, 0, 0}});
+    data.speedUnit = DECentimetresPerSecond;
+    EXPECT_EQ(DEProcessMessage(free.relation, perform_animation, &data), -1) << "a line has no end to turn back at";
+}
+
+// Each kind of point keeps its place in a stored document, and comes back to it when its object was undefined.
+TEST_F(BoundPointsTest, PlacesAreStored)
+{
+    struct Kind {
+        int relation, input;
+        Support support;
+    };
+    const std::vector<Place> corners{{2, 0, 0}, {0, 2, 1}, {-2, -1, 0}};
+    const std::vector<Place> ends{{2, 0, 0}, {0, 2, 1}};
+    std::map<int, Place> places;
+    std::vector<sDEObject*> moved;
+    for (const Kind& kind : std::vector<Kind>{
+             {free_point_on_line3, in_line, on(segment_by_two_points3, ends)},
+             {free_point_on_line3, in_line, on(vector_by_two_points3, ends)},
+             {free_point_on_line3, in_line, on(line_by_two_points3, ends)},
+             {free_point_on_plane3, in_plane, on(plane_by_three_points3, corners)},
+             {free_point_on_plane3, in_plane, on(triangle_by_three_points3, corners)},
+             {free_point_on_conic3, in_conic, on(circle_by_three_points3, corners)},
+             {free_point_on_conic3, in_conic, on(circle_arc_by_three_points3, corners)},
+             {free_point_on_quadric3, in_quadric, on(sphere_by_center_and_point3, ends)},
+         }) {
+        const Free point = makeFree(kind.relation, kind.input, kind.support.object);
+        makeFree(kind.relation, kind.input, kind.support.object); // never placed
+        EXPECT_EQ(click(point, {{0.1, 0.2, 20}, {0.5, 0.4, 0}}), 1);
+        EXPECT_EQ(liesOn(point, kind.support.object), 1);
+        DEAssignIDToMembers(document);
+        places[DEGetID(point)] = at(point);
+        moved.push_back(kind.support.points[0]);
+    }
+    for (sDEObject* corner : moved) { // onto another one, and back
+        const Place place = at(corner);
+        move(corner, 0, 2, 1);
+        move(corner, place[0], place[1], place[2]);
+    }
+    reopen();
+    computeAll();
+    for (const auto& [id, place] : places) EXPECT_AT(at(DEGetMemberByID(document, id)), place[0], place[1], place[2]);
+}
+
+TEST_F(BoundPointsTest, TheToolPutsPointsOnWhatWasPicked)
+{
+    sDEObject* plane = make(plane3, L"(0,0,1,0)");
+    Pointer pointer(above, {1, 2, 0});
+    std::vector<sDEObject*> created, picked{plane};
+    DEObjectStreamToVector stream(created);
+    DEInputEvent event{};
+    event.pickVector = &pointer;
+    DEProcessConstructorInput input{};
+    input.event = &event;
+    input.owner = document;
+    input.created = stream;
+    sDEObject* tool = create(free_point_on_plane3);
+    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 1);
+    input.count = 1;
+    input.objects = picked.data();
+    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 2);
+    compute(created);
+    EXPECT_AT(at(created.at(1)), 1, 2, 0);
+
+    sDEObject* text = create(string);
+    DEAssignSpecificID(text, DEGetStringIndex(L"free_point_on_plane3_implicit_string", 1));
+    parse(text, value, L"a point of a plane");
+    EXPECT_EQ(facet(created[0], L"implicit_def"), L"a point of a plane");
+    picked[0] = make(line3, L"(1,0,0,0,0,0)");
+    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 0);
+}
+
+} // namespace
