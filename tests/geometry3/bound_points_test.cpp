@@ -158,6 +158,34 @@ TEST_F(BoundPointsTest, PointsOnASphereFollowIt)
     EXPECT_NEAR(distance(point, sphere.points[0]), 2, 1e-9);
 }
 
+TEST_F(BoundPointsTest, PointsOnALocusFollowIt)
+{
+    const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {8, 0, 0}});
+    const Free driver = makeFree(free_point_on_line3, in_line, segment.object);
+    click(driver, {above, {2, 0, 0}});
+    sDEObject* tracer = build(point_middle_of_two_points3, {driver, freePoint(0, 4, 0)});
+    sDEObject* locus = build(locus_of_point_driven_by_object3, {tracer, driver});
+    const Free point = makeFree(free_point_on_locus1d3, in_locus, locus);
+    EXPECT_EQ(click(point, {above, {1, 2, 0}}), 0) << "nothing was drawn yet";
+    const Drawing drawn(locus);
+    EXPECT_EQ(click(point, {above, {1, 2, 0}}), 1);
+    EXPECT_AT(at(point), 1, 2, 0);
+    EXPECT_EQ(type(point, 3, 2, 0), 1);
+    EXPECT_AT(at(point), 1, 2, 0);
+
+    // Points of a locus that come close are taken for one.
+    const Free other = makeFree(free_point_on_locus1d3, in_locus, locus);
+    click(other, {{1.25, 2, 50}, {1.25, 2, 0}});
+    EXPECT_EQ(liesOn(point, other), 1);
+    click(other, {{1.35, 2, 50}, {1.35, 2, 0}});
+    EXPECT_EQ(liesOn(point, other), 0);
+    EXPECT_EQ(liesOn(point, freePoint(1, 2, 0)), 0);
+    EXPECT_EQ(liesOn(point, locus), 1);
+
+    move(segment.points[1], 8, 0, 8);
+    EXPECT_AT(at(point), 1, 2, 1);
+}
+
 TEST_F(BoundPointsTest, PointsRunAlongTheirSegmentAndTurnBack)
 {
     const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {4, 0, 0}});

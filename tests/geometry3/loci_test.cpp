@@ -6,51 +6,20 @@ using namespace names;
 
 namespace {
 
-// A point that can be sent along a segment.
-const int runner = 9300;
-struct Runner {
-    de::Real t;
-};
-
-int placeRunner(sDEObject* relation, const Runner& rep)
-{
-    sDEObject* point = DEGetAttributeElement(relation, out_point, 0);
-    DESubline3Info line{};
-    double t = 0, from[4], to[4], place[4];
-    const bool found = de::getSubline3Info(DEGetAttributeElement(relation, in_line, 0), &line) && line.count == 2 &&
-                       de::mk().MKGetRealDoubleValue(rep.t, &t) >= 0 &&
-                       de::mk().MKGetPointDoubleCoordinates3(line.points[0], from) >= 0 &&
-                       de::mk().MKGetPointDoubleCoordinates3(line.points[1], to) >= 0;
-    for (int i = 0; i < 4; ++i) place[i] = (1 - t) * from[i] / from[3] + t * to[i] / to[3];
-    sMKPoint3* handle = nullptr;
-    DEProcessMessage(point, get_mk_handle, &handle);
-    de::setDefined(point, found && de::mk().MKSetPointDoubleCoordinates3(place, handle) >= 0);
-    DENotifyObservers(point, DEValueChanged);
-    return 0;
-}
-
 class LociTest : public ConstructionTest {
   protected:
     void SetUp() override
     {
         ConstructionTest::SetUp();
-        DESetStringIndex(L"runner", runner);
-        ASSERT_EQ(de::registerClass(
-                      de::Class<Runner>{.id = runner,
-                                        .attributes = {{out_point, 1, de::Output}, {in_line, 1, de::Input}},
-                                        .stored = {{position, de::field<&Runner::t>}},
-                                        .messages = {{operate, placeRunner},
-                                                     {query_can_be_locus_driver, 1},
-                                                     {move_locus_driver, [](Runner& rep, sMKReal* t) { rep.t = t; }}}}),
-                  1);
         start = freePoint(0, 0, 0);
         end = freePoint(4, 0, 0);
         driver = runOn(build(segment_by_two_points3, {start, end}), 0.25);
     }
 
+    // A point that can be sent along a segment.
     sDEObject* runOn(sDEObject* segment, double t)
     {
-        sDEObject *relation = create(runner), *point = create(point3);
+        sDEObject *relation = create(free_point_on_line3), *point = create(point3);
         set(relation, in_line, {segment});
         set(relation, out_point, {point});
         compute({relation, point});
