@@ -186,8 +186,8 @@ DE_EXPORT int DESetReplayID(sDEObject* object, int id);
 DE_EXPORT int DEGetObjectStateBits(const sDEObject* object, int mask);
 DE_EXPORT int DESetObjectStateBits(sDEObject* object, int mask, int bits);
 DE_EXPORT int DECheckObjectStateBits(const sDEObject* object, int mask, int bits);
-// Stays the same while the constructions do: no object came or went, got other references or links, or became defined or
-// undefined. What was found out about them holds as long.
+// Stays the same while the constructions do: no object came or went, got other references or links (but for listeners),
+// or became defined or undefined. What was found out about them holds as long.
 DE_EXPORT long long DEGetChangeCount();
 
 // ---------------------------------------------------------------------------------------------- attributes, links

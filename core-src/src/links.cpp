@@ -124,7 +124,7 @@ int passLinks(std::span<const LinkInfo> links, int event, int action, int classI
 void sDEObject::registerObserver(Object* observer, int event, int action)
 {
     if (dying || observer->dying) return;
-    ++changes;
+    if (action != DESendMessage) ++changes; // who only listens constructs nothing
     observer->links.insertSubject({this, event, action});
     links.insertObserver({observer, event, action});
     if (event == DEOutputOf) observer->outputsDesynchronized = false;
