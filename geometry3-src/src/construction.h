@@ -702,6 +702,9 @@ int describe(sDEObject* relation, const Construction& construction, const DEText
 bool isFoundOn(sDEObject* object, sDEObject* support);
 // The same by its construction alone: 1, 0, or -1 on failure.
 int isKnownOn(sDEObject* object, sDEObject* support);
+// The owner's planes on which all objects are known to lie, oldest first, and those of which it can't be said yet.
+std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDEObject* owner,
+                                     std::vector<sDEObject*>& uncertain);
 // The first of the objects that are known to lie on both.
 sDEObject* firstCommonObject(sDEObject* a, sDEObject* b);
 

@@ -176,6 +176,30 @@ void answerDependsOnPlaces()
     memory.forgetSoon();
 }
 
+namespace {
+
+const std::vector<sDEObject*>& planesOf(sDEObject* owner)
+{
+    const auto [found, isNew] = memory.find(owner, owner);
+    if (isNew) DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(found.objects));
+    return found.objects;
+}
+
+} // namespace
+
+std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDEObject* owner,
+                                     std::vector<sDEObject*>& uncertain)
+{
+    std::vector<sDEObject*> holding;
+    const Asking asking;
+    for (sDEObject* plane : planesOf(owner)) {
+        int holds = 1;
+        for (size_t i = 0; i < objects.size() && holds > 0; ++i) holds = isKnownOn(objects[i], plane);
+        if (holds) (holds > 0 ? holding : uncertain).push_back(plane);
+    }
+    return holding;
+}
+
 sDEObject* getSupportPlane(sDEObject* object)
 {
     sDEObject* owner = object ? DEGetOwner(object) : nullptr;
@@ -183,8 +207,7 @@ sDEObject* getSupportPlane(sDEObject* object)
     const Asking asking;
     const auto [found, isNew] = memory.find(object, object);
     if (isNew) {
-        std::vector<sDEObject*> planes;
-        DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(planes));
+        const std::vector<sDEObject*>& planes = planesOf(owner);
         const auto supports = [=](sDEObject* plane) {
             return isDefined(plane) && DEProcessMessage(object, does_belong_to, plane) > 0;
         };

@@ -300,6 +300,7 @@ TEST_F(LociTest, FollowLengthsAlongACircleOnTheRightSide)
     for (const auto& corners : {std::vector{driver, c, b}, std::vector{driver, b, c}}) {
         sDEObject* circle = build(circle_by_three_points3, corners);
         sDEObject* carried = build(point_by_real_and_conic3, {make(real, L"0.5"), circle, b});
+        DEProcessTasks(0);
         expectToPass(locusOf(carried), carried);
     }
 }

@@ -6,17 +6,6 @@ namespace de {
 
 namespace {
 
-// 1, 0, or -1 while the plane can't say what lies on it.
-int holdsInputs(sDEObject* plane, sDEObject* relation, const Construction& construction)
-{
-    for (const Place& place : construction.inputPlaces()) {
-        sDEObject* input = inputOf(relation, place);
-        if (!input) return -1;
-        if (const int answer = isKnownOn(input, plane); answer <= 0) return answer;
-    }
-    return 1;
-}
-
 // A plane that is built on the conic can't be the one that turns it.
 bool dependsOn(sDEObject* object, sDEObject* relation)
 {
@@ -31,15 +20,17 @@ bool dependsOn(sDEObject* object, sDEObject* relation)
 // Finds the planes that hold all inputs, and listens to them and to those that can't say so yet.
 void findPlanes(sDEObject* relation, const Construction& construction, std::vector<sDEObject*>& planes)
 {
-    std::vector<sDEObject*> candidates, heard, formerlyHeard;
-    DEGetMembersMatchingClass(DEGetOwner(relation), plane3, DEObjectStreamToVector(candidates));
+    std::vector<sDEObject*> inputs, heard, formerlyHeard;
     planes.clear();
-    for (sDEObject* plane : candidates) {
-        const int holds = holdsInputs(plane, relation, construction);
-        if (!holds || dependsOn(plane, relation)) continue;
-        heard.push_back(plane);
-        if (holds > 0) planes.push_back(plane);
+    for (const Place& place : construction.inputPlaces()) {
+        sDEObject* input = inputOf(relation, place);
+        if (!input) return; // it will be asked again
+        inputs.push_back(input);
     }
+    planes = planesAround(inputs, DEGetOwner(relation), heard);
+    for (auto* found : {&planes, &heard})
+        std::erase_if(*found, [=](sDEObject* plane) { return dependsOn(plane, relation); });
+    heard.insert(heard.end(), planes.begin(), planes.end());
     DEGetSubjects(relation, DEValueChanged, DESendMessage, DEObjectStreamToVector(formerlyHeard));
     const auto contains = [](const std::vector<sDEObject*>& all, sDEObject* one) {
         return std::ranges::find(all, one) != all.end();
@@ -51,48 +42,55 @@ void findPlanes(sDEObject* relation, const Construction& construction, std::vect
             DERegisterObserverInSubject(relation, plane, DEValueChanged, DESendMessage);
 }
 
-double dot(const Side::Normal& normal, sMKPlane3* plane)
+bool getNormal(sMKPlane3* plane, Vec& normal)
 {
-    double coordinates[4] = {};
-    mk().MKGetPlaneDoubleCoordinates3(plane, coordinates);
-    return normal[0] * coordinates[0] + normal[1] * coordinates[1] + normal[2] * coordinates[2];
+    double coordinates[4];
+    if (!plane || mk().MKGetPlaneDoubleCoordinates3(plane, coordinates) < 0) return false;
+    normal = vec(coordinates);
+    return true;
 }
 
 } // namespace
 
-void Side::follow(sDEObject* relation, const Construction& construction)
+bool Side::follow(sDEObject* relation)
 {
     // A copy that a locus computes with is cut off from the planes, and keeps what it was copied with.
-    if (isA<locus1d3>(DEGetOwner(relation))) return;
+    if (isA<locus1d3>(DEGetOwner(relation))) return true;
     if (asked.value != DEGetChangeCount()) {
-        findPlanes(relation, construction, planes.value);
-        asked.value = DEGetChangeCount();
+        DEScheduleUpdateActivity(relation);
+        return false;
     }
     normal = {};
-    for (sDEObject* plane : planes.value) {
-        double coordinates[4];
-        sMKPlane3* handle = getMKPlane3(plane);
-        if (!handle) continue;
-        if (mk().MKGetPlaneDoubleCoordinates3(handle, coordinates) >= 0) std::copy_n(coordinates, 3, normal.begin());
-        break;
-    }
+    for (sDEObject* plane : planes.value)
+        if (getNormal(getMKPlane3(plane), normal)) break;
+    return true;
 }
 
 bool Side::isOpposite(sMKPlane3* plane) const
 {
-    return dot(normal, plane) < 0;
+    Vec own;
+    return getNormal(plane, own) && dot(normal, own) < 0;
 }
 
-int listenToPlane(sDEObject* relation, Side& side, const Construction& construction)
+// The queue comes to the activity of relations after it has computed them.
+int lookForPlanes(sDEObject* relation, Side& side, const Construction& construction)
+{
+    if (side.asked.value != DEGetChangeCount()) {
+        findPlanes(relation, construction, side.planes.value);
+        side.asked.value = DEGetChangeCount();
+        turnWithPlane(relation, side, construction);
+    }
+    return passOn;
+}
+
+int turnWithPlane(sDEObject* relation, Side& side, const Construction& construction)
 {
     DEConic3Info conic{};
     sDEObject* output = inputOf(relation, construction.outputPlaces()[0]);
-    const bool hadSide = side.normal != Side::Normal{};
-    side.follow(relation, construction);
-    const bool hasSide = side.normal != Side::Normal{};
+    const bool hadSide = length(side.normal) > 0;
     // An undefined conic will be computed anyhow before it has a side.
-    if (!output || DEProcessMessage(output, get_conic3_info, &conic) <= 0) return 0;
-    if (hasSide ? side.isOpposite(conic.plane) : hadSide) DEScheduleOperate(relation);
+    if (!side.follow(relation) || !output || DEProcessMessage(output, get_conic3_info, &conic) <= 0) return 0;
+    if (length(side.normal) > 0 ? side.isOpposite(conic.plane) : hadSide) DEScheduleOperate(relation);
     return 1;
 }
 

@@ -3,40 +3,43 @@
 //
 // When the conic is known to lie in a plane of the figure, it is seen from the same side as the plane. The plane is no
 // input, and the queue may compute it after the conic. So the conic takes nothing else from the plane, and listens to
-// it: when the plane has turned over, the conic is computed once more.
+// it: when the plane has turned over, the conic is computed once more. It looks for its plane only after the figure was
+// computed, when all conics find the same answers to their questions.
 #pragma once
 
 #include "construction.h"
-#include "value-object.h"
+#include "vectors.h"
 
 namespace de {
 
 struct Side {
-    using Normal = std::array<double, 3>;
-    Normal normal{}; // of the plane that the conic follows; zero without one
+    Vec normal; // of the plane that the conic follows; zero without one
 
     // The planes that hold all inputs, oldest first. Valid until a construction changes.
     NotCopied<std::vector<sDEObject*>> planes;
     NotCopied<long long> asked{-1};
 
-    // Looks which way the plane is turned now.
-    void follow(sDEObject* relation, const Construction& construction);
+    // Looks which way the plane is turned now, unless a construction has changed.
+    bool follow(sDEObject* relation);
     bool isOpposite(sMKPlane3* plane) const;
 };
 
-int listenToPlane(sDEObject* relation, Side& side, const Construction& construction);
+int lookForPlanes(sDEObject* relation, Side& side, const Construction& construction);
+int turnWithPlane(sDEObject* relation, Side& side, const Construction& construction);
 
 // The class of a conic with a side, with data that is derived from Side.
 template <class Rep> Class<Rep, Construction> seenFromASide()
 {
-    return {.id = 0, .messages = {{names::notify_subject_value_changed, listenToPlane}}};
+    return {
+        .id = 0,
+        .messages = {{names::update_activity, lookForPlanes}, {names::notify_subject_value_changed, turnWithPlane}}};
 }
 
 // `build(conic)` answers as the kernel does, `buildInPlane(plane, conic)` gives the same conic seen as the plane is.
 template <class Build, class BuildInPlane>
 int buildOnSide(DEConic3Info& out, Side& side, const Run& run, Build build, BuildInPlane buildInPlane)
 {
-    side.follow(run.relation, run.construction);
+    side.follow(run.relation);
     if (build(out.conic) <= 0 || mk().MKGetPlaneOfConic3(out.conic, out.plane) <= 0) return 0;
     if (!side.isOpposite(out.plane)) return 1;
     double coordinates[4];
