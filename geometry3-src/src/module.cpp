@@ -40,6 +40,7 @@ namespace {
     FAMILY(HalfPlane)                                                                                                  \
     FAMILY(Image)                                                                                                      \
     FAMILY(Intersection)                                                                                               \
+    FAMILY(Label)                                                                                                      \
     FAMILY(Line)                                                                                                       \
     FAMILY(Locus)                                                                                                      \
     FAMILY(Measure)                                                                                                    \

@@ -27,6 +27,10 @@ bool readSupport(sDEObject* object, DELocus1D3Info& locus)
 {
     return getLocus1D3Info(object, &locus);
 }
+bool readSupport(sDEObject* object, DEPolynet3Info& net)
+{
+    return getPolynet3Info(object, &net);
+}
 
 namespace {
 
@@ -176,6 +180,36 @@ int PlaceOnLocus::pick(const Support& locus, sMKPickingRay& ray)
 int PlaceOnLocus::getPoint(sDEObject*, const Support& locus, sMKPoint3* point)
 {
     return locus.locus->getPointFromParameter(pos, point);
+}
+
+// ---------------------------------------------------------------------------------------------- edges
+
+// The nearest edge of the face below the pointer or, beside the polyhedron, of all.
+int PlaceOnEdge::pick(const Support& net, sMKPickingRay& ray)
+{
+    constexpr int edges = 2, faces = 3;
+    sMKPickingRay fresh = ray;
+    const bool isOnFace = mk().MKPickNetElement3(net.handle, faces, &fresh, &edge) > 0;
+    fresh = ray;
+    const int found = isOnFace ? mk().MKPickNetFaceElement3(net.handle, edges, &fresh, &edge)
+                               : mk().MKPickNetElement3(net.handle, edges, &fresh, &edge);
+    const Line3 line;
+    const LineSubset3 segment;
+    if (found <= 0) return found;
+    if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0) return 0;
+    return mk().MKPickPointOnLine3(line, &ray, pos);
+}
+
+// The edge may have gone when the polyhedron changed. There is always a first one.
+int PlaceOnEdge::getPoint(sDEObject*, const Support& net, sMKPoint3* point)
+{
+    const Line3 line;
+    const LineSubset3 segment;
+    if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0 &&
+        mk().MKGetNetEdge3(net.handle, 0, 0, line, segment) <= 0)
+        return 0;
+    if (mk().MKProjectParameterOnLineSubset3(pos, segment, line) < 0) return -1;
+    return mk().MKGetPointFromLineParameter3(pos, line, point);
 }
 
 } // namespace de

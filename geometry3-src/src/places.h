@@ -72,12 +72,24 @@ struct PlaceOnLocus {
     int getPoint(sDEObject* object, const Support& locus, sMKPoint3* point);
 };
 
+// An edge of a polyhedron.
+struct PlaceOnEdge {
+    using Support = DEPolynet3Info;
+    sMKNetElement edge{-1, -1};
+    LineParameter3 pos;
+
+    int pick(const Support& net, sMKPickingRay& ray);
+    int settle(const Support&) { return 1; }
+    int getPoint(sDEObject* object, const Support& net, sMKPoint3* point);
+};
+
 // False for an object that is missing, undefined or of another kind.
 bool readSupport(sDEObject* object, DESubline3Info& line);
 bool readSupport(sDEObject* object, DESubplane3Info& plane);
 bool readSupport(sDEObject* object, DESubconic3Info& conic);
 bool readSupport(sDEObject* object, DEQuadric3Info& quadric);
 bool readSupport(sDEObject* object, DELocus1D3Info& locus);
+bool readSupport(sDEObject* object, DEPolynet3Info& net);
 
 // ---------------------------------------------------------------------------------------------- choosing a place
 

@@ -1,0 +1,201 @@
+// Where labels are fastened to the objects of a figure. On points, vectors and marks the place follows from the object;
+// on everything else the user chooses it, and drags the label along the object.
+
+#include "places.h"
+#include "vectors.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+sDEObject* labelledObject(sDEObject* relation)
+{
+    return DELookupAttributeElement(relation, in_object, 0, 1, 0);
+}
+
+int writeAnchor(const std::optional<Vec>& place, DELabelAnchor& anchor)
+{
+    if (place) anchor = {place->x, place->y, place->z, 1};
+    return place.has_value();
+}
+
+// ---------------------------------------------------------------------------------------------- fixed places
+
+std::optional<Vec> placeOfPoint(sDEObject* point)
+{
+    sMKPoint3* handle = getMKPoint3(point);
+    return handle ? placeOf(handle) : std::nullopt;
+}
+
+std::optional<Vec> placeOnVector(sDEObject* object)
+{
+    constexpr double part = 0.666;
+    DEVector3Info info{};
+    double v[3];
+    if (DEProcessMessage(object, get_vector3_info, &info) <= 0) return {};
+    const std::optional<Vec> start = placeOf(info.pt);
+    if (!start || mk().MKGetVectorDoubleCoordinates3(info.vec, v) < 0) return {};
+    return *start + part * vec(v);
+}
+
+std::optional<Vec> placeOnDistance(sDEObject* mark)
+{
+    DEDistanceMark3Info info{};
+    if (DEProcessMessage(mark, get_distance_mark3_info, &info) <= 0) return {};
+    return 0.5 * (vec(info.startPoint) + vec(info.endPoint)) + vec(info.offset);
+}
+
+std::optional<Vec> placeOnAngle(sDEObject* mark)
+{
+    DEAngleMark3Info info{};
+    if (DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0) return {};
+    return vec(info.middlePoint);
+}
+
+template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
+{
+    return registerClass(Class<>{.id = classId,
+                                 .parent = label_relation,
+                                 .messages = {{get_label_anchor,
+                                               [](sDEObject* relation, DELabelAnchor& anchor) {
+                                                   sDEObject* object = labelledObject(relation);
+                                                   return object ? writeAnchor(find(object), anchor) : -1;
+                                               }},
+                                              {move_label_anchor, 1}}});
+}
+
+// ---------------------------------------------------------------------------------------------- chosen places
+
+void writeEdge(const PlaceOnEdge& place, std::wstring& text)
+{
+    text += L'(' + std::to_wstring(place.edge.face) + L',' + std::to_wstring(place.edge.element) + L')';
+}
+
+int readEdge(PlaceOnEdge& place, const wchar_t* text)
+{
+    int numbers[2];
+    const wchar_t signs[] = L"(,)";
+    const auto skip = [&](wchar_t sign) {
+        DESkipSpaces(text, &text);
+        return *text == sign && text++;
+    };
+    if (!text || !skip(signs[0])) return -1;
+    for (int i = 0; i < 2; ++i)
+        if (DEParseInt(text, &text, &numbers[i]) <= 0 || !skip(signs[i + 1])) return -1;
+    place.edge = {numbers[0], numbers[1]};
+    return 1;
+}
+
+template <class Place> struct Anchor : Place {
+    Point3 point;
+};
+
+// On a plane that is seen from its edge the ray can't choose a place. The anchor then slides within the plane, across
+// the line of sight, to where the ray passes.
+int slide(sDEObject* object, Anchor<PlaceOnPlane>& anchor, const DEPickVector& ray)
+{
+    double c[4];
+    sMKPlane3* plane = getMKPlane3(object);
+    const std::optional<Vec> old = placeOf(anchor.point);
+    if (!plane || !old || mk().MKGetPlaneDoubleCoordinates3(plane, c) < 0) return 0;
+    const Vec sight = vec(ray.direction);
+    const std::optional<Vec> across =
+        direction({c[1] * sight.z - c[2] * sight.y, c[2] * sight.x - c[0] * sight.z, c[0] * sight.y - c[1] * sight.x});
+    if (!across) return 0;
+    const Vec moved = *old + dot(vec(ray.origin) - *old, *across) * *across;
+    const Point3 point;
+    return mk().MKSetPointDoubleCoordinates3(moved.homogeneous().data(), point) < 0
+               ? -1
+               : movePlace<PlaceOnPlane>(object, anchor, point);
+}
+
+// The anchor of an unbounded plane stays in the part of space in which the document draws planes.
+int keepInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
+{
+    DESubplane3Info info{};
+    if (!readSupport(object, info) || (info.type != DEGeneralSubplane && info.type != DEHalfPlane)) return 1;
+    sDEObject* volume = DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0));
+    sMKTransfo3* handle = nullptr;
+    if (!volume || DEIsA(volume, transfo3) <= 0) return 1;
+    const PlaneSubset3 shown;
+    return DEProcessMessage(volume, get_mk_handle, &handle) >= 0 && mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
+           mk().MKClipPlaneSubset3(shown, info.plane, handle) >= 0 &&
+           mk().MKProjectParameterOnPlaneSubset3(anchor.pos, shown, info.plane) >= 0;
+}
+
+template <class Place> int moveAnchor(sDEObject* relation, Anchor<Place>& anchor, const DEPickVector& picked)
+{
+    const DEPickVector* ray = rayOf(&picked);
+    if (!ray) return 0;
+    sDEObject* object = labelledObject(relation);
+    if (!object) return -1;
+    int status = pickPlace<Place>(object, anchor, *ray);
+    if constexpr (std::is_same_v<Place, PlaceOnPlane>)
+        if (status == 0) status = slide(object, anchor, *ray);
+    if (status > 0) DEScheduleOperate(relation);
+    return status;
+}
+
+// The label itself is then put beside the anchor.
+template <class Place> int updateAnchor(sDEObject* relation, Anchor<Place>& anchor)
+{
+    sDEObject* object = labelledObject(relation);
+    if (!object) return passOn;
+    if constexpr (std::is_same_v<Place, PlaceOnPlane>)
+        if (!keepInView(relation, object, anchor)) return -1;
+    return getPointAt<Place>(object, anchor, anchor.point) < 0 ? -1 : passOn;
+}
+
+template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored)
+{
+    return registerClass(Class<Anchor<Place>>{.id = classId,
+                                              .parent = label_relation,
+                                              .stored = stored,
+                                              .messages = {{operate, updateAnchor<Place>},
+                                                           {get_label_anchor,
+                                                            [](const Anchor<Place>& anchor, DELabelAnchor& answer) {
+                                                                return writeAnchor(placeOf(anchor.point), answer);
+                                                            }},
+                                                           {move_label_anchor, moveAnchor<Place>}}});
+}
+
+int registerLabelOfLine(int classId)
+{
+    return registerChosen<PlaceOnLine>(classId,
+                                       {{label_anchor, writePlace<&PlaceOnLine::pos>, readPlace<&PlaceOnLine::pos>}});
+}
+
+int registerLabelOfPlane(int classId)
+{
+    return registerChosen<PlaceOnPlane>(
+        classId, {{label_anchor, writePlace<&PlaceOnPlane::pos>, readPlace<&PlaceOnPlane::pos>},
+                  {label_poly_anchor, writePlace<&PlaceOnPlane::polypos>, readPlace<&PlaceOnPlane::polypos>}});
+}
+
+int registerLabelOfConic(int classId)
+{
+    return registerChosen<PlaceOnConic>(
+        classId,
+        {{label_anchor, writePlaceOnConic<in_object, &PlaceOnConic::pos>, readPlace<&PlaceOnConic::pos>},
+         {label_arc_anchor, writePlaceOnConic<in_object, &PlaceOnConic::arcpos>, readPlace<&PlaceOnConic::arcpos>}});
+}
+
+} // namespace
+
+int registerLabelConstructions()
+{
+    return registerFixed<placeOfPoint>(label_of_point3) & registerFixed<placeOnVector>(label_of_vector3) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3) & registerFixed<placeOnAngle>(label_of_angle_mark3) &
+           registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
+           registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
+           registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &
+           registerChosen<PlaceOnQuadric>(
+               label_of_quadric3, {{label_anchor, writePlace<&PlaceOnQuadric::pos>, readPlace<&PlaceOnQuadric::pos>}}) &
+           registerChosen<PlaceOnEdge>(label_of_polynet3,
+                                       {{position, writeEdge, readEdge},
+                                        {label_anchor, writePlace<&PlaceOnEdge::pos>, readPlace<&PlaceOnEdge::pos>}});
+}
+
+} // namespace de

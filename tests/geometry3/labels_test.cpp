@@ -1,0 +1,142 @@
+// Where labels are fastened to objects, and how far a drag takes them along.
+
+#include "free_point_fixture.h"
+
+using namespace names;
+
+namespace {
+
+class LabelsTest : public FreePointTest {
+  protected:
+    struct Label {
+        sDEObject* relation;
+        int moveTo(Pointer pointer) const
+        {
+            const int answer = DEProcessMessage(relation, move_label_anchor, &pointer);
+            DEProcessTasks(0);
+            return answer;
+        }
+        Place at() const
+        {
+            DELabelAnchor anchor{NAN, NAN, NAN, 0};
+            DEProcessMessage(relation, get_label_anchor, &anchor);
+            return {anchor.x, anchor.y, anchor.z};
+        }
+    };
+    // As the object itself says how it is labelled.
+    Label labelOf(sDEObject* object)
+    {
+        const int relationClass = DEProcessMessage(object, get_label_relation_class, nullptr);
+        sDEObject *relation = create(relationClass), *label = create(glabel);
+        EXPECT_NE(relation, nullptr) << relationClass;
+        set(relation, in_object, {object});
+        set(relation, out_label, {label});
+        DEProcessTasks(0);
+        return {relation};
+    }
+    sDEObject* through(int relationClass, std::vector<Place> places)
+    {
+        points.clear();
+        for (const auto& [x, y, z] : places) points.push_back(freePoint(x, y, z));
+        return build(relationClass, points);
+    }
+    std::vector<sDEObject*> points; // of the newest object
+    static constexpr Place above{0, 0, 50};
+};
+
+TEST_F(LabelsTest, SomePlacesFollowFromTheObject)
+{
+    sDEObject *distanceMark = create(distance_mark3), *angleMark = create(angle_mark3);
+    DEDistanceMark3Info distance{{0, 0, 0}, {4, 0, 0}, {}};
+    DEProcessMessage(distanceMark, set_distance_mark3_info, &distance);
+    DEAngleMark3Info angle{0, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    DEProcessMessage(angleMark, set_angle_mark3_info, &angle);
+    de::setDefined(distanceMark, true);
+    de::setDefined(angleMark, true);
+    for (const auto& [object, place] : std::vector<std::pair<sDEObject*, Place>>{
+             {freePoint(1, 2, 3), {1, 2, 3}},
+             {make(vector3, L"(3,0,0)"), {}},
+             {through(vector_by_two_points3, {{1, 0, 0}, {4, 0, 0}}), {2.998, 0, 0}},
+             {distanceMark, {2, 0, 0.8}},
+             {angleMark, {1, 1, 0}}}) {
+        const Label label = labelOf(object);
+        EXPECT_EQ(label.moveTo({above, {1, 0, 0}}), 1);
+        if (place != Place{}) EXPECT_AT(label.at(), place[0], place[1], place[2]);
+    }
+}
+
+// Dragged beyond the end of an object a label stops there, and moves with the object.
+TEST_F(LabelsTest, DragsStayOnTheObject)
+{
+    const Label segment = labelOf(through(segment_by_two_points3, {{0, 0, 0}, {4, 0, 0}}));
+    EXPECT_EQ(segment.moveTo({above, {9, 0, 0}}), 1);
+    EXPECT_AT(segment.at(), 4, 0, 0);
+    EXPECT_EQ(segment.moveTo({above, {1, 0, 50}}), 0);
+    move(points[1], 0, 5, 0);
+    EXPECT_AT(segment.at(), 0, 5, 0);
+
+    const Label arc = labelOf(through(circle_arc_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}}));
+    EXPECT_EQ(arc.moveTo({above, {2.2, -1, 0}}), 1);
+    EXPECT_AT(arc.at(), 2, 0, 0);
+    move(points[0], 0, -2, 0);
+    EXPECT_AT(arc.at(), 0, -2, 0);
+    EXPECT_NE(xml(arc.relation).find(L"label_arc_anchor"), std::wstring::npos);
+
+    const Label triangle = labelOf(through(triangle_by_three_points3, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}));
+    EXPECT_EQ(triangle.moveTo({above, {2, 2, 0}}), 1);
+    move(points[0], 0, 0, 6);
+    EXPECT_AT(triangle.at(), 2, 2, 2);
+
+    const Label sphere = labelOf(through(sphere_by_center_and_point3, {{0, 0, 0}, {3, 0, 0}}));
+    EXPECT_EQ(sphere.moveTo({above, {0, 0, 0}}), 1);
+    EXPECT_AT(sphere.at(), 0, 0, 3);
+    EXPECT_EQ(sphere.moveTo({above, {9, 0, 0}}), 0);
+    EXPECT_AT(sphere.at(), 0, 0, 3);
+
+    const Label circle = labelOf(through(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}}));
+    EXPECT_EQ(circle.moveTo({above, {0, -9, 0}}), 1);
+    EXPECT_AT(circle.at(), 0, -2, 0);
+
+    // All of them come back with the document.
+    std::map<int, Place> places;
+    DEAssignIDToMembers(document);
+    for (const Label& label : {segment, arc, triangle, sphere, circle}) places[DEGetID(label.relation)] = label.at();
+    reopen();
+    computeAll();
+    for (const auto& [id, place] : places)
+        EXPECT_AT(Label{DEGetMemberByID(document, id)}.at(), place[0], place[1], place[2]);
+}
+
+TEST_F(LabelsTest, LabelsOfPlanesStayInView)
+{
+    const Label label = labelOf(make(plane3, L"(0,0,1,0)"));
+    EXPECT_EQ(label.moveTo({above, {1, 2, 0}}), 1);
+    EXPECT_AT(label.at(), 1, 2, 0);
+    // From the side the ray meets the plane nowhere.
+    EXPECT_EQ(label.moveTo({{3, -50, 1}, {3, 0, 1}}), 1);
+    EXPECT_AT(label.at(), 3, 2, 0);
+
+    double box[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 10};
+    sDEObject* volume = create(transfo3);
+    EXPECT_EQ(DEProcessMessage(volume, set_transfo3_double_value, box), 0);
+    DEAssignSpecificID(volume, DEGetStringIndex(L"default_surface_clipping_transfo3", 1));
+    EXPECT_EQ(label.moveTo({above, {30, 2, 0}}), 1);
+    EXPECT_AT(label.at(), 10, 2, 0);
+}
+
+TEST_F(LabelsTest, LabelsOfPolyhedraStandOnEdges)
+{
+    sDEObject* cube = makePolyhedron(1);
+    const Label label = labelOf(cube);
+    EXPECT_EQ(label.moveTo({{0.1, 0.2, 50}, {0, 0, 0}}), 1);
+    const Place place = label.at();
+    EXPECT_FALSE(std::isnan(place[0]));
+    EXPECT_EQ(parse(label.relation, position, L" ( 99 , 99 ) "), 1);
+    DEProcessMessage(label.relation, operate, nullptr);
+    EXPECT_FALSE(std::isnan(label.at()[0])) << "there is a first edge";
+    EXPECT_NE(label.at(), place);
+    for (const wchar_t* text : {L"", L"(1,2", L"(1 2)", L"1,2"}) EXPECT_EQ(parse(label.relation, position, text), -1);
+    EXPECT_EQ(label.moveTo({{50, 50, 50}, {50, 50, 0}}), 0);
+}
+
+} // namespace
