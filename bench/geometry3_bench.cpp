@@ -146,6 +146,46 @@ struct CirclesAndSpheres : Figure {
     }
 };
 
+// A line turns about a corner of a triangle, and meets the circle around it once more; the midpoint between there and
+// the point that turns the line has a locus. It is drawn whenever the figure has moved.
+struct Locus : Figure {
+    sDEObject* locus;
+
+    Locus()
+    {
+        sDEObject *a = freePoint(0, 0, 0), *b = freePoint(10, 0, 0), *c = freePoint(0, 10, 0);
+        sDEObject* circle = construct(circle_by_three_points3, {{in_points, {a, b, c}}}, out_conic, conic3);
+        sDEObject* side = construct(segment_by_two_points3, {{in_points, {b, c}}}, out_subline, subline3);
+        sDEObject* driver = construct(free_point_on_line3, {{in_line, {side}}}, out_point, point3);
+        sDEObject* line = construct(line_by_two_points3, {{in_points, {a, driver}}}, out_line, line3);
+        sDEObject* met =
+            construct(points_by_line_and_conic3, {{in_line, {line}}, {in_conic, {circle}}}, out_points, point3, 2);
+        locus = construct(locus_of_point_driven_by_object3, {{in_driver, {driver}}, {in_tracer, {middle(met, driver)}}},
+                          out_locus, locus1d3);
+        DEProcessTasks(0);
+    }
+};
+
+void dragAndDrawLocus(benchmark::State& state)
+{
+    Locus figure;
+    int vertices = 0;
+    DEGraphicDevice device{};
+    device.kernel = {
+        {},
+        MK_DEVICE_CURVES,
+        [](void* user, const MKGraphicDeviceData* data) { *static_cast<int*>(user) += data->command == MK_VERTEX; },
+        &vertices};
+    for (auto _ : state) {
+        figure.moveCorner();
+        DEProcessTasks(0);
+        vertices = 0;
+        DEProcessMessage(figure.locus, render_graphic3, &device);
+    }
+    if (vertices < 10) state.SkipWithError("the locus isn't there");
+    state.counters["vertices"] = vertices;
+}
+
 void perConstruction(benchmark::State& state, int constructions)
 {
     state.counters["s/construction"] =
@@ -188,6 +228,7 @@ void openDocument(benchmark::State& state)
 BENCHMARK(drag<MedialTriangles>)->Arg(300)->Arg(3000)->Arg(30000);
 BENCHMARK(drag<LinesAndPlanes>)->Arg(300)->Arg(3000)->Arg(30000);
 BENCHMARK(drag<CirclesAndSpheres>)->Arg(300)->Arg(3000);
+BENCHMARK(dragAndDrawLocus)->Unit(benchmark::kMicrosecond);
 BENCHMARK(openDocument)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 } // namespace
