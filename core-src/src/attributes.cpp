@@ -101,7 +101,7 @@ sDEObject* sDEObject::getAttributeElement(int name, int index)
     return resolve(attribute->begin()[index]);
 }
 
-// The object ends. Its name may come back, its number may not.
+// The object ends. Its name may come back; its number may only when undo or redo replaces the object.
 void sDEObject::disconnectAllAttributeObservers()
 {
     std::vector<LinkInfo> holders;
@@ -109,7 +109,7 @@ void sDEObject::disconnectAllAttributeObservers()
     while (references) {
         AttributeInfo& element = *references;
         element.release();
-        element.id = std::max(element.id, 0);
+        element.id = keepsReferences ? id : std::max(element.id, 0);
         if (element.holder->dying || element.holder->visited == walk) continue;
         element.holder->visited = walk;
         holders.push_back({element.holder, 0, 0});

@@ -1,7 +1,8 @@
 // Undo compares the tree of a document with the one before and keeps the differences as two small trees: `forward`
 // turns the old state into the new one, `backward` the new state into the old one. Both are applied by parsing them.
 //
-// The children of two matching objects are sorted by kind, id and name and merged in one pass.
+// The children of two matching objects are sorted by kind, id and name and merged in one pass. What is to be destroyed
+// stands first in a delta: a new object may take over its id.
 #include "tree.h"
 
 #include <algorithm>
@@ -39,11 +40,16 @@ class Changes {
     void copy(const sDETreeRep* node) { add(dup(node, false)); }
     void remove(const sDETreeRep* node)
     {
-        add(createTreeRep(node->kind == object_kind ? int(names::destroy_object) : node->name));
-        if (node->kind == object_kind)
-            addId(last_, node->objectId, Strings);
-        else
+        if (node->kind != object_kind) {
+            add(createTreeRep(node->name));
             last_->kind = node->kind;
+            return;
+        }
+        sDETreeRep* removal = createTreeRep(names::destroy_object);
+        addId(removal, node->objectId, Strings);
+        removal->next = first_.release();
+        first_.reset(removal);
+        if (!last_) last_ = removal;
     }
     // An element that finds the member by its id and applies the changes to it.
     void change(const sDETreeRep* member, Changes changes)
@@ -100,14 +106,7 @@ void compareObjects(const sDETreeRep* oldNode, const sDETreeRep* newNode, Change
     auto b = newChildren.begin();
     while (a != oldChildren.end() || b != newChildren.end()) {
         const bool hasOld = a != oldChildren.end(), hasNew = b != newChildren.end();
-        // An object of another class took over the id: the old one has to go before the new one can come, both ways.
-        if (hasOld && hasNew && (*a)->kind == object_kind && (*b)->kind == object_kind && (*a)->objectId != 0 &&
-            (*a)->objectId == (*b)->objectId && (*a)->name != (*b)->name) {
-            forward.remove(*a);
-            forward.copy(*b);
-            backward.remove(*b++);
-            backward.copy(*a++);
-        } else if (!hasNew || (hasOld && Key(*a) < Key(*b))) {
+        if (!hasNew || (hasOld && Key(*a) < Key(*b))) {
             forward.remove(*a);
             backward.copy(*a++);
         } else if (!hasOld || Key(*b) < Key(*a)) {

@@ -64,6 +64,7 @@ struct alignas(64) sDEObject {
     uint64_t visited = 0;
     int replayId = 0;
     int id = 0;
+    bool keepsReferences = false; // its end leaves the id in the attributes that refer to it
 
     alignas(64) const de::ClassInfo* info;
     de::AttributeVector* attributes = nullptr;
@@ -156,6 +157,8 @@ struct alignas(64) sDEObject {
     void notifyObserversFrom(de::LinkKey key);
 };
 
+static_assert(sizeof(sDEObject) == 4 * 64, "a drag reads the last two lines of every object");
+
 namespace de {
 
 // Walks mark the objects that they visited with their own number; nothing has to be cleared afterwards.
@@ -179,6 +182,9 @@ void executeAction(Object* observer, Object* subject, const LinkInfo& link);
 
 // The names of the state bits in files; null for bits without a name.
 constexpr int state_bits = 24;
+constexpr unsigned saved_state_bits =
+    DELocked | DENoDisplay | DENoSerialize | DENoPicking | DEMacroIn | DEMacroOut | DEMacroOpt;
+static_assert(saved_state_bits == 0x70740);
 extern const wchar_t* const ObjectStateBitNames[state_bits];
 
 } // namespace de

@@ -13,8 +13,6 @@ const wchar_t* const ObjectStateBitNames[state_bits] = {
 
 namespace {
 
-constexpr unsigned saved_bits = 0x70740;
-
 int objectMessageProc(sDEObject* object, int message, void* data)
 {
     return object ? object->messageProc(message, data) : 0;
@@ -40,10 +38,10 @@ int serializeValueElements(const Object& object, sDETreeRep* node)
 {
     DE_REQUIRE(node, -1);
     if (!object.label.empty()) addChild(node, names::label, object.label);
-    if (!(object.state & saved_bits)) return 0;
+    if (!(object.state & saved_state_bits)) return 0;
     std::wstring bits;
     for (int bit = 0; bit < state_bits; ++bit) {
-        if (!(object.state & saved_bits & (1u << bit))) continue;
+        if (!(object.state & saved_state_bits & (1u << bit))) continue;
         if (!bits.empty()) bits += L' ';
         bits += ObjectStateBitNames[bit];
     }

@@ -121,9 +121,13 @@ sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creatio
         if (id) id = mapped(id, ids);
     }
     Object* target = isDelta ? owner : owner ? owner->getMemberByID(id, false) : nullptr;
+    const bool isUpdate = target;
 
     if (name == names::destroy_object) {
-        if (target) destroy(target);
+        if (!target) return nullptr;
+        // Another object may get the id next. Attributes that are to change come with the delta too.
+        target->keepsReferences = true;
+        destroy(target);
         return nullptr;
     }
     if (!target) {
@@ -162,8 +166,11 @@ sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creatio
             else if (stream)
                 stream->process(stream->context, member);
         } else {
+            // Trees hold only some bits of the state. The others, above all that there is a value, outlive an update.
+            const unsigned kept = isUpdate && child->name == names::state ? target->state & ~saved_state_bits : 0;
             const int taken = target->send(names::parse_value_element, const_cast<sDETreeRep*>(child));
             if (watched.isGone()) return nullptr;
+            target->state |= kept;
             if (taken < 0) {
                 Message(DEWarning) << target << L" incorrect value element '" << DEGetString(child->name) << L"'.";
                 countProblem();

@@ -115,8 +115,10 @@ int Run::takeAll(sDEObject** objects, int capacity)
 {
     if (next_ >= firstOutput_) return 0;
     const int attribute = next_->attribute;
-    while (next_ < firstOutput_ && next_->attribute == attribute) ++next_;
+    int places = 0;
+    for (; next_ < firstOutput_ && next_->attribute == attribute; ++next_) ++places;
     const int count = DEGetAttributeSize(relation, attribute);
+    if (count < places) return -1; // a damaged document left some out
     for (int i = 0; i < count && i < capacity; ++i) objects[i] = inputOf(relation, {attribute, i});
     return count;
 }

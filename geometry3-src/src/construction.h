@@ -175,7 +175,8 @@ class Run {
         bool toFill;       // an output
     };
     Taken take();
-    int takeAll(sDEObject** objects, int capacity); // the number of elements, also when they are more
+    // The number of elements, also when they are more; -1 when the relation has too few.
+    int takeAll(sDEObject** objects, int capacity);
     bool wasLeftOut() const { return isLeftOut(relation, next_[-1]); }
 
   private:
@@ -278,6 +279,7 @@ template <class Element> struct Argument<std::span<Element*>> {
             again.takeAll(many.data(), count);
         }
         kept.clear();
+        if (count < 0) return false;
         for (sDEObject* object : objects.first(count)) {
             Element* element = nullptr;
             if constexpr (std::is_same_v<Element, sDEObject>)

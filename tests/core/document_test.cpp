@@ -196,6 +196,46 @@ TEST_F(DocumentTest, DeltasHoldTheDifferenceOnly)
     EXPECT_NE(text(backward).find(L"<delta><number><id>%1</id><label></label></number></delta>"), std::wstring::npos);
 }
 
+TEST_F(DocumentTest, UndoingALockKeepsTheValue)
+{
+    sDEObject* object = make(number, document);
+    DEAssignID(object);
+    const unsigned unsaved = DEDefined | DEActive | DEInactivable;
+    DESetObjectStateBits(object, unsaved, unsaved);
+    const Tree before(DESerializeObjectForUndo(document));
+    DESetObjectStateBits(object, DELocked, DELocked);
+    const Tree after(DESerializeObjectForUndo(document));
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    ASSERT_EQ(DEBuildDeltaTrees(before.get(), after.get(), &forward, &backward), 1);
+    const Tree redo(forward), undo(backward);
+    DEParseObjectForUndo(undo.get(), document, nullptr);
+    EXPECT_EQ(DEGetObjectStateBits(object, -1), int(unsaved));
+    DEParseObjectForUndo(redo.get(), document, nullptr);
+    EXPECT_EQ(DEGetObjectStateBits(object, -1), int(unsaved | DELocked));
+}
+
+TEST_F(DocumentTest, UndoLeadsReferencesBackToAReplacedObject)
+{
+    sDEObject* holder = make(box, document);
+    sDEObject* referred = make(number, document);
+    DEAssignIDToMembers(document);
+    DESetAttribute(holder, in_numbers, 1, &referred);
+    const Tree before(DESerializeObjectForUndo(document));
+    const int place = DEGetID(referred);
+    DEDestroyObject(referred);
+    referred = make(special_number, document);
+    DEAssignSpecificID(referred, place);
+    DESetAttribute(holder, in_numbers, 1, &referred);
+    const Tree after(DESerializeObjectForUndo(document));
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    ASSERT_EQ(DEBuildDeltaTrees(before.get(), after.get(), &forward, &backward), 1);
+    const std::pair<Tree, int> steps[] = {{Tree(backward), number}, {Tree(forward), special_number}};
+    for (const auto& [delta, expected] : steps) {
+        DEParseObjectForUndo(delta.get(), document, nullptr);
+        EXPECT_EQ(DEGetClass(DEGetAttributeElement(holder, in_numbers, 0)), expected);
+    }
+}
+
 TEST_F(DocumentTest, SetsFollowTheConstruction)
 {
     sDEObject* a = makeRule({}, 1);
