@@ -1,9 +1,11 @@
 // What users wait for in the engine. The figure is a free triangle with N midpoints of midpoints inside: every triangle
 // joins the midpoints of the one before. A plain loop does the same arithmetic, to show what the engine itself costs.
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <iostream>
+#include <limits>
 #include <memory>
 #include <zyvde.h>
 
@@ -112,6 +114,19 @@ void perRelation(benchmark::State& state)
                            benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
+// Notes the best round too, since whatever else the machine does only makes the others slower.
+template <class Work> void repeat(benchmark::State& state, Work work)
+{
+    double best = std::numeric_limits<double>::max();
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    perRelation(state);
+    state.counters["best s/relation"] = best / static_cast<double>(state.range(0));
+}
+
 void buildAndDestroy(benchmark::State& state)
 {
     for (auto _ : state) Figure figure(static_cast<int>(state.range(0)));
@@ -132,18 +147,17 @@ void destroy(benchmark::State& state)
 void moveVertex(benchmark::State& state)
 {
     const Figure figure(static_cast<int>(state.range(0)));
-    for (auto _ : state) {
+    repeat(state, [&] {
         positionOf(figure.corner).x += 1;
         DENotifyObservers(figure.corner, DEValueChanged);
         if (DEProcessTasks(0) < state.range(0) - 1) state.SkipWithError("the figure wasn't recomputed");
-    }
-    perRelation(state);
+    });
 }
 
 void plainLoop(benchmark::State& state)
 {
     std::vector<Vec3> points(state.range(0) + 3);
-    for (auto _ : state) {
+    repeat(state, [&] {
         points[0].x += 1;
         for (size_t i = 3; i < points.size(); ++i) {
             const size_t triangle = i / 3 * 3 - 3;
@@ -151,8 +165,7 @@ void plainLoop(benchmark::State& state)
         }
         benchmark::DoNotOptimize(points.data());
         benchmark::ClobberMemory();
-    }
-    perRelation(state);
+    });
 }
 
 void write(benchmark::State& state)
