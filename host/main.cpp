@@ -13,12 +13,13 @@
 
 namespace {
 
-constexpr auto usage = L"zyv [--set NAME=VALUE]... [--save FILE] [DOCUMENT]\n"
-                       L"\n"
-                       L"Prints the objects of a document, or of a sample.\n"
-                       L"  --set width=4       changes a value, and prints what followed from it instead\n"
-                       L"  --set 'A.x=sqrt(2)' the same for one coordinate of a point\n"
-                       L"  --save FILE         writes the document\n";
+constexpr auto usage =
+    L"zyv [--set NAME=VALUE]... [--save FILE] [DOCUMENT]\n"
+    L"\n"
+    L"Prints the objects of a document, or of a sample.\n"
+    L"  --set A.x=4   changes a coordinate or another shown value, and prints what followed from it instead\n"
+    L"  --set width=4 the same for a stored value\n"
+    L"  --save FILE   writes the document\n";
 
 // In the order in which they build on each other.
 const wchar_t* const modules[] = {L"base", L"geometry3"};

@@ -1,8 +1,9 @@
 // Documents that no program wrote: objects of any class with any attributes and values. Each is read, computed,
-// changed, shown, copied and written without harm, and undo restores it exactly.
+// changed, shown, copied and written without harm, and undo and redo bring back every object.
 #include "figure_fixture.h"
 
 #include <random>
+#include <set>
 
 using namespace names;
 
@@ -20,7 +21,6 @@ class DamagedDocumentsTest : public FigureTest {
         FigureTest::SetUp();
         for (int id = names::object + 1; id < folder; ++id) {
             const std::wstring name = DEGetString(id) ? DEGetString(id) : L"";
-            if (id == animation_data) continue; // one without a value is restored with the usual one
             if (DEGetClassMessageProc(id))
                 classes.push_back(id);
             else if (name.starts_with(L"in_") || name.starts_with(L"out_") || id == target || id == graphic_style)
@@ -107,6 +107,18 @@ class DamagedDocumentsTest : public FigureTest {
         return Tree(DESerializeObjectForUndo(document));
     }
 
+    // The class and id of every object, and of its owner.
+    static std::multiset<std::vector<int>> outline(const sDETreeRep* node)
+    {
+        std::multiset<std::vector<int>> objects;
+        for (const sDETreeRep* child = node->child; child; child = child->next) {
+            if (!DEGetClassMessageProc(child->name)) continue;
+            objects.insert({node->name, node->objectId, child->name, child->objectId});
+            objects.merge(outline(child));
+        }
+        return objects;
+    }
+
     void edit(sDEObject* object)
     {
         switch (below(5)) {
@@ -137,8 +149,8 @@ class DamagedDocumentsTest : public FigureTest {
 
 TEST_F(DamagedDocumentsTest, DoNoHarm)
 {
-    for (unsigned seed = getenv("FROM") ? atoi(getenv("FROM")) : 0; seed < (getenv("TO") ? (unsigned)atoi(getenv("TO")) : 300); ++seed) {
-        SCOPED_TRACE(seed); if (getenv("LOUD")) std::cout << "seed " << seed << std::endl;
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        SCOPED_TRACE(seed);
         random.seed(seed);
         const Tree tree(DECreateTreeRep(folder, nullptr));
         const size_t size = 5 + below(25);
@@ -154,10 +166,9 @@ TEST_F(DamagedDocumentsTest, DoNoHarm)
         if (DEBuildDeltaTrees(before.get(), after.get(), &forward, &backward) != 1) continue;
         const Tree redo(forward), undo(backward);
         DEParseObjectForUndo(undo.get(), document, nullptr);
-        const auto dump = [&](const Tree& t) { const Tree now = snapshot(); sDETreeRep *f = nullptr, *b = nullptr; if (DEBuildDeltaTrees(t.get(), now.get(), &f, &b) == 1) { std::wstring x; DESerializeTreeRep(f, DEOutStreamToString(x)); x += L"--back\n"; DESerializeTreeRep(b, DEOutStreamToString(x)); std::wcout << seed << L" " << x; } };
-        dump(before);
+        EXPECT_EQ(outline(snapshot().get()), outline(before.get()));
         DEParseObjectForUndo(redo.get(), document, nullptr);
-        dump(after);
+        EXPECT_EQ(outline(snapshot().get()), outline(after.get()));
         bringUpToDate();
     }
 }

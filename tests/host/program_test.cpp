@@ -8,6 +8,8 @@
 
 namespace {
 
+const std::string values = ZYV_SOURCE_DIR "/samples/values.zyv ";
+
 struct ProgramTest : testing::Test {
     struct Result {
         int exitCode;
@@ -48,16 +50,16 @@ struct ProgramTest : testing::Test {
 
 TEST_F(ProgramTest, PrintsWhatFollowsFromAChange)
 {
-    const std::string sample = run("").output;
-    EXPECT_NE(sample.find("real width = 3.0000 cm\n"), std::string::npos) << sample;
-    EXPECT_NE(sample.find("expression diagonal = 5.0000 cm\n"), std::string::npos) << sample;
+    const std::string figure = run("").output;
+    EXPECT_NE(figure.find("point3 centre = (2.0000, 2.0000, 1.0000)\n"), std::string::npos) << figure;
+    const std::string moved = run("--set A.x=3").output;
+    EXPECT_NE(moved.find("point3 centre = (3.0000, 2.0000, 1.0000)\n"), std::string::npos) << moved;
+    EXPECT_EQ(moved.find("side_middle_a ="), std::string::npos) << "it doesn't depend on A";
+
     const std::string followed = "real width = 6.0000 cm\nreal height = 8.0000 cm\n"
                                  "expression area = 48.0000 cm^2\nexpression diagonal = 10.0000 cm\n"
                                  "glabel area_label = 48.0000 cm^2\n";
-    expect("--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
-
-    const std::string centre = run("--set 'A=(3,0,0,1)' " ZYV_SOURCE_DIR "/samples/medians.zyv").output;
-    EXPECT_NE(centre.find("point3 centre = (3.0000, 2.0000, 1.0000)\n"), std::string::npos) << centre;
+    expect(values + "--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
 
     // A saved document opens as it was, and saves as it is.
     const Result reopened = run(file("h\xc3\xb6he.zyv") + " --save " + file("again.zyv"));
@@ -79,11 +81,11 @@ TEST_F(ProgramTest, SaysWhatWentWrong)
     expect(file("damaged.zyv") + " --save " + file("damaged.zyv"), 1, "parts of ");
     EXPECT_EQ(std::filesystem::file_size(folder_ / "damaged.zyv"), size) << "what wasn't read would be lost";
     EXPECT_NE(run(file("damaged.zyv")).output.find("real r = 1.0000\n"), std::string::npos);
-    expect("--set width", 1, "NAME=VALUE");
-    expect("--set depth=1", 1, "no object 'depth'");
-    expect("--set width=long", 1, "'width' can't be 'long'");
-    expect("--set width.weight=1", 1, "'width.weight' can't be '1'");
-    expect("--set area=1", 1, "'area' is computed");
+    expect(values + "--set width", 1, "NAME=VALUE");
+    expect(values + "--set depth=1", 1, "no object 'depth'");
+    expect(values + "--set width=long", 1, "'width' can't be 'long'");
+    expect(values + "--set width.weight=1", 1, "'width.weight' can't be '1'");
+    expect(values + "--set area=1", 1, "'area' is computed");
     expect("--save /nowhere/it.zyv", 1, "could not be written");
     expect(">/dev/full", 1, "");
 }
