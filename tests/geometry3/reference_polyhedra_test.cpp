@@ -177,6 +177,12 @@ TEST_F(ReferencePolyhedraTest, AreGluedOnFittingFaces)
             EXPECT_LT(distance(centerOf(other), eye), distance(middle, eye));
         }
     }
+    // A star on the face of another one.
+    sDEObject* star = makePolyhedron(6);
+    sDEObject* other = buildNamed(glued, L"sm-st-dodeca", {star}, {{2.2, 0.1, 30}, {2.2, 0.1, 0}});
+    EXPECT_TRUE(de::isDefined(other));
+    EXPECT_NEAR(area(other), area(star), 1e-7);
+
     sDEObject* tool = toolFor(glued, L"cube");
     EXPECT_EQ(pick(tool, {makePolyhedron(2)}).result, 0) << "which face?";
     EXPECT_EQ(pick(tool, {freePoint(0, 0, 0)}).result, 0);
@@ -269,6 +275,54 @@ TEST_F(ReferencePolyhedraTest, AnApexIsPulledThroughThePlane)
         EXPECT_TRUE(hasCorner(solid, {1, 2, z})) << z;
     }
     EXPECT_TRUE(hasCorner(solid, {4, 2, 0}));
+}
+
+// A corner that was clicked on the plane itself is kept without a point, also in files, and can be dragged all the
+// same.
+TEST_F(ReferencePolyhedraTest, KeepAClickedCorner)
+{
+    const Free clicked = makeFree(free_point_on_plane3, in_plane, ground);
+    Pointer ray({4, 2, 20}, {4, 2, 0});
+    ASSERT_EQ(click(clicked, ray), 1);
+    DEPickInfo place{};
+    place.type = DEPickPointOnSurface;
+    ray.count = 1;
+    ray.entries = &place;
+    sDEObject* solid =
+        buildNamed(reference_polynet_on_plane_by_face_center_and_point3, L"cube", {ground, center, clicked}, ray);
+    DEDestroyObject(clicked.relation);
+    DEDestroyObject(clicked.point);
+    EXPECT_TRUE(hasCorner(solid, {4, 2, 0}));
+    {
+        Drag drag(*this, {DEGetControllingRelation(solid), solid}, {{4, 2, 20}, {4, 2, 0}});
+        EXPECT_EQ(drag.to({{4, 2, 20}, {1, 4, 0}}), 1);
+        EXPECT_TRUE(hasCorner(solid, {1, 4, 0}));
+        EXPECT_TRUE(hasCorner(solid, {1, 0, 0}));
+        // Above the horizon, the polyhedron waits.
+        drag.to({{4, 2, 20}, {4, 3, 21}});
+        EXPECT_TRUE(hasCorner(solid, {1, 4, 0}));
+    }
+    DEAssignIDToMembers(document);
+    const int id = DEGetID(solid);
+    reopen();
+    computeAll();
+    EXPECT_TRUE(hasCorner(DEGetMemberByID(document, id), {1, 4, 0}));
+}
+
+// The face on which the polyhedron stands belongs to its net too: a corner of it reshapes both.
+TEST_F(ReferencePolyhedraTest, CornersOfANetReshapeThePolyhedron)
+{
+    sDEObject* solid = makeStanding(L"cube");
+    sDEObject* net = build(polynet_free_folding_from_polynet3, {solid});
+    const double size = area(solid);
+    {
+        Drag drag(*this, {DEGetControllingRelation(net), net}, {{4, 2, 20}, {4, 2, 0}});
+        ASSERT_EQ(drag.started, 1);
+        EXPECT_EQ(drag.to({{4, 2, 20}, {1, 8, 0}}), 1);
+        EXPECT_TRUE(hasCorner(solid, {1, 8, 0}));
+        EXPECT_NEAR(area(solid), 4 * size, 1e-7);
+        EXPECT_NEAR(area(net), 4 * size, 1e-7);
+    }
 }
 
 TEST_F(ReferencePolyhedraTest, OnlyCornersCanBeGrabbed)
