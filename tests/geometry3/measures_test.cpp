@@ -325,16 +325,6 @@ TEST_F(MeasuresTest, GetALabel)
     const int view = 9200;
     DESetStringIndex(L"gview3", view);
     ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
-    // Any label does here; where the module has one of its own, this registration is refused.
-    const de::SharedAnswers standing = {
-        {get_label_anchor,
-         [](DELabelAnchor& anchor) {
-             anchor = {0, 0, 0, 1};
-         }},
-        {move_label_anchor, 1},
-    };
-    for (const int id : {label_of_subline3, label_of_subconic3, label_of_angle_mark3, label_of_distance_mark3})
-        de::registerClass(de::Class<>{.id = id, .parent = label_relation, .shared = {&standing}});
     DEBoxHierarchy box{0, 0, 100, 60, create(view), nullptr, nullptr, nullptr};
     DEPickVector ray{};
     DEInputEvent event{};
