@@ -61,6 +61,10 @@ TEST_F(ProgramTest, PrintsWhatFollowsFromAChange)
                                  "glabel area_label = 48.0000 cm^2\n";
     expect(values + "--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
 
+    // A free point moves, and with it what was measured.
+    expect("--set A.x=-3 --set A.y=1 " ZYV_SOURCE_DIR "/samples/triangle.zyv", 0,
+           "point3 A = (-3.0000, 1.0000, 0.0000)\nreal left_area = 9.1924 cm^2\nreal right_area = 18.3848 cm^2\n");
+
     // A saved document opens as it was, and saves as it is.
     const Result reopened = run(file("h\xc3\xb6he.zyv") + " --save " + file("again.zyv"));
     EXPECT_EQ(reopened.exitCode, 0);
