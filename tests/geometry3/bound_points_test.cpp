@@ -260,30 +260,17 @@ TEST_F(BoundPointsTest, PlacesAreStored)
 
 TEST_F(BoundPointsTest, TheToolPutsPointsOnWhatWasPicked)
 {
-    sDEObject* plane = make(plane3, L"(0,0,1,0)");
-    Pointer pointer(above, {1, 2, 0});
-    std::vector<sDEObject*> created, picked{plane};
-    DEObjectStreamToVector stream(created);
-    DEInputEvent event{};
-    event.pickVector = &pointer;
-    DEProcessConstructorInput input{};
-    input.event = &event;
-    input.owner = document;
-    input.created = stream;
-    sDEObject* tool = create(free_point_on_plane3);
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 1);
-    input.count = 1;
-    input.objects = picked.data();
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 2);
-    compute(created);
+    sDEObject *plane = make(plane3, L"(0,0,1,0)"), *line = make(line3, L"(1,0,0,0,0,0)");
+    const Pointer pointer(above, {1, 2, 0});
+    clickWithTool(free_point_on_plane3, {}, pointer, 1);
+    clickWithTool(free_point_on_plane3, {line}, pointer, 0);
+    const auto created = clickWithTool(free_point_on_plane3, {plane}, pointer, 2);
     EXPECT_AT(at(created.at(1)), 1, 2, 0);
 
     sDEObject* text = create(string);
     DEAssignSpecificID(text, DEGetStringIndex(L"free_point_on_plane3_implicit_string", 1));
     parse(text, value, L"a point of a plane");
     EXPECT_EQ(facet(created[0], L"implicit_def"), L"a point of a plane");
-    picked[0] = make(line3, L"(1,0,0,0,0,0)");
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 0);
 }
 
 } // namespace

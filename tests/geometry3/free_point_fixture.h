@@ -59,6 +59,27 @@ class FreePointTest : public ConstructionTest {
         return answer;
     }
 
+    // Clicks with the tool of a class, after these objects were picked: what it created, if it answers 2.
+    std::vector<sDEObject*> clickWithTool(int classId, std::vector<sDEObject*> picked, Pointer pointer, int expected)
+    {
+        std::vector<sDEObject*> created;
+        DEObjectStreamToVector stream(created);
+        DEInputEvent event{};
+        event.pickVector = &pointer;
+        DEProcessConstructorInput input{};
+        input.count = static_cast<int>(picked.size());
+        input.objects = picked.data();
+        input.event = &event;
+        input.owner = document;
+        input.created = stream;
+        sDEObject* tool = DECreateObject(classId, nullptr, nullptr);
+        EXPECT_EQ(DEProcessMessage(tool, names::process_constructor_input, &input), expected);
+        DEDestroyObject(tool);
+        EXPECT_EQ(created.size(), expected == 2 ? 2u : 0u);
+        if (!created.empty()) compute(created);
+        return created;
+    }
+
     // A drag from its start to its end.
     class Drag {
       public:

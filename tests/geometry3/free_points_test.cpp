@@ -105,23 +105,9 @@ TEST_F(FreePointsTest, PointsInSpaceAreTypedTranslatedAndStored)
 
 TEST_F(FreePointsTest, AClickOnTheGroundMakesAPoint)
 {
-    Pointer pointer({0, 0, 10}, {1, 2, 0});
-    std::vector<sDEObject*> created;
-    DEObjectStreamToVector stream(created);
-    DEInputEvent event{};
-    event.pickVector = &pointer;
-    DEProcessConstructorInput input{};
-    input.event = &event;
-    input.owner = document;
-    input.created = stream;
-    sDEObject* tool = create(free_point_in_space3);
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 2);
-    compute(created);
+    const auto created = clickWithTool(free_point_in_space3, {}, {{0, 0, 10}, {1, 2, 0}}, 2);
     EXPECT_AT(at(created.at(1)), 1, 2, 0);
-
-    pointer = Pointer({0, 0, 10}, {1, 2, 11});
-    EXPECT_EQ(DEProcessMessage(tool, process_constructor_input, &input), 0);
-    EXPECT_EQ(created.size(), 2u) << "there is no ground above the horizon";
+    clickWithTool(free_point_in_space3, {}, {{0, 0, 10}, {1, 2, 11}}, 0); // there is no ground above the horizon
 }
 
 } // namespace

@@ -115,6 +115,11 @@ TEST_F(ViewsTest, DragsTurnAndShiftTheBall)
     hand.drag(90, 90);
     expect(L"120.000", L"90.000");
     EXPECT_EQ(parse(hand.relation, mode, nullptr), 1);
+    EXPECT_EQ(stored(hand.relation, mode), L"-");
+    const int older = DEGetStringIndex(L"locked", 1);
+    EXPECT_EQ(parse(hand.relation, older, L"false"), 1);
+    EXPECT_EQ(stored(hand.relation, mode), L"locked");
+    EXPECT_EQ(parse(hand.relation, older, L"true"), 1);
 
     // A step that belongs to the lens, and a change of keys: the ball takes hold again first.
     EXPECT_EQ(hand.send({DEDragStartEvent, 0, 0}), 1);
