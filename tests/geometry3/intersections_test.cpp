@@ -77,15 +77,14 @@ TEST_F(IntersectionsTest, AreBuiltByTheirToolsInTheOrderOfTheKernel)
 TEST_F(IntersectionsTest, RefuseWhatWouldGiveNothing)
 {
     is['a'] = build(circle_arc_by_three_points3, {is['A'], is['B'], freePoint(-5, 0, 0)});
-    const std::pair<int, const char*> refused[] = {
-        {points_by_line_and_conic3, "ll"},       {points_by_plane_and_conic3, "zc"}, // it lies in the plane
-        {points_by_circle_and_sphere3, "kk"},    {points_by_two_circles3, "cc"},
-        {points_by_two_coplanar_circles3, "ca"}, {points_by_line_and_quadric3, "lc"},
-    };
-    for (const auto& [classId, letters] : refused) {
-        EXPECT_EQ(pick(classId, {is[letters[0]]}).result, 1);
-        EXPECT_EQ(pick(classId, {is[letters[0]], is[letters[1]]}).result, 0) << classId << " " << letters;
-    }
+    expectRefused(is, {
+                          {points_by_line_and_conic3, "ll"},
+                          {points_by_plane_and_conic3, "zc"}, // it lies in the plane
+                          {points_by_circle_and_sphere3, "kk"},
+                          {points_by_two_circles3, "cc"},
+                          {points_by_two_coplanar_circles3, "ca"},
+                          {points_by_line_and_quadric3, "lc"},
+                      });
 }
 
 // ---------------------------------------------------------------------------------------------- one point or none
@@ -130,6 +129,21 @@ TEST_F(IntersectionsTest, LeaveOutWhatLiesOutsideAndKeepTheOrder)
         const Place there = at(points[de::isDefined(points[0]) ? 0 : 1]);
         EXPECT_AT(there, 4, one.classId == points_by_plane_and_conic3 ? -3 : 3, 0);
     }
+}
+
+// The second point of this hyperbola on the plane y = 2 is at infinity, and so outside of every polygon.
+TEST_F(IntersectionsTest, KeepOnePointWhenTheOtherIsAtInfinity)
+{
+    sDEObject* hyperbola =
+        build(conic_by_five_coplanar_points3, {freePoint(1, 1, 0), freePoint(4, 0.25, 0), freePoint(0.25, 4, 0),
+                                               freePoint(-1, -1, 0), freePoint(-4, -0.25, 0)});
+    sDEObject* polygon = makePolygon({point(-5, 2, -5), point(5, 2, -5), point(0, 2, 9)});
+    const auto points = buildAll(points_by_plane_and_conic3, {polygon, hyperbola});
+    EXPECT_NE(de::isDefined(points[0]), de::isDefined(points[1]));
+    EXPECT_AT(at(points[de::isDefined(points[0]) ? 0 : 1]), 0.5, 2, 0);
+    const auto onRay =
+        buildAll(points_by_line_and_conic3, {lineBetween({0, 2, 0}, {1, 2, 0}, ray_by_two_points3), hyperbola});
+    EXPECT_AT(at(onRay[0]), 0.5, 2, 0);
 }
 
 TEST_F(IntersectionsTest, GiveOnePointWhereThingsTouch)

@@ -15,8 +15,6 @@ namespace de {
 
 namespace {
 
-using MK = MKFunctionTable;
-
 // The two outputs while they are computed. Each step answers false when nothing is left to do.
 struct Meeting {
     sMKPoint3* points[2] = {};
@@ -324,77 +322,44 @@ int isSamePointOfSurfaces(sDEObject* relation, const Construction& construction,
 
 // ---------------------------------------------------------------------------------------------- the classes
 
+// Two inputs, mostly, and whatever computes their common points.
+Construction meeting(int id, std::string_view key, std::vector<Role> in, Compute compute, auto isSame, Tool tool)
+{
+    return {.id = id,
+            .key = key,
+            .in = std::move(in),
+            .out = {{out_points, point3, 2}},
+            .compute = compute,
+            .tool = std::move(tool),
+            .belongs = {liesOn<>},
+            .description = "pbxx3",
+            .messages = {{does_output_belong_to, isSame}}};
+}
+
+// Only places that the pointer shows become such points.
+Construction meetingOfSurfaces()
+{
+    Construction row = meeting(points_by_three_surfaces3, "", {{in_surfaces, nullptr, 3}}, meetThreeSurfaces,
+                               isSamePointOfSurfaces, {});
+    row.description = "pbxxx3";
+    row.messages.push_back({query_constructor_accepted_events, static_cast<int>(Tool::picking)});
+    return row;
+}
+
 const Construction intersections[] = {
-    {.id = points_by_line_and_conic3,
-     .key = "pblq3",
-     .in = {{in_line, hasLine}, {in_conic, hasConic}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetLineAndConic,
-     .tool = pickTwo(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePoint}}},
-
-    {.id = points_by_line_and_quadric3,
-     .key = "pblq3",
-     .in = {{in_line, hasLine}, {in_quadric, isA<quadric3>}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetLineAndQuadric,
-     .tool = pickTwo(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePoint}}},
-
-    {.id = points_by_plane_and_conic3,
-     .key = "pbpc3",
-     .in = {{in_plane, hasPlane}, {in_conic, hasConic}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetPlaneAndConic,
-     .tool = pickPlaneAndConic(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePoint}}},
-
-    {.id = points_by_circle_and_sphere3,
-     .key = "pbcaq3",
-     .in = {{in_circle, isCircle}, {in_sphere, isSphere}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetCircleAndSphere,
-     .tool = pickTwo(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePoint}}},
-
-    {.id = points_by_two_circles3,
-     .key = "pbtc3",
-     .in = {{in_circles, isCircle, 2}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetTwoCircles,
-     .tool = pickTwo(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePointOfCircles}}},
-
-    {.id = points_by_two_coplanar_circles3,
-     .key = "pbtcc3",
-     .in = {{in_circles, isWholeCircle, 2}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetTwoCoplanarCircles,
-     .tool = pickTwo(),
-     .belongs = {liesOn<>},
-     .description = "pbxx3",
-     .messages = {{does_output_belong_to, isSamePointOfCircles}}},
-
-    // Only places that the pointer shows become such points.
-    {.id = points_by_three_surfaces3,
-     .key = "pbts3",
-     .in = {{in_surfaces, nullptr, 3}},
-     .out = {{out_points, point3, 2}},
-     .compute = meetThreeSurfaces,
-     .belongs = {liesOn<>},
-     .description = "pbxxx3",
-     .messages = {{does_output_belong_to, isSamePointOfSurfaces},
-                  {query_constructor_accepted_events, static_cast<int>(Tool::picking)}}},
+    meeting(points_by_line_and_conic3, "pblq3", {{in_line, hasLine}, {in_conic, hasConic}}, meetLineAndConic,
+            isSamePoint, pickTwo()),
+    meeting(points_by_line_and_quadric3, "pblq3", {{in_line, hasLine}, {in_quadric, isA<quadric3>}}, meetLineAndQuadric,
+            isSamePoint, pickTwo()),
+    meeting(points_by_plane_and_conic3, "pbpc3", {{in_plane, hasPlane}, {in_conic, hasConic}}, meetPlaneAndConic,
+            isSamePoint, pickPlaneAndConic()),
+    meeting(points_by_circle_and_sphere3, "pbcaq3", {{in_circle, isCircle}, {in_sphere, isSphere}}, meetCircleAndSphere,
+            isSamePoint, pickTwo()),
+    meeting(points_by_two_circles3, "pbtc3", {{in_circles, isCircle, 2}}, meetTwoCircles, isSamePointOfCircles,
+            pickTwo()),
+    meeting(points_by_two_coplanar_circles3, "pbtcc3", {{in_circles, isWholeCircle, 2}}, meetTwoCoplanarCircles,
+            isSamePointOfCircles, pickTwo()),
+    meetingOfSurfaces(),
 };
 
 } // namespace
