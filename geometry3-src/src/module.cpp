@@ -34,6 +34,7 @@ namespace {
     FAMILY(BoundPoint)                                                                                                 \
     FAMILY(Circle)                                                                                                     \
     FAMILY(Conic)                                                                                                      \
+    FAMILY(DerivedPolyhedron)                                                                                          \
     FAMILY(Element)                                                                                                    \
     FAMILY(Folding)                                                                                                    \
     FAMILY(FreePointInSpace)                                                                                           \

@@ -11,6 +11,56 @@ sMKPickingRay pickingRay(const DEPickVector& ray)
     return {ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
 }
 
+// ---------------------------------------------------------------------------------------------- places on a ray
+
+namespace {
+
+constexpr double smallest_slope = 0.001; // of a ray that can choose a place on a plane or a line
+
+std::optional<Vec> placeAt(const DEPickVector& ray, double depth)
+{
+    if (!isInReach(depth)) return {};
+    return vec(ray.origin) + depth * vec(ray.direction);
+}
+
+} // namespace
+
+bool isHorizontal(const DEPickVector& ray)
+{
+    return std::fabs(ray.direction[2]) < smallest_slope;
+}
+
+std::optional<Vec> placeAtHeight(const DEPickVector& ray, double height)
+{
+    if (isHorizontal(ray)) return {};
+    std::optional<Vec> place = placeAt(ray, (height - ray.origin[2]) / ray.direction[2]);
+    if (place) place->z = height;
+    return place;
+}
+
+std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y)
+{
+    const auto& [dx, dy, dz] = ray.direction;
+    const double slope = dx * dx + dy * dy;
+    if (slope < smallest_slope) return {};
+    return placeAt(ray, ((x - ray.origin[0]) * dx + (y - ray.origin[1]) * dy) / slope);
+}
+
+std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
+{
+    const std::optional<Vec> place = placeBesideLine(ray, x, y);
+    if (!place) return {};
+    return Vec{x, y, place->z};
+}
+
+void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)
+{
+    showHint(input, arrowhint3, set_arrowhint_info,
+             DEArrowHint3Info{.direction = {direction.x, direction.y, direction.z}}, place);
+}
+
+// ---------------------------------------------------------------------------------------------- free points
+
 namespace {
 
 // A bound point takes the first hit of a ray. It begins a little before the place, so that rounding doesn't put the

@@ -10,7 +10,19 @@
 
 namespace de {
 
+// ---------------------------------------------------------------------------------------------- places on a ray
+
 sMKPickingRay pickingRay(const DEPickVector& ray);
+
+// Where the ray meets the horizontal plane at a height, where it passes the vertical line through a point of the
+// ground, and the point of that line there. Nothing behind the viewer, far away, or for a ray that runs almost along
+// the plane or line.
+std::optional<Vec> placeAtHeight(const DEPickVector& ray, double height);
+std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y);
+std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y);
+bool isHorizontal(const DEPickVector& ray);
+
+// ---------------------------------------------------------------------------------------------- events
 
 // Follows a drag from its start to its end. `start` gives what the relation needs to know meanwhile, or nothing when it
 // refuses the drag; whoever sends the events carries it from one to the next. `move` and `end` answer the others.
@@ -46,6 +58,21 @@ template <class Data, class Start, class Move> int followRay(DEProcessManipulato
     return followDrag<Data>(
         input, begin, [&](Data& data) { return ray ? move(*ray, data) : 0; }, [](Data&) { return 1; });
 }
+
+// Shows something at a place until the pointer moves on.
+template <class Info>
+void showHint(const DEProcessManipulatorInput& input, int hintClass, int setInfo, Info info, const Vec& place)
+{
+    sDEObject* hint = input.hints ? DECreateObject(hintClass, input.document, nullptr) : nullptr;
+    if (!hint) return;
+    std::copy_n(place.homogeneous().begin(), 3, info.point);
+    DEProcessMessage(hint, setInfo, &info);
+    pass(input.hints, {&hint, 1});
+}
+// A direction in which the drag can go.
+void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction);
+
+// ---------------------------------------------------------------------------------------------- free points
 
 // Everything that moves when an object does, and the object itself.
 class Followers {

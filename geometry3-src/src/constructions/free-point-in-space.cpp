@@ -15,45 +15,14 @@ namespace de {
 
 namespace {
 
-constexpr double farthest = 40;          // from the origin, for a point that is placed or dragged
-constexpr double smallest_slope = 0.001; // of a ray that can choose a place on a plane or a line
+constexpr double farthest = 40; // from the origin, for a point that is placed or dragged
 
 struct FreePoint {
     Point3 pos;
     DEFpisCreationInfo placing{};
 };
 
-// ---------------------------------------------------------------------------------------------- places on a ray
-
-std::optional<Vec> placeAt(const DEPickVector& ray, double depth)
-{
-    if (!isInReach(depth)) return {};
-    return vec(ray.origin) + depth * vec(ray.direction);
-}
-
-std::optional<Vec> placeAtHeight(const DEPickVector& ray, double height)
-{
-    if (std::fabs(ray.direction[2]) < smallest_slope) return {};
-    std::optional<Vec> place = placeAt(ray, (height - ray.origin[2]) / ray.direction[2]);
-    if (place) place->z = height;
-    return place;
-}
-
-// Where the ray passes the vertical line through a point of the ground.
-std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y)
-{
-    const auto& [dx, dy, dz] = ray.direction;
-    const double slope = dx * dx + dy * dy;
-    if (slope < smallest_slope) return {};
-    return placeAt(ray, ((x - ray.origin[0]) * dx + (y - ray.origin[1]) * dy) / slope);
-}
-
-std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
-{
-    const std::optional<Vec> place = placeBesideLine(ray, x, y);
-    if (!place) return {};
-    return Vec{x, y, place->z};
-}
+// ---------------------------------------------------------------------------------------------- places
 
 // On whole and half units.
 Vec snap(const Vec& place)
@@ -120,20 +89,12 @@ struct Guides {
 
 void showHints(const DEProcessManipulatorInput& input, const Vec& place, bool vertical)
 {
-    if (!input.hints) return;
-    const auto show = [&](int classId, int message, auto info) {
-        std::copy_n(&place.x, 3, info.point);
-        sDEObject* hint = DECreateObject(classId, input.document, nullptr);
-        if (!hint) return;
-        DEProcessMessage(hint, message, &info);
-        pass(input.hints, {&hint, 1});
-    };
-    show(pointhint3, set_pointhint_info, DEPointHint3Info{.radius = 4});
+    showHint(input, pointhint3, set_pointhint_info, DEPointHint3Info{.radius = 4}, place);
     if (vertical)
-        show(arrowhint3, set_arrowhint_info, DEArrowHint3Info{.direction = {0, 0, 1}});
+        showArrow(input, place, {0, 0, 1});
     else {
-        show(arrowhint3, set_arrowhint_info, DEArrowHint3Info{.direction = {1, 0, 0}});
-        show(arrowhint3, set_arrowhint_info, DEArrowHint3Info{.direction = {0, 1, 0}});
+        showArrow(input, place, {1, 0, 0});
+        showArrow(input, place, {0, 1, 0});
     }
 }
 
@@ -143,7 +104,7 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
     std::optional<Vec> place = placeOf(rep.pos);
     if (!ray || !place) return 0;
     const bool vertical = input.event->modifiers & DE_MODIFIER_SHIFT;
-    const bool isFlat = std::fabs(ray->direction[2]) <= smallest_slope;
+    const bool isFlat = isHorizontal(*ray);
     const std::optional<Vec> found = vertical ? placeOnLine(*ray, guides.x, guides.y)
                                      : isFlat ? placeBesideLine(*ray, guides.x, guides.y)
                                               : placeAtHeight(*ray, guides.height);

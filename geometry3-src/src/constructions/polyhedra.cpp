@@ -1,10 +1,12 @@
-// Polyhedra on points and polygons: tetrahedra, prisms, pyramids, and the convex hull of whatever has corners.
+// Polyhedra on points and polygons: boxes, tetrahedra, prisms, pyramids, and the convex hull of whatever has corners.
 
 #include "construction.h"
 
 using namespace names;
 
 namespace de {
+
+int dragBox(sDEObject* relation, DEProcessManipulatorInput& input); // in box-drag.cpp
 
 namespace {
 
@@ -76,6 +78,12 @@ bool isConvexPolygon(const DESubplane3Info& polygon)
 }
 
 // ---------------------------------------------------------------------------------------------- solids on a base
+
+int box(sMKPoint3* corner, sMKPoint3* opposite, DEPolynet3Info& solid)
+{
+    solid.type = mk().MKGetXYZBoxByTwoPoints3(corner, opposite, solid.handle);
+    return solid.type;
+}
 
 int tetrahedron(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, DEPolynet3Info& solid)
 {
@@ -165,6 +173,17 @@ void showBase(const Picks& picks)
 }
 
 const Construction polyhedra[] = {
+    {.id = box_by_two_points3,
+     .key = "bbtp3",
+     .in = {{in_points, isA<point3>, 2}},
+     .out = {{out_polynet, polynet3}},
+     .compute = box,
+     .tool = {.help = {"box_by_x", "and_by_x"}},
+     .on = {0, 1},
+     .belongs = {sameInputsInAnyOrder},
+     .moves = {0, 1},
+     .messages = {{process_manipulator_input, dragBox}, {query_manipulator_accepted_events, DE_ACCEPT_DRAG}}},
+
     {.id = tetrahedron_by_four_points3,
      .key = "tbfp3",
      .in = {{in_points, isA<point3>, 4}},

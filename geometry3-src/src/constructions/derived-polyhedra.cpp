@@ -1,0 +1,221 @@
+// Polyhedra made from others: copies of any size, placed on three points, and what a plane leaves of a solid.
+
+#include "constructions/drags.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------- copies
+
+struct Copy {
+    bool isMirrored = false; // it then stands on the other side of the three points
+    Transfo3 placement;      // for computations
+    Point3 corners[3];
+};
+
+// The first three corners of the solid's first face go to the points. As far as the points form another triangle, the
+// first two hold.
+int copySolid(Copy& copy, sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, const DEPolynet3Info& source, DEPolynet3Info& out)
+{
+    sMKPoint3 *from[] = {copy.corners[0], copy.corners[1], copy.corners[2]}, *to[] = {a, b, c};
+    for (int i = 0; i < 3; ++i)
+        if (mk().MKGetNetVertex3(source.handle, 0, i, from[i]) <= 0) return 0;
+    if (copy.isMirrored) std::swap(from[0], from[1]);
+    // Tools and stored documents rely on this type, but a solid with hollows can't be cut like a convex one.
+    out.type = source.type == DEConcavePolynet ? DEConcavePolynet : DEConvexPolynet;
+    return mk().MKGetSimilitudeByTwoTriangles3(from, to, copy.placement) > 0 &&
+           mk().MKGetNetImage3(copy.placement, source.handle, out.handle) > 0;
+}
+
+// With the first two points exchanged, the mirrored copy stands where the other one does.
+int isSameCopy(const Question& question)
+{
+    sDEObject* other = DEGetControllingRelation(question.object);
+    if (!isA<polynet_copy_by_three_points3>(other)) return 0;
+    const auto* own = repOf<Copy>(question.relation, question.construction.id);
+    const auto* theirs = repOf<Copy>(other, question.construction.id);
+    if (!own || !theirs) return -1;
+    const bool isExchanged = own->isMirrored != theirs->isMirrored;
+    for (int i = 0; i < 3; ++i) {
+        sDEObject *point = question.input(i), *match = inputOf(other, {in_points, isExchanged && i < 2 ? 1 - i : i});
+        if (!point || !match) return -1;
+        if (point != match) return 0;
+    }
+    return question.input(3) == inputOf(other, {in_polynet, 0});
+}
+
+// The tool holds the solid that it copies.
+int takePointsOfCopy(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
+{
+    input.help = 0;
+    return isA<polynet3>(inputOf(prototype, {in_polynet, 0})) ? takePicks(prototype, construction, input) : 0;
+}
+
+void completeCopy(const Picks& picks, std::span<sDEObject* const> objects)
+{
+    sDEObject* source = DEGetAttributeElement(picks.prototype, in_polynet, 0);
+    int isMirrored = picks.holds(DE_MODIFIER_SHIFT);
+    DESetAttribute(objects[0], in_polynet, 1, &source);
+    DEProcessMessage(objects[0], set_polynet_copy_orientation, &isMirrored);
+}
+
+// ---------------------------------------------------------------------------------------------- cuts
+
+bool canBeCut(const DEPolynet3Info& solid)
+{
+    return solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
+}
+bool isConvexSolid(sDEObject* object)
+{
+    DEPolynet3Info solid{};
+    return getPolynet3Info(object, &solid) && canBeCut(solid);
+}
+
+// Keeps the part on the side of a point.
+int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* side, DEPolynet3Info& out)
+{
+    out.type = DEConvexPolynet;
+    return canBeCut(solid) && mk().MKCopyNet3(solid.handle, out.handle) >= 0 &&
+           mk().MKIntersectNetWithHalfSpace3(out.handle, plane, side) == 1;
+}
+
+// A point on the plane tells no side.
+int isBesidePlane(const Picks& picks)
+{
+    if (!picks[1] || !picks[2]) return 1;
+    const int isOnPlane = mk().MKIsPointOnPlane3(getMKPoint3(picks[2]), getMKPlane3(picks[1]));
+    return isOnPlane < 0 ? -1 : !isOnPlane;
+}
+
+// ---------------------------------------------------------------------------------------------- visible cuts
+
+// The user looked at the plane when he cut the solid, and the part behind the plane stayed. The orientation remembers
+// on which side that was: 1 is the side to which the plane's normal points, -1 the other one.
+struct VisibleCut {
+    int orientation = 0;
+    bool operator==(const VisibleCut&) const = default;
+};
+
+// A hidden point of the document marks the side. It stands at (1,1,1) or is mirrored from there, unless that lies on
+// the plane.
+bool placeMarker(int orientation, sMKPlane3* plane, sMKPoint3* marker)
+{
+    double h[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(plane, h) < 0) return false;
+    const std::optional<Vec> normal = direction(vec(h));
+    if (!normal) return false;
+    Vec place{1, 1, 1};
+    const double height = dot(*normal, place) + h[3] / length(vec(h));
+    if (isZero(height, 20))
+        place = place + orientation * *normal;
+    else if ((height > 0 ? 1 : -1) != orientation)
+        place = place - 2 * height * *normal;
+    return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), marker) >= 0;
+}
+
+int cutVisibly(const VisibleCut& rep, const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* marker,
+               DEPolynet3Info& out)
+{
+    return placeMarker(rep.orientation, plane, marker) && cut(solid, plane, marker, out);
+}
+
+bool hasSolidAndPlane(const Picks& picks)
+{
+    return picks[0] && picks[1];
+}
+
+int isLookedAt(const Picks& picks)
+{
+    return !hasSolidAndPlane(picks) || rayOf(picks.input.event);
+}
+
+void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
+{
+    sDEObject* marker = DECreateObject(point3, picks.input.owner, nullptr);
+    VisibleCut* rep = repOf<VisibleCut>(objects[0], picks.construction.id);
+    double plane[4];
+    if (!marker || !rep || mk().MKGetPlaneDoubleCoordinates3(getMKPlane3(picks[1]), plane) < 0) return;
+    const bool looksAlong = dot(vec(rayOf(picks.input.event)->direction), vec(plane)) >= 0;
+    rep->orientation = looksAlong != picks.holds(DE_MODIFIER_ALT) ? 1 : -1;
+    DESetObjectStateBits(marker, DEDefined | DENoDisplay, DEDefined | DENoDisplay);
+    DESetAttribute(objects[0], in_point, 1, &marker);
+    pass(picks.input.created, {&marker, 1});
+}
+
+// ---------------------------------------------------------------------------------------------- the classes
+
+const Construction derived_polyhedra[] = {
+    {.id = polynet_copy_by_three_points3,
+     .key = "pcbtp3",
+     .in = {{in_points, isA<point3>, 3}, {in_polynet, isA<polynet3>}},
+     .out = {{out_polynet, polynet3}},
+     .compute = copySolid,
+     .tool = {.help = {"polynet_copy_by_x", "by_x", "and_by_x"},
+              .repeats = true,
+              .complete = [](const Picks& picks) { return picks.count() == 3; },
+              .created = completeCopy},
+     .on = {0, 1},
+     .belongs = {isSameCopy},
+     .moves = {0, 1, 2},
+     .described = 3},
+
+    {.id = polynet_intersection_with_half_space3,
+     .key = "piwhs3",
+     .in = {{in_polynet, isConvexSolid}, {in_plane, hasPlane}, {in_point, isA<point3>}},
+     .out = {{out_polynet, polynet3}},
+     .compute = cut,
+     .tool = {.help = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
+              .then = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
+              .check = isBesidePlane},
+     .on = {common_objects},
+     .description = "piwhs3_cut"},
+
+    {.id = polynet_intersection_with_visible_half_space3,
+     .key = "piwvhs3",
+     .in = {{in_polynet, isConvexSolid}, {in_plane, hasPlane}, {in_point, isA<point3>}},
+     .out = {{out_polynet, polynet3}},
+     .compute = cutVisibly,
+     .tool = {.help = {"cut_x", "cut_by_half_space_defined_by_x"},
+              .then = {"x", "defined_by_x"},
+              .check = isLookedAt,
+              .complete = hasSolidAndPlane,
+              .created = completeVisibleCut},
+     .on = {common_objects},
+     .description = "piwvhs3_cut",
+     .described = 2},
+};
+
+const Class<Copy, Construction> copy_class{
+    .id = polynet_copy_by_three_points3,
+    .stored = {{invert,
+                [](const Copy& rep, std::wstring& text) {
+                    text = L"true";
+                    return rep.isMirrored;
+                },
+                [](Copy& rep, const wchar_t* text) {
+                    if (!text) rep.isMirrored = false;
+                    return !text || readText(text, rep.isMirrored);
+                }}},
+    .messages = {{set_polynet_copy_orientation, [](Copy& rep, const int& isMirrored) { rep.isMirrored = isMirrored; }},
+                 {process_constructor_input, takePointsOfCopy}},
+};
+
+const Class<VisibleCut, Construction> visible_cut_class{
+    .id = polynet_intersection_with_visible_half_space3,
+    .stored = {{orientation, field<&VisibleCut::orientation>}},
+    .messages = {{are_outputs_equal, areSame<VisibleCut>}},
+};
+
+} // namespace
+
+int registerDerivedPolyhedronConstructions()
+{
+    const auto& [copy, cut, visibleCut] = derived_polyhedra;
+    return registerConstruction(copy, copy_class) & registerConstruction(cut) &
+           registerConstruction(visibleCut, visible_cut_class);
+}
+
+} // namespace de
