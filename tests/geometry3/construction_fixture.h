@@ -205,9 +205,12 @@ class ConstructionTest : public FigureTest {
         de::CloneTable* clones = DECreateCloneTable();
         DEGetMembersMatchingClass(document, names::object, DEObjectStreamToDESet(*members));
         EXPECT_EQ(DECloneObjects(members, clones, copy, 1), 0);
-        std::vector<sDEObject*> copies;
-        DEGetAllClones(clones, DEObjectStreamToVector(copies));
-        for (sDEObject* made : copies) DESetObjectStateBits(made, DENoDisplay | DENoPicking, 0);
+        std::vector<sDEObject*> originals;
+        DEGetObjectsInSet(members, DEObjectStreamToVector(originals));
+        for (sDEObject* original : originals) { // copies are hidden at first
+            const bool isHidden = DECheckObjectStateBits(original, DENoDisplay, DENoDisplay) > 0;
+            DESetObjectStateBits(DEGetClone(clones, original), isHidden ? DENoPicking : DENoDisplay | DENoPicking, 0);
+        }
         DEDestroyCloneTable(clones);
         DEDestroyObjectSet(members);
         return copy;
