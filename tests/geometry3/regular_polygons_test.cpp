@@ -213,7 +213,6 @@ TEST_F(RegularPolygonsTest, KeepTheirCorner)
 TEST_F(RegularPolygonsTest, KeepACornerThatWasClickedOnThePlane)
 {
     const Free clicked = makeFree(free_point_on_plane3, in_plane, plane);
-    if (!clicked.relation) GTEST_SKIP() << "the module has no points on planes";
     ASSERT_EQ(click(clicked, above(3, 1)), 1);
     DEPickInfo place{};
     Pointer ray = above(3, 1);
@@ -241,7 +240,11 @@ TEST_F(RegularPolygonsTest, TurnAndGrowByAnyCorner)
     sDEObject* kept = keptPolygon(L"{4}", positionAt(plane, point(3, 1, 0), {2, 0, 0}).c_str());
     sDEObject* inPlane = build(regular_polygon_on_plane_by_center_and_point3, {plane, center, corner});
     sDEObject* aboutAxis = build(regular_polygon_by_axis_and_point3, {axis, corner});
-    for (sDEObject* polygon : {kept, inPlane, aboutAxis}) {
+    const Free bound = makeFree(free_point_on_plane3, in_plane, plane);
+    ASSERT_EQ(click(bound, above(3, 1)), 1);
+    DEProcessTasks(0);
+    sDEObject* onBound = build(regular_polygon_on_plane_by_center_and_point3, {plane, center, bound});
+    for (sDEObject* polygon : {kept, inPlane, aboutAxis, onBound}) {
         const std::vector<Place> corners = cornersOf(polygon);
         for (const Place& grabbed : corners) {
             Drag drag(*this, relationOf(polygon), above(grabbed[0], grabbed[1]));
