@@ -58,7 +58,8 @@ int reduce(int n, int k, const double* A, int lda, Reflection* reflections, int 
         if (j < n - 1 && !isZero(norm, eps)) {
             Reflection& h = reflections[j];
             const double alpha = diagonal;
-            diagonal = alpha >= 0 ? -norm : norm;
+            // Either sign would do. Rounding errors around zero may not choose it, since frames follow from this.
+            diagonal = sign(alpha / norm) >= 0 ? -norm : norm;
             h.tau = 1 - alpha / diagonal;
             const double scale = 1 / (alpha - diagonal);
             h.v[j] = 1;
@@ -127,8 +128,11 @@ void rotq(const double* M, int ldm, double* q)
         1 - m(0, 0) + m(1, 1) - m(2, 2),
         1 - m(0, 0) - m(1, 1) + m(2, 2),
     };
-    // The largest component comes from the diagonal, the others from their products with it.
-    const int k = int(std::max_element(squares, squares + 4) - squares);
+    // The largest component comes from the diagonal, the others from their products with it. Of equal ones the first
+    // counts, whatever rounding says, or the same rotation is stored with one sign today and another one tomorrow.
+    int k = 0;
+    for (int i = 1; i < 4; i++)
+        if (sign(squares[i] - squares[k]) > 0) k = i;
     if (squares[k] == 0) return;
     const double products[4][4] = {
         {0, m(2, 1) - m(1, 2), m(0, 2) - m(2, 0), m(1, 0) - m(0, 1)},

@@ -87,6 +87,17 @@ inline void cross3(const double* a, const double* b, double* c)
     for (int i = 0; i < 3; i++) c[i] = product.v[i];
 }
 
+// The component that is farthest from zero, the first one of those that only rounding errors tell apart. Frames follow
+// from this choice, and what lies in a frame would jump if the choice changed without a reason.
+template <int N> int largestComponent(const Vec<N>& x)
+{
+    constexpr double almost = 1 - 1e-12;
+    int largest = 0;
+    for (int i = 1; i < N; i++)
+        if (almost * std::fabs(x[i]) > std::fabs(x[largest])) largest = i;
+    return largest;
+}
+
 // Scales x to Euclidean length 1; false, and x unchanged, when its length is negligible.
 bool normalize(int n, double* x, int eps = Epsilon);
 

@@ -35,9 +35,7 @@ std::optional<Vec3> convertPToYOnPlane(int face, double u, double v)
 
 bool convertYToPOnPlane(const Vec3& Y, SurfaceParameter& parameter)
 {
-    int face = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(Y[i]) > std::fabs(Y[face])) face = i;
+    const int face = largestComponent(Y);
     if (isZero(Y[face])) return false;
     parameter.face = face;
     parameter.u = Y[(face + 1) % 3] / Y[face];

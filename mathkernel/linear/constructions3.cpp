@@ -148,9 +148,7 @@ std::optional<Plane3> perpendicularPlane(const Line3& line, const Point3& p)
 {
     if (isZero(p.x[3])) return std::nullopt;
     const Vec3 h = -line.direction();
-    int k = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(h[i]) > std::fabs(h[k])) k = i;
+    const int k = largestComponent(h);
     Vec4 across[2]{};
     for (int i = 0; i < 2; i++) {
         const int j = (k + 1 + i) % 3;

@@ -81,9 +81,7 @@ bool Plane3::update(int flags)
 {
     Vec4& h = coordinates;
     if (flags & UpdateBasis) {
-        int k = 0;
-        for (int i = 1; i < 4; i++)
-            if (std::fabs(h[i]) > std::fabs(h[k])) k = i;
+        const int k = largestComponent(h);
         if (isZero(h[k])) return false;
         int c = 0;
         for (int j : {3, 0, 1, 2}) {
@@ -160,9 +158,7 @@ bool Plane3::getPointOnSurface(int face, double u, double v, double* point) cons
 bool Plane3::getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const
 {
     if (!getPointOnSurface(face, u, v, point)) return false;
-    int k = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(coordinates[i]) > std::fabs(coordinates[k])) k = i;
+    const int k = largestComponent(normal());
     const bool atInfinity = isZero(coordinates[k]);
     tex[0] = atInfinity ? u : point[(k + 1) % 3];
     tex[1] = atInfinity ? v : point[(k + 2) % 3];

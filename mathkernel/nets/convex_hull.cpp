@@ -76,6 +76,21 @@ Vec3 ConvexHull::backOfPolygon() const
     return {};
 }
 
+// The point that lies farthest in a direction and, of several, farthest in the second one. What differs by rounding
+// errors only is equal, and the first point counts: otherwise the corners of a square would get other numbers whenever
+// it moves.
+static int farthest(const std::vector<Vec2>& points, const std::vector<int>& candidates, const Vec2& first,
+                    const Vec2& second)
+{
+    int found = candidates[0];
+    for (int i : candidates) {
+        const Vec2 way = points[i] - points[found];
+        const int ahead = sign(dot(first, way));
+        if (ahead > 0 || (ahead == 0 && sign(dot(second, way)) > 0)) found = i;
+    }
+    return found;
+}
+
 // Appends a and the corners of the hull between a and b, out of those candidates that lie right of the way from a to b.
 static void appendChain(const std::vector<Vec2>& points, const std::vector<int>& candidates, int a, int b,
                         std::vector<int>& chain)
@@ -91,11 +106,7 @@ static void appendChain(const std::vector<Vec2>& points, const std::vector<int>&
         chain.push_back(a);
         return;
     }
-    const auto height = [&](int i) {
-        const Vec2 to = points[i] - points[a];
-        return way[1] * to[0] - way[0] * to[1];
-    };
-    const int c = *std::ranges::max_element(right, {}, height);
+    const int c = farthest(points, right, {way[1], -way[0]}, way);
     appendChain(points, right, a, c, chain);
     appendChain(points, right, c, b, chain);
 }
@@ -119,8 +130,7 @@ void ConvexHull::growPolygon(int point)
 
     std::vector<int> all(corners.size());
     std::iota(all.begin(), all.end(), 0);
-    const int low = *std::ranges::min_element(all, {}, [&](int i) { return std::pair(places[i][1], -places[i][0]); });
-    const int high = *std::ranges::min_element(all, {}, [&](int i) { return std::pair(-places[i][1], places[i][0]); });
+    const int low = farthest(places, all, {0, -1}, {1, 0}), high = farthest(places, all, {0, 1}, {-1, 0});
     std::vector<int> hull;
     appendChain(places, all, low, high, hull);
     appendChain(places, all, high, low, hull);
@@ -290,7 +300,7 @@ bool ConvexHull::build()
             continue;
         }
         int other = next;
-        if (dot(way, way) > dot(line, line)) std::swap(b, other);
+        if (sign(length(way) - length(line)) > 0) std::swap(b, other);
         passed.push_back(other);
     }
     if (c < 0) return false;

@@ -117,9 +117,7 @@ static std::optional<Conic3> invert(const Inversion& inversion, const Conic3& ci
 static std::optional<Quadric3> flatQuadric(const Vec3& point, const Vec3& normal)
 {
     // Two directions across the normal, the first along the coordinate plane that it meets most steeply.
-    int k = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(normal[i]) > std::fabs(normal[k])) k = i;
+    const int k = largestComponent(normal);
     Vec3 u{};
     u[(k + 1) % 3] = normal[k];
     u[k] = -normal[(k + 1) % 3];

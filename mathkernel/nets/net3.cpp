@@ -37,8 +37,10 @@ void Net::updateAngle(EdgeRef a)
     if (!b) return;
     const Mapping& placed = faces[a.face].mapping;
     const Vec3 &n = placed.rotation[2], &m = faces[b.face].mapping.rotation[2];
-    double turn = std::acos(std::clamp(dot(n, m), -1.0, 1.0));
-    if (dot(cross(n, m), end(a).world - start(a).world) < 0) turn = -turn;
+    const Vec3 axis = cross(n, m), way = end(a).world - start(a).world;
+    double turn = std::atan2(length(axis), dot(n, m));
+    // Faces that lie back to back have no side to turn to; rounding errors may not choose one.
+    if (const double along = dot(axis, way); along < 0 && !isZero(along / length(way))) turn = -turn;
     // In a mirrored solid the edges run the other way, so what looks like a fold to one side is one to the other.
     if (placed.scale < 0) turn = -turn;
     at(a).angle = at(a).restAngle = at(b).angle = at(b).restAngle = PI - turn;

@@ -29,9 +29,7 @@ class Drawing {
     {
         // The picture on the face comes along the axis that it faces most.
         const Vec3& normal = face.mapping.rotation[2];
-        int axis = 0;
-        for (int i = 1; i < 3; i++)
-            if (std::fabs(normal[i]) > std::fabs(normal[axis])) axis = i;
+        const int axis = largestComponent(normal);
         Primitive triangles(device_, TrianglesPrimitive, face.drawId);
         for (const auto& triangle : face.triangles)
             for (int v : triangle) {

@@ -59,9 +59,7 @@ struct Axis {
 static std::optional<Axis> axisOf(const Line3& line)
 {
     const Vec3 d = line.direction();
-    int k = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(d[i]) > std::fabs(d[k])) k = i;
+    const int k = largestComponent(d);
     const auto direction = unit(d);
     if (!direction || isZero(d[k])) return {};
     // Where the axis crosses the coordinate plane that it meets most steeply.

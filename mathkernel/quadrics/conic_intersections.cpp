@@ -144,7 +144,8 @@ std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3&
     obasis(3, 1, polar.v, 3, basis[0].v, 3);
     Vec4 points[2];
     for (int i = 0; i < 2; i++) {
-        points[i] = conic.toWorld(basis[i + 1][2] < 0 ? -basis[i + 1] : basis[i + 1]);
+        // The line has a direction. Rounding errors around zero may not turn it.
+        points[i] = conic.toWorld(sign(basis[i + 1][2]) < 0 ? -basis[i + 1] : basis[i + 1]);
         if (!normalize(4, points[i].v)) return {};
     }
     return Line3::fromBasis(points[0], points[1]);

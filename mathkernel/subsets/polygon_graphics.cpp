@@ -37,9 +37,7 @@ Vec3 edgeDirection(const Vec4& a, const Vec4& b)
     if (isZero(weight)) return {0, 0, 0};
     Vec3 n = (1 / weight) * (a[3] * xyz(b.v) - b[3] * xyz(a.v));
     normalize(3, n.v);
-    int largest = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(n[i]) > std::fabs(n[largest])) largest = i;
+    const int largest = largestComponent(n);
     return sign(n[largest]) < 0 ? -n : n;
 }
 
@@ -113,9 +111,7 @@ void Plane3::clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) c
         for (Triangulation& face : subset.faces) face.clear();
         return;
     }
-    int dominant = 0;
-    for (int i = 1; i < 3; i++)
-        if (std::fabs(coordinates[i]) > std::fabs(coordinates[dominant])) dominant = i;
+    const int dominant = largestComponent(normal());
     for (int i = 0; i < 3; i++) {
         if (i == dominant) continue;
         for (const double side : {1.0, -1.0}) {

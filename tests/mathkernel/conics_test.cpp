@@ -357,6 +357,20 @@ TEST_F(ConicTest, PolesAndPolars)
     }
 }
 
+// The tangent in one of the points that define the circle has zeros in the circle's own coordinates.
+TEST_F(ConicTest, TangentsKeepTheirDirection)
+{
+    const auto about = [&](double x) { return x + number(-1e-15, 1e-15); };
+    Vec3 direction{};
+    for (int round = 0; round < 50; round++) {
+        const Point3 p = point({about(1.7), about(2.3), about(3)}), q = point({about(-1), about(2), about(3)});
+        const auto tangent = polarLineByPointAndConic(p, *circleByThreePoints(p, q, point({-2, -3, -1})));
+        ASSERT_TRUE(tangent);
+        if (round > 0) expectNear(tangent->direction(), direction, 1e-9);
+        direction = tangent->direction();
+    }
+}
+
 TEST_F(ConicTest, ArcsAreMeasuredTheWayTheyRun)
 {
     const Sheet s = sheet(5);

@@ -152,6 +152,24 @@ TEST_F(LinearTest, PlacesLeadBackToTheirPoints)
     }
 }
 
+// Figures on whole coordinates have planes whose numbers are equal but for rounding. A point that is bound to one may
+// not jump when its figure is computed again.
+TEST_F(LinearTest, RoundingErrorsMoveNoPlaces)
+{
+    auto place = MK_NEW(PlaneParameter3);
+    auto found = MK_NEW(Point3), again = MK_NEW(Point3);
+    ASSERT_EQ(MKParsePlaneParameter3(place, L"(2,3,1)", nullptr), 0);
+    for (int round = 0; round < 2000; round++) {
+        const auto whole = [&] { return double(random() % 5) - 2; };
+        const auto about = [&](double x) { return x + 1e-16 * whole(); };
+        const double a = whole(), b = whole(), c = whole(), d = whole();
+        if (!a && !b && !c) continue;
+        ASSERT_EQ(MKGetPointFromPlaneParameter3(place, plane(a, b, c, d), found), 1);
+        ASSERT_EQ(MKGetPointFromPlaneParameter3(place, plane(about(a), about(b), about(c), about(d)), again), 1);
+        ASSERT_EQ(MKArePointsEqual3(found, again), 1) << a << " " << b << " " << c << " " << d;
+    }
+}
+
 TEST(Charts, NeighboursMeetWhereTheTopologySays)
 {
     const mk::PlaneTopology topology;

@@ -246,6 +246,24 @@ TEST_F(HullTest, LargeHulls)
     EXPECT_NEAR(areaOf(net), 4 * mk::PI, 0.05);
 }
 
+// Rounding errors change no numbers, also where many points share planes, lines and places.
+TEST_F(HullTest, NumbersStayWhenPointsMoveALittle)
+{
+    const auto around = [&] { return 1e-14 * normal(random); };
+    for (int round = 0; round < 1000; round++) {
+        SCOPED_TRACE(round);
+        const int n = 4 + int(random() % 8);
+        std::vector<Vec3> places, moved;
+        for (int i = 0; i < n; i++) {
+            places.push_back(tilted(random() % 3, random() % 3, random() % 2));
+            moved.push_back(places.back() + Vec3{around(), around(), around()});
+        }
+        Points points(places);
+        if (MKGetConvexHullByNPoints3(n, points, net) <= 0) continue;
+        ASSERT_EQ(layout(net, places), layout(hullOf(moved), places));
+    }
+}
+
 // Numbers follow from the order of the points. Points inside, repeated ones, those on faces and edges change nothing.
 TEST_F(HullTest, NumbersFollowFromTheOrderOfThePoints)
 {
