@@ -85,9 +85,9 @@ int computeDistance(sDEObject* object, const DEComputeDistance3& request)
     return -1;
 }
 
-int isDistanceTarget(sDEObject* object)
+int isDistanceTarget(sDEObject*, sDEObject* other)
 {
-    return DEIsA(object, point3) > 0 || DEIsA(object, line3) > 0 || DEIsA(object, plane3) > 0;
+    return DEIsA(other, point3) > 0 || DEIsA(other, line3) > 0 || DEIsA(other, plane3) > 0;
 }
 
 int getDilationFactor(const Point& rep, const DEGetDilationFactor3& request)

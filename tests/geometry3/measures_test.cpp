@@ -248,6 +248,10 @@ TEST_F(MeasuresTest, BetweenObjects)
         SCOPED_TRACE(test.distance);
         expect(measured(distance_between_two_objects3, {{in_objects, test.objects}}), test.distance, centimetres);
     }
+    // The tool offers no pairs that nobody can measure.
+    for (sDEObject* curved : {build(circle_by_three_points3, {o, a, p}), build(sphere_by_center_and_point3, {o, a})})
+        EXPECT_EQ(pick(distance_between_two_objects3, {p, curved}).result, 0);
+
     sDEObject* distance = measured(distance_between_two_objects3, {{in_objects, {plane, o}}});
     expect(distance, 0, centimetres);
     move(p, 2, 0, 0);
