@@ -99,20 +99,24 @@ int PlaceOnPlane::moveTo(const Support& plane, sMKPoint3* point)
 int PlaceOnPlane::settle(const Support& plane)
 {
     if (plane.subset && mk().MKProjectParameterOnPlaneSubset3(pos, plane.subset, plane.plane) < 0) return -1;
-    if (!carriesPlaces(plane)) return mk().MKResetPolygonParameter3(polypos) < 0 ? -1 : 1;
+    carried = carriesPlaces(plane);
+    if (!carried) return mk().MKResetPolygonParameter3(polypos) < 0 ? -1 : 1;
     const Point3 point;
     const int found = mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
     return found > 0 ? mk().MKGetParameterFromPolygonPoint3(plane.plane, plane.subset, point, polypos) : found;
 }
 
-// A polygon that carries the place along may stop to, when it gets a dent: the place on the plane must then be right.
-// Where another part of a plane no longer reaches the place, the nearest one that it covers stands in for it.
+// A polygon that gets a dent stops to carry the place along, and begins again when it loses the dent. What places the
+// point next must then be right. Where another part of a plane no longer reaches the place, the nearest one that it
+// covers stands in for it.
 int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
 {
     if (carriesPlaces(plane)) {
+        if (!carried) settle(plane);
         const int found = mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
         return found > 0 ? mk().MKGetParameterFromPlanePoint3(point, plane.plane, pos) : found;
     }
+    carried = false;
     if (!plane.subset) return mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
     inside.get() = pos;
     if (mk().MKProjectParameterOnPlaneSubset3(inside.get(), plane.subset, plane.plane) < 0) return -1;

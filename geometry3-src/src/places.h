@@ -31,6 +31,7 @@ struct PlaceOnPlane {
     using Support = DESubplane3Info;
     PlaneParameter3 pos;
     PolygonParameter3 polypos;
+    bool carried = true; // polypos is right, not only pos
     Scratch<PlaneParameter3> inside;
 
     int pick(const Support& plane, sMKPickingRay& ray);

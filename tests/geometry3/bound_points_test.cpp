@@ -96,6 +96,17 @@ TEST_F(BoundPointsTest, PointsOnPolygonsMoveWithTheirCorners)
                                               FigureTest::point(1, 1, 0), FigureTest::point(0, 4, 0)}));
     EXPECT_EQ(click(dented, {above, {0.5, 2, 0}}), 1);
     EXPECT_AT(at(dented), 0.5, 2, 0);
+    // One that gets a dent and loses it: the point is never carried off.
+    const Support kite = on(polygon_by_n_coplanar_points3, {{0, 0, 0}, {4, 0, 0}, {1, 1, 0}, {0, 4, 0}, {0, 0, 0}});
+    const Free carried = makeFree(free_point_on_plane3, in_plane, kite.object);
+    EXPECT_EQ(click(carried, {above, {0.5, 2, 0}}), 1);
+    for (double corner = 1; corner < 4; corner += 0.05) {
+        const Place before = at(carried);
+        move(kite.points[2], corner, corner, 0);
+        EXPECT_NEAR(at(carried)[0], before[0], 0.1);
+        EXPECT_NEAR(at(carried)[1], before[1], 0.1);
+    }
+
     const Support half = on(half_plane_by_three_points3, {{0, 0, 0}, {4, 0, 0}, {0, 5, 0}});
     const Free bound = makeFree(free_point_on_plane3, in_plane, half.object);
     EXPECT_EQ(click(bound, {above, {1, 3, 0}}), 1);
