@@ -11,11 +11,6 @@ namespace de {
 
 namespace {
 
-int getDimension()
-{
-    return 3;
-}
-
 // ---------------------------------------------------------------------------------------------- grid
 
 // The line of the grid at `place` across one axis, as far as it lies in the disc around `center`.
@@ -34,8 +29,10 @@ void drawGridLine(Primitive& lines, const DEPointHint3Info& hint, int axis, doub
 
 int drawPointHint(sDEObject* object, const DEPointHint3Info& hint, const DEGraphicDevice& device)
 {
-    if (!isDefined(object)) return 0;
+    // Far from the figure the grid's steps would vanish in rounding, and the dots would never end.
+    constexpr double farthest = 10000;
     const auto& [x, y, z] = hint.point;
+    if (!isDefined(object) || !(length(vec(hint.point)) < farthest)) return 0;
     if (device.kernel.flags & MK_DEVICE_CURVES) {
         Primitive lines(device.kernel, CurvePrimitive);
         for (const int axis : {0, 1}) {
@@ -62,7 +59,7 @@ const Class<DEPointHint3Info> pointhint3_class{
     .parent = gobject,
     .graphics = point_graphics | curve_graphics,
     .birth = DEDefined,
-    .messages = {{get_primitive_dimension, getDimension},
+    .messages = {{get_primitive_dimension, 3},
                  {set_pointhint_info, [](DEPointHint3Info& hint, const DEPointHint3Info& info) { hint = info; }},
                  {render_graphic3, drawPointHint}},
 };
@@ -96,7 +93,7 @@ const Class<DEArrowHint3Info> arrowhint3_class{
     .parent = gobject,
     .graphics = curve_graphics,
     .birth = DEDefined,
-    .messages = {{get_primitive_dimension, getDimension}, {set_arrowhint_info, setArrow}, {render_graphic3, drawArrow}},
+    .messages = {{get_primitive_dimension, 3}, {set_arrowhint_info, setArrow}, {render_graphic3, drawArrow}},
 };
 
 } // namespace

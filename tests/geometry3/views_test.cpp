@@ -256,6 +256,9 @@ TEST_F(ViewsTest, HintsShowWhereAPointIs)
     EXPECT_EQ(ground.markers(), 3);
     EXPECT_EQ(ground.shapes[0].vertices.size(), 2u * (8 + 8 + 1));
     EXPECT_NEAR(ground.reach(), 0.5 + std::sqrt(16 - 0.25), 1e-12);
+    place = {{0, 0, 1e17}, 4}; // as damaged documents have it
+    EXPECT_EQ(DEProcessMessage(grid, set_pointhint_info, &place), 1);
+    EXPECT_TRUE(Drawing(grid).shapes.empty());
 
     DEArrowHint3Info direction{{1, 0, 0}, {2, 0, 0}};
     EXPECT_EQ(DEProcessMessage(arrow, set_arrowhint_info, &direction), 1);
