@@ -2,8 +2,7 @@
 // the kernel holds:
 //
 // 1. The largest coefficient becomes 1 and the first one that is not zero positive.
-// 2. When exact numbers are wanted, the equation is divided by the coefficient that makes most of the others exact,
-// with
+// 2. When exact numbers are wanted, the equation is divided by the coefficient that makes most of the others exact with
 //    the simplest roots, and multiplied by the common denominator.
 // 3. Otherwise, and when fewer than two coefficients come out exact, the largest one becomes 10.
 

@@ -2,8 +2,8 @@
 // place on its objects can mean; the first row that fits is built and operated:
 //
 //     constexpr ImplicitObject line3_places[] = {
-//         {DEPickIntersection, {point_by_two_coplanar_lines3, {{in_lines, Picked::Line}, {in_lines, Picked::Line}},
-//         out_point}}, {DEPickPointOnCurve, {free_point_on_line3, {{in_line, Picked::This}}, out_point, ByRay}},
+//         {DEPickPointOnCurve, {free_point_on_line3, {{in_line, Picked::This}}, out_point, ByRay}},
+//         ...
 //     };
 //     ... {create_implicit_objects, createImplicit<line3_places>}
 //

@@ -147,7 +147,6 @@ class ConstructionTest : public FigureTest {
         return !conic.subset || (de::mk().MKGetParameterFromConicPoint3(point, conic.conic, place) > 0 &&
                                  de::mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0);
     }
-    // 0 or 1 for a curved object, which the point lies on or not.
     // Tools that take all entries but the last one.
     void expectRefused(const std::map<char, sDEObject*>& objects, std::vector<std::pair<int, const char*>> refused)
     {
@@ -159,6 +158,7 @@ class ConstructionTest : public FigureTest {
             }
         }
     }
+    // 0 or 1 for a curved object, which the point lies on or not.
     double distanceTo(sDEObject* object, const Place& place)
     {
         sDEObject* probe = freePoint(place[0], place[1], place[2]);
