@@ -110,8 +110,10 @@ TEST_F(PolyhedraTest, AreBuiltByTheirTools)
 
 TEST_F(PolyhedraTest, HullsEndWithReturnOrARepeatedPick)
 {
+    is['m'] = build(point_middle_of_two_points3, all("ab"));
     const std::vector<std::pair<std::string, double>> closed = {{"abcda", 64. / 6}, {"pdp", 16. / 3}, {"psdp", 8},
-                                                                {"sbas", 64. / 6},  {"kk", 32},       {"kab", 0}};
+                                                                {"sbas", 64. / 6},  {"kk", 32},       {"kab", 0},
+                                                                {"mabcdm", 64. / 6}};
     for (const auto& [letters, size] : closed) {
         const Answer answer = pick(polynet_convex_by_n_points3, all(letters));
         EXPECT_EQ(answer.result, size ? 2 : 1) << letters;
@@ -317,6 +319,34 @@ TEST_F(PolyhedraTest, BoxesMoveOnlyWhatIsFree)
 
     sDEObject* other = build(box_by_two_points3, {middle, freePoint(9, 9, 9)});
     EXPECT_EQ(Drag(*this, {DEGetControllingRelation(other), other}, {{20, 20, 20}, {9, 9, 9}}).started, 0);
+}
+
+// A vertical line meets a sphere twice: the corner stays on its half.
+TEST_F(PolyhedraTest, BoxesKeepCornersOnSpheres)
+{
+    sDEObject* sphere = makeSphere(point(0, 0, 0), point(0, 0, 5));
+    const Free bound = makeFree(free_point_on_quadric3, in_quadric, sphere), free = makeFreeInSpace(9, 9, 0);
+    sDEObject* box = build(box_by_two_points3, {bound, free});
+    const Free grip{DEGetControllingRelation(box), box};
+    for (const double half : {1, -1}) {
+        ASSERT_EQ(click(bound, {{3, 0, 40 * half}, {3, 0, 0}}), 1);
+        DEProcessMessage(grip.relation, operate, nullptr);
+        EXPECT_AT(at(bound), 3, 0, 4 * half);
+        {
+            Drag drag(*this, grip, {{-20, -20, 40 * half}, {3, 0, 4 * half}});
+            ASSERT_EQ(drag.started, 1);
+            for (const Place& to : {Place{1, 0, 0}, Place{0, -3, 0}, Place{0, 4.9, 0}, Place{0, 3, 0}}) {
+                const double height = at(bound)[2];
+                EXPECT_EQ(drag.to({{to[0], to[1], 40}, {to[0], to[1], height}}), 1);
+                EXPECT_AT(at(bound), to[0], to[1], half * std::sqrt(25 - to[0] * to[0] - to[1] * to[1]));
+            }
+        }
+        const Place before = at(bound);
+        Drag drag(*this, grip, {{40, 40, -half}, {9, 9, 0}});
+        EXPECT_EQ(drag.to({{8, 8, 40}, {8, 8, 0}}), 1);
+        EXPECT_EQ(at(bound), before) << "which isn't concerned";
+        type(free, 9, 9, 0);
+    }
 }
 
 } // namespace
