@@ -46,11 +46,13 @@ void getrs(int n, int nrhs, const double* a, int lda, const int* ipiv, double* b
 
 namespace {
 
-// How far the first diagonal entry lies from the eigenvalue of the last 2x2 block that is nearer to its last entry.
+// How far the first diagonal entry lies from the eigenvalue of the last 2x2 block that is nearer to its last entry. Of
+// two that are equally near, rounding errors may not choose: the direction of the axes follows from this.
 double shiftedTop(const double* d, const double* e, int l, int m)
 {
     const double x = d[m] - d[m + 1], top = d[l] - d[m + 1];
-    if (x == 0) return std::signbit(d[m + 1]) == std::signbit(e[m]) || d[m + 1] == 0 ? top + e[m] : top - e[m];
+    if (isZero(x / e[m]))
+        return std::signbit(d[m + 1]) == std::signbit(e[m]) || d[m + 1] == 0 ? top + e[m] : top - e[m];
     const double h = x / 2, r = std::hypot(h, e[m]);
     return e[m] * e[m] / (x < 0 ? h - r : h + r) + top;
 }
@@ -98,8 +100,9 @@ void steqr(int n, double* d, double* e, double* z, int ldz, int eps)
 {
     if (n < 2) return;
     diagonalize(n, d, e, z, ldz, eps);
+    const double size = length(n, d); // values that differ by rounding errors stay in their order
     for (int i = 1; i < n; i++)
-        for (int j = i; j > 0 && d[j - 1] > d[j]; j--) {
+        for (int j = i; j > 0 && d[j - 1] > d[j] && !isZero((d[j - 1] - d[j]) / size); j--) {
             std::swap(d[j - 1], d[j]);
             if (z) std::swap_ranges(z + (j - 1) * ldz, z + (j - 1) * ldz + n, z + j * ldz);
         }
@@ -130,7 +133,7 @@ bool pproject3(int n, double* points, int stride, double* center, double* u, dou
     double e[2] = {std::hypot(C[1][0], C[2][0]), C[2][1]};
     if (!isZero(e[0], eps)) {
         const double alpha = C[1][0];
-        const double beta = alpha >= 0 ? -e[0] : e[0];
+        const double beta = sign(alpha / e[0]) >= 0 ? -e[0] : e[0]; // rounding errors may not choose the axes
         const double tau = (beta - alpha) / beta;
         const double v1 = C[2][0] / (alpha - beta);
         double w0 = tau * (C[1][1] + C[2][1] * v1), w1 = tau * (C[2][1] + C[2][2] * v1);

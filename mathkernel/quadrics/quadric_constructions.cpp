@@ -48,8 +48,9 @@ std::optional<Quadric3> bounded(std::optional<Quadric3> cylinder, const Vec3& ax
         normalize(4, cylinder->bounds[i].v);
     }
     cylinder->deriveBounds = false;
-    const Vec4 x = homogeneous(first, 1);
-    if (dot(x, cylinder->polar(x)) > 0)
+    // A line on the surface leaves the sign as it is, whatever rounding errors say.
+    const Vec4 x = homogeneous(first, 1), polar = cylinder->polar(x);
+    if (sign(dot(x, polar) / (length(x) * length(polar))) > 0)
         for (Vec4& row : cylinder->matrix) row = -row;
     return cylinder;
 }

@@ -3,6 +3,7 @@
 
 #include "figure_fixture.h"
 
+#include <cwchar>
 #include <map>
 #include <random>
 
@@ -19,6 +20,20 @@ class ConstructionTest : public FigureTest {
     DEPickVector* pointer = nullptr;
     DEInputEventKind eventKind = DEClickEvent; // or the Return key
 
+    // The tools of measures put labels into a view.
+    void openView()
+    {
+        const int view = 9200;
+        DESetStringIndex(L"gview3", view);
+        ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
+        view_ = {0, 0, 100, 60, DECreateObject(view, nullptr, nullptr), nullptr, nullptr, nullptr};
+    }
+    void TearDown() override
+    {
+        if (view_.object) DEDestroyObject(view_.object);
+        FigureTest::TearDown();
+    }
+
     // Offers the entries to the tool of a class, the newest one last.
     Answer pick(sDEObject* prototype, std::vector<sDEObject*> entries, unsigned modifiers = 0, bool hover = false)
     {
@@ -28,6 +43,8 @@ class ConstructionTest : public FigureTest {
         event.kind = hover ? DEMoveEvent : eventKind;
         event.modifiers = modifiers;
         event.pickVector = pointer;
+        event.box = view_.object ? &view_ : nullptr;
+        event.unitsPerPixelX = event.unitsPerPixelY = 0.5;
         DEProcessConstructorInput input{};
         input.count = static_cast<int>(entries.size());
         input.objects = entries.data();
@@ -226,16 +243,38 @@ class ConstructionTest : public FigureTest {
         for (sDEObject* member : members) DEScheduleOperate(member);
         DEProcessTasks(0);
     }
+    // Where two stored texts differ by more than rounding; both ends when they don't.
+    static std::pair<size_t, size_t> firstDifference(const std::wstring& a, const std::wstring& b)
+    {
+        size_t i = 0, j = 0, common = 0; // characters before both, which may belong to a number
+        while (i < a.size() || j < b.size()) {
+            if (i < a.size() && j < b.size() && a[i] == b[j]) {
+                common = std::wcschr(L"0123456789.+-e", a[i]) ? common + 1 : 0;
+                ++i, ++j;
+                continue;
+            }
+            const wchar_t *numberA = &a[i - common], *numberB = &b[j - common];
+            wchar_t *endA = nullptr, *endB = nullptr;
+            const double x = std::wcstod(numberA, &endA), y = std::wcstod(numberB, &endB);
+            const double slack = 1e-8 * std::max({1., std::fabs(x), std::fabs(y)});
+            if (endA == numberA || endB == numberB || !(std::fabs(x - y) <= slack)) break;
+            i = endA - a.data(), j = endB - b.data();
+            common = 0;
+        }
+        return {i, j};
+    }
     // Says where the document differs, which is long.
     void expectText(const std::wstring& expected, const char* when)
     {
         const std::wstring text = xml(document);
-        const auto place = std::mismatch(text.begin(), text.end(), expected.begin(), expected.end()).first;
-        const size_t start = std::max<ptrdiff_t>(0, place - text.begin() - 200);
-        if (text != expected) {
-            ADD_FAILURE() << when << ": " << text.substr(start, 300).c_str() << "\ninstead of "
-                          << expected.substr(std::min(start, expected.size()), 300).c_str();
-        }
+        const auto [place, expectedPlace] = firstDifference(text, expected);
+        if (place == text.size() && expectedPlace == expected.size()) return;
+        const auto around = [](const std::wstring& all, size_t at) {
+            const size_t start = std::min(all.rfind(L"\n    <", at), at);
+            return all.substr(start, std::min<size_t>(at - start, 1000)) + L" >>> " + all.substr(at, 200);
+        };
+        ADD_FAILURE() << when << ": " << around(text, place).c_str() << "\ninstead of "
+                      << around(expected, expectedPlace).c_str();
     }
 
     // Does the construction of an object say that it lies on another?
@@ -250,4 +289,7 @@ class ConstructionTest : public FigureTest {
         EXPECT_GE(DEProcessMessage(object, names::get_objects_on, &stream.stream), 0);
         return objects;
     }
+
+  private:
+    DEBoxHierarchy view_{};
 };

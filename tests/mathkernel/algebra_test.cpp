@@ -170,6 +170,30 @@ TEST(Algebra, BestPlaneOfARectangle)
 }
 
 // Flat polygons are flat wherever they stand, and keep their distances in the plane.
+// A polygon on whole coordinates has axes that other ones are as good as. Whatever lies in it stays where it is when it
+// is computed again from corners that differ by rounding errors.
+TEST(Algebra, RoundingErrorsDontTurnTheAxesOfAPolygon)
+{
+    const auto whole = [](int values) { return double(generator() % values); };
+    for (int round = 0; round < 2000; round++) {
+        const int n = 3 + int(generator() % 4);
+        const double a = whole(3) - 1, b = whole(3) - 1;
+        Vec4 corners[6], moved[6];
+        for (int i = 0; i < n; i++) {
+            const double x = whole(4), y = whole(4);
+            corners[i] = {x, y, a * x + b * y, 1};
+            moved[i] = corners[i] + Vec4{uniform(1e-15), uniform(1e-15), uniform(1e-15), 0};
+        }
+        double center[3], u[3], v[3], again[3], across[3];
+        if (!pproject3(n, corners[0].v, 4, center, u, v)) continue;
+        ASSERT_TRUE(pproject3(n, moved[0].v, 4, center, again, across));
+        for (int i = 0; i < 3; i++) {
+            ASSERT_NEAR(again[i], u[i], 1e-9) << round;
+            ASSERT_NEAR(across[i], v[i], 1e-9) << round;
+        }
+    }
+}
+
 TEST(Algebra, BestPlaneFarFromTheOrigin)
 {
     for (const double distance : {0.0, 1e4, 1e5})
