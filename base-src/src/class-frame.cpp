@@ -9,6 +9,7 @@
 #include "zyvde-class.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <unordered_map>
@@ -342,7 +343,7 @@ bool readText(const wchar_t* text, double& value)
 {
     double rough = 0;
     const wchar_t* end = nullptr;
-    if (!text || DEParseDouble(text, &end, &rough) <= 0) return false;
+    if (!text || DEParseDouble(text, &end, &rough) <= 0 || !std::isfinite(rough)) return false;
     // The engine's reader may miss the number by its last bit.
     DESkipSpaces(text, &text);
     if (*text == L'+') ++text;

@@ -230,6 +230,33 @@ TEST_F(BoundPointsTest, PointsRunAlongTheirSegmentAndTurnBack)
     EXPECT_EQ(DEProcessMessage(free.relation, perform_animation, &data), -1) << "a line has no end to turn back at";
 }
 
+// As a document runs it: the point holds the data of its animation.
+TEST_F(BoundPointsTest, PointsRunAroundCirclesAndTurnBackOnArcs)
+{
+    for (const int shape : {circle_by_three_points3, circle_arc_by_three_points3}) {
+        const Support track = on(shape, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
+        const Free point = makeFree(free_point_on_conic3, in_conic, track.object);
+        click(point, {above, {1, 1, 0}});
+        DEAnimationData data{1, 1, DECentimetresPerSecond, 0, 0, 0};
+        sDEObject* animation = DECreateObject(animation_data, point.point, nullptr);
+        DEProcessMessage(animation, set_animation_data, &data);
+        EXPECT_EQ(DEProcessMessage(point, query_animated, nullptr), 1);
+        EXPECT_EQ(DEProcessMessage(point, perform_animation_init, nullptr), 1);
+        double lowest = 2;
+        for (int second = 0; second < 13; ++second) { // once around
+            DEProcessMessage(animation, get_animation_data, &data);
+            data.lastTime -= 1000;
+            DEProcessMessage(animation, set_animation_data, &data);
+            EXPECT_EQ(DEProcessMessage(point, perform_animation, nullptr), 1);
+            DEProcessTasks(0);
+            EXPECT_NEAR(std::hypot(at(point)[0], at(point)[1]), 2, 1e-9);
+            lowest = std::min(lowest, at(point)[1]);
+        }
+        EXPECT_EQ(lowest < -1, shape == circle_by_three_points3);
+    }
+    EXPECT_EQ(DEProcessMessage(makeFree(free_point_in_space3), support_animation, nullptr), 0);
+}
+
 // Each kind of point keeps its place in a stored document, and comes back to it when its object was undefined.
 TEST_F(BoundPointsTest, PlacesAreStored)
 {

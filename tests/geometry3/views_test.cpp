@@ -109,6 +109,7 @@ TEST_F(ViewsTest, DragsTurnAndShiftTheBall)
     expect(L"30.000", L"90.000");
     hand.drag(-23, 50);
     expect(L"120.000", L"90.000");
+    EXPECT_EQ(parse(hand.relation, elevation, L"1e999"), 0);
     EXPECT_EQ(parse(hand.relation, mode, L"sideways"), 0);
     EXPECT_EQ(parse(hand.relation, mode, L"locked"), 1);
     EXPECT_EQ(DEProcessMessage(hand.relation, query_manipulator_accepted_events, nullptr), 0);
@@ -197,6 +198,8 @@ TEST_F(ViewsTest, ABallTakesANewCentre)
     EXPECT_EQ(DEProcessMessage(ball, set_projection_center, point), 1);
     EXPECT_AT(at(shared), 0, 0, 0);
     EXPECT_EQ(DEGetOwner(DEGetAttributeElement(ball, in_center, 0)), document);
+    DEProcessTasks(0);
+    EXPECT_AT(see(4, 5, 6), 0, 0, 0);
     DEDestroyObject(shared);
 }
 
