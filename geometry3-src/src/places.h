@@ -159,7 +159,7 @@ template <auto part> bool writePlace(const OwnerOf<part>& place, std::wstring& t
 template <auto part> bool readPlace(OwnerOf<part>& place, const wchar_t* text)
 {
     if (text) return (place.*part).read(text);
-    place.*part = {};
+    place.*part = std::remove_cvref_t<decltype(place.*part)>();
     return true;
 }
 

@@ -73,6 +73,11 @@ TEST_F(BoundPointsTest, PointsOnASegmentStayBetweenItsEnds)
     EXPECT_EQ(limit.kind, DEMoveAlongLine);
     EXPECT_EQ(limit.boundObject, point.point);
     EXPECT_EQ(liesOn(point, segment.object), 1);
+
+    // Undo takes the first place away.
+    EXPECT_EQ(parse(point.relation, position, nullptr), 1);
+    DEProcessMessage(point.relation, operate, nullptr);
+    EXPECT_FALSE(de::isDefined(point));
 }
 
 TEST_F(BoundPointsTest, PointsOnPolygonsMoveWithTheirCorners)
