@@ -45,7 +45,11 @@ std::optional<Point3> pointByThreePlanes(const Plane3& a, const Plane3& b, const
 
 std::optional<Point3> pointByLineAndPlane(const Line3& line, const Plane3& plane)
 {
-    return pointAt(meet(line, plane.coordinates));
+    if (isZero(length(meet(line, plane.coordinates)))) return std::nullopt; // the line lies in the plane
+    // The same point from the basis, whose points are exact however far they lie from the origin.
+    const auto& [a, b] = line.basis;
+    const Vec4 x = dot(plane.coordinates, b) * a - dot(plane.coordinates, a) * b;
+    return Point3(1 / length(x) * x);
 }
 
 std::optional<Point3> pointByTwoCoplanarLines(const Line3& a, const Line3& b)

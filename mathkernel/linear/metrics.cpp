@@ -48,12 +48,13 @@ std::optional<double> distance(const Point3& p, const Point3& q)
 
 std::optional<Foot> projectPointOnLine(const Point3& p, const Line3& line, const CurveSubset* subset)
 {
-    const auto from = affine(p.x);
+    const auto from = affine(p.x), start = line.finitePoint();
     const Vec3 d = line.direction();
-    if (!from || isZero(length(d))) return std::nullopt;
-    // The meet of the line with the plane through p across it.
-    const Vec3 x = dot(d, xyz(from->v)) * d + cross(d, line.moment());
-    const auto foot = normalized(Vec4{x[0], x[1], x[2], dot(d, d)});
+    const double d2 = dot(d, d);
+    if (!from || !start || isZero(length(d))) return std::nullopt;
+    // Seen from a point of the line nothing is lost, however far both lie from the origin.
+    const Vec3 x = xyz(start->v) + dot(d, xyz((*from - *start).v)) / d2 * d;
+    const auto foot = normalized(Vec4{x[0], x[1], x[2], 1});
     if (!foot) return std::nullopt;
     Point3 point(*foot);
     if (subset) {

@@ -190,6 +190,9 @@ class Line3 final : public Object, public Curve {
     Vec3 direction() const { return xyz(coordinates); }
     Vec3 moment() const { return xyz(coordinates + 3); }
 
+    // The basis point that is farther from being at infinity, with weight 1; nothing for a line at infinity.
+    std::optional<Vec4> finitePoint() const { return affine(basis[std::fabs(basis[0][3]) < std::fabs(basis[1][3])]); }
+
     bool update(int flags);
     std::optional<Vec2> convertXToY(const Vec4& X) const;
     std::optional<Vec4> convertYToX(const Vec2& Y) const;

@@ -50,6 +50,12 @@ Vec4 Conic3::toFrame(const Vec4& point) const
     return x;
 }
 
+bool Conic3::isInPlane(const Vec4& x) const
+{
+    const double rounding = powerOfTwo(5 - MANTISSA_SIZE) * length(originPoint_);
+    return std::fabs(x[3]) <= std::max(powerOfTwo(-Epsilon), rounding) * length(x);
+}
+
 std::optional<Line3> Conic3::getLineOfEdge(int edge) const
 {
     Line3 line;

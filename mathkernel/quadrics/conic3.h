@@ -42,6 +42,8 @@ class Conic3 final : public Object, public Curve {
 
     // The frame coordinates (x0, x1, x2) of a point, and how far it lies off the plane.
     Vec4 toFrame(const Vec4& point) const;
+    // Does a point, given by these coordinates, lie in the conic's plane as far as its digits can tell?
+    bool isInPlane(const Vec4& x) const;
     Vec4 toWorld(const Vec3& x) const { return x[0] * frame[0] + x[1] * frame[1] + x[2] * frame[2]; }
 
     // A finite point of the frame. Seen from here, coordinates keep their digits.

@@ -46,10 +46,9 @@ bool orderAlongLine(const Line3& line, CommonPoints& common)
 std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place)
 {
     Vec3 way = line.direction();
-    const int finite = std::fabs(line.basis[0][3]) < std::fabs(line.basis[1][3]);
-    Vec4 point = line.basis[finite];
-    if (!normalize(3, way.v) || !hnormalize(4, point.v)) return {line.basis[0], line.basis[1]};
-    const Vec3 start = xyz(point.v), nearest = start + dot(place - start, way) * way;
+    const auto point = line.finitePoint();
+    if (!point || !normalize(3, way.v)) return {line.basis[0], line.basis[1]};
+    const Vec3 start = xyz(point->v), nearest = start + dot(place - start, way) * way;
     return {homogeneous(nearest, 1), homogeneous(way, 0)};
 }
 
@@ -64,8 +63,8 @@ std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Con
     bool inPlane = true;
     for (int i = 0; i < 2; i++) {
         Vec4 y = conic.toFrame(basis[i]);
+        inPlane = inPlane && conic.isInPlane(y);
         if (!normalize(4, y.v)) return {};
-        inPlane = inPlane && isZero(y[3]);
         x[i] = xyz(y.v);
     }
     if (!inPlane) {
@@ -109,8 +108,8 @@ std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, cons
         const auto line = asLine(c2);
         return line ? getPointsByLineAndConic(*line, c1) : std::nullopt;
     }
-    const auto plane = Point3(c1.planeVector());
-    if (!arePointsEqual(plane, Point3(c2.planeVector()))) return CommonPoints{};
+    for (const Vec4& point : c2.frame)
+        if (!c1.isInPlane(c1.toFrame(point))) return CommonPoints{};
 
     const auto first = getCircle(c1), second = getCircle(c2);
     if (!first || !second) return {};
@@ -127,7 +126,7 @@ std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, cons
     if (gap < 0) return CommonPoints{};
     if (gap == 0) return CommonPoints{1, {finitePoint(first->center + std::copysign(r1, x) * way), {}}};
     const Vec3 middle = first->center + x * way;
-    const Vec3 left = cross(xyz(plane.x.v), way);
+    const Vec3 left = cross(xyz(c1.planeVector().v), way);
     const Vec3 half = std::sqrt(std::max(0.0, (r1 - x) * (r1 + x))) / length(left) * left;
     return CommonPoints{2, {finitePoint(middle + half), finitePoint(middle - half)}};
 }

@@ -11,6 +11,14 @@ namespace {
 // Between the exact case and a far away apex no digits are left to tell a section from a pair of lines.
 constexpr int apex_bits = Epsilon / 2;
 
+// Does a plane lead through the apex of a cone? Its distance counts as a part of the cone's height, wherever the cone
+// lies. From far away only the direction of the apex is left, and with it the angle between the plane and a cylinder.
+bool holdsApex(const Plane3& plane, const Conic3& base, const Vec4& apex)
+{
+    const Vec3 axis = xyz(apex.v) - apex[3] * base.origin();
+    return isZero(dot(plane.coordinates, apex) / (length(plane.normal()) * length(axis)), apex_bits);
+}
+
 std::optional<Conic3> updated(Conic3 conic, const Plane3& plane)
 {
     conic.normal = plane.normal();
@@ -95,7 +103,7 @@ std::optional<Conic3> sectionOfCone(const Quadric3& cone, const Plane3& plane)
         return own && arePlanesEqual(*own, plane) ? updated(*base, plane) : std::nullopt;
     }
     const double height = dot(plane.coordinates, apex);
-    if (isZero(height, apex_bits)) return generatorsInPlane(*base, apex, plane);
+    if (holdsApex(plane, *base, apex)) return generatorsInPlane(*base, apex, plane);
 
     // The base as seen from the apex.
     for (Vec4& x : base->frame) x = height * x - dot(plane.coordinates, x) * apex;
@@ -184,8 +192,24 @@ std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& 
 
 std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric)
 {
-    if (quadric.kind != Sphere && quadric.kind != Cone) return {};
-    return Plane3::fromCoordinates(quadric.polar(point.x));
+    // The matrix knows the polar plane, too, but far from the origin its digits are used up by the place.
+    if (quadric.kind == Sphere) {
+        const auto center = affine(quadric.frame[3]);
+        if (!center) return {};
+        const Vec3 n = xyz(point.x.v) - point.x[3] * *center;
+        return Plane3::fromCoordinates(homogeneous(n, -dot(n, *center) - point.x[3] * quadric.a * quadric.a));
+    }
+    const auto base = quadric.getBaseConic();
+    if (!base) return {};
+    const ConeFrame toFrame(*base, quadric.frame[3]);
+    const Vec4 rough = quadric.polar(point.x);
+    if (toFrame.isFlat()) return Plane3::fromCoordinates(rough);
+    const Vec4 place = toFrame(point.x);
+    const Vec3 polar = base->polar(xyz(place.v));
+    const auto at = [&](const Vec4& x) { return dot(3, polar.v, toFrame(x).v); };
+    const Vec3 n{at({1, 0, 0, 0}), at({0, 1, 0, 0}), at({0, 0, 1, 0})};
+    const Vec4 plane = homogeneous(n, at(homogeneous(base->origin(), 1)) - dot(n, base->origin()));
+    return Plane3::fromCoordinates(dot(plane, rough) < 0 ? -plane : plane);
 }
 
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere)
