@@ -82,10 +82,11 @@ int highlight(sDEObject* object, const Label& rep, DEFacetHighlightRequest& requ
 
 // ---------------------------------------------------------------------------------------------- facets
 
-// The first item of the text stands for what the label belongs to, the others for objects that were put into it.
-sDEObject* insertedObject(sDEObject* label, int item)
+// The first item of the text stands for what the label belongs to, the others for objects that were put into it. They
+// may have been deleted since.
+bool isInserted(const sDEObject* label, int item)
 {
-    return item > 0 ? DEGetAttributeElement(label, in_objects, item) : nullptr;
+    return item > 0 && item < DEGetAttributeSize(label, in_objects);
 }
 
 // A label may show one facet of its object, which then is the label's type: "plane3_equation".
@@ -102,7 +103,8 @@ std::wstring shownFacet(const std::wstring& markup)
 int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
 {
     if (!request.out) return -1;
-    if (sDEObject* shown = insertedObject(object, request.item)) return answerLiveItem(shown, request);
+    if (isInserted(object, request.item))
+        return answerLiveItem(DEGetAttributeElement(object, in_objects, request.item), request);
 
     const std::wstring_view facet = request.facet ? request.facet : L"";
     if (facet == L"value") return rep.text.write(request.out) ? 1 : -1;
@@ -124,8 +126,9 @@ int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
 
 int setFacet(sDEObject* object, DESetTextFacetRequest& request)
 {
-    sDEObject* shown = insertedObject(object, request.item);
-    return shown ? editLiveItem(shown, request) : askRelation(object, set_text_facet, &request);
+    return isInserted(object, request.item)
+               ? editLiveItem(DEGetAttributeElement(object, in_objects, request.item), request)
+               : askRelation(object, set_text_facet, &request);
 }
 
 // How the label's own number is written is an attribute of the live item that shows it.
@@ -160,9 +163,9 @@ const Class<Label> glabel_class{
     .graphics = DELayer | DELabelFont | DELabelColor | DEGraphicState,
     .birth = DEDefined,
     .attributes = {{in_objects, any, Watched}},
-    .stored = {{value, [](const Label& rep, std::wstring& text) { text = markupOf(rep); }, readMarkup},
+    .stored = {{names::y, writeCoordinate<&DELabelOffset::y>, readCoordinate<&DELabelOffset::y>},
                {names::x, writeCoordinate<&DELabelOffset::x>, readCoordinate<&DELabelOffset::x>},
-               {names::y, writeCoordinate<&DELabelOffset::y>, readCoordinate<&DELabelOffset::y>}},
+               {value, [](const Label& rep, std::wstring& text) { text = markupOf(rep); }, readMarkup}},
     .messages =
         {
             {notify_creation, [](sDEObject* object, Label& rep) { rep.text.create(object); }},

@@ -231,7 +231,7 @@ bool appendTextFacet(sDEObject* object, const wchar_t* facet, std::wstring& text
 
 int answerTextFacet(const DETextFacetRequest& request, const std::wstring& text)
 {
-    request.out->putString(request.out->context, text.data(), static_cast<int>(text.size()));
+    put(request.out, text);
     return 1;
 }
 

@@ -44,9 +44,11 @@ bool readValue(Number& rep, const wchar_t* text)
         rep.state = DERealInfinite;
     else if (DEParseWord(text, nullptr, L"undefined") > 0)
         rep.state = DERealUndefined;
-    else if (rep.value.read(text))
+    else if (rep.value.read(text)) {
         rep.state = DERealFinite;
-    else
+        // Undo may bring back the number alone.
+        if (rep.units.angle == MK_RADIANS) rep.units.angle = MK_DEGREES;
+    } else
         return false;
     return true;
 }

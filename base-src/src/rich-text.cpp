@@ -35,7 +35,7 @@ bool RichText::parse(const wchar_t* markup)
 bool RichText::write(sDEOutStream* out) const
 {
     if (handle_) return TKTextSerialize(handle_, out) >= 0;
-    out->putString(out->context, markup_.data(), static_cast<int>(markup_.size()));
+    put(out, markup_);
     return true;
 }
 
@@ -76,6 +76,7 @@ bool appendDefinition(sDEObject* object, sDEObject* relation, std::wstring& text
 
 int answerLiveItem(sDEObject* object, DETextFacetRequest request)
 {
+    if (!object) return 0;
     // The object is asked for itself. It may have a text with items of its own.
     request.item = 0;
     if (const int answer = DEProcessMessage(object, get_text_facet, &request)) return answer;
@@ -105,7 +106,7 @@ int answerLiveItem(sDEObject* object, DETextFacetRequest request)
 int editLiveItem(sDEObject* object, DESetTextFacetRequest request)
 {
     request.item = 0;
-    return DEProcessMessage(object, set_text_facet, &request);
+    return object ? DEProcessMessage(object, set_text_facet, &request) : 0;
 }
 
 int liveItemFor(sDEObject* text, sDEObject* object)

@@ -30,8 +30,8 @@ class RichText {
 // Does the text show values of other objects?
 bool hasLiveItem(sTKHandle* text);
 
-// Writes what a live item shows of an object. What the object leaves open is put together from the language's phrases:
-// "the_type_label" may become "the point A".
+// Writes what a live item shows of an object, and nothing for one that is gone. What the object leaves open is put
+// together from the language's phrases: "the_type_label" may become "the point A".
 int answerLiveItem(sDEObject* object, DETextFacetRequest request);
 
 // Gives an object what was typed into the live item that shows it.

@@ -23,6 +23,11 @@ struct Settings {
 
 // ---------------------------------------------------------------------------------------------- finding a value
 
+bool isDefault(const std::wstring& name)
+{
+    return name.starts_with(default_prefix);
+}
+
 // A name that can't stand in a file would make the whole file unreadable.
 int nameId(const std::wstring& name, bool create)
 {
@@ -42,7 +47,7 @@ sDEObject* findGroup(sDEObject* owner, const std::wstring& name, bool create)
     sDEObject* group = DECreateObject(settings, owner, nullptr);
     if (!group) return nullptr;
     DEAssignSpecificID(group, id);
-    if (!name.starts_with(default_prefix)) DESetObjectStateBits(group, DENoSerialize, 0);
+    DESetObjectStateBits(group, DENoSerialize, isDefault(name) ? -1 : 0);
     return group;
 }
 
@@ -56,7 +61,11 @@ Place findPlace(sDEObject* object, const std::wstring& path, bool create)
     size_t start = 0;
     for (size_t end; object && (end = path.find(L'/', start)) != path.npos; start = end + 1)
         object = findGroup(object, path.substr(start, end - start), create);
-    const int name = object ? nameId(path.substr(start), create) : 0;
+    if (!object || start == path.size()) return {};
+    // No file ever holds what stands in a group of defaults, so that anything may be a name there.
+    const bool isFree = start > 0 && isDefault(path);
+    const wchar_t* last = path.c_str() + start;
+    const int name = isFree ? DEGetStringIndex(last, create) : nameId(last, create);
     return name > 0 ? Place{repOf<Settings>(object, settings), name} : Place{};
 }
 

@@ -37,14 +37,13 @@ int showFacet(sDEObject* object, const Text& rep, DETextFacetRequest& request)
     const long long count = DEGetAttributeSize(object, in_objects);
     if (count == 0) return 0;
     // Items may count from the end.
-    sDEObject* shown = DEGetAttributeElement(object, in_objects, static_cast<int>((count + request.item) % count));
-    return shown ? answerLiveItem(shown, request) : 0;
+    const auto place = static_cast<int>((count + request.item) % count);
+    return answerLiveItem(DEGetAttributeElement(object, in_objects, place), request);
 }
 
 int setFacet(sDEObject* object, const DESetTextFacetRequest& request)
 {
-    sDEObject* shown = DEGetAttributeElement(object, in_objects, request.item);
-    return shown ? editLiveItem(shown, request) : 0;
+    return editLiveItem(DEGetAttributeElement(object, in_objects, request.item), request);
 }
 
 int highlight(sDEObject* object, const Text& rep, DEFacetHighlightRequest& request)

@@ -2,6 +2,8 @@
 
 #include "zyvde-class.h"
 
+#include "zyvde-base.h"
+
 #include <algorithm>
 #include <cwchar>
 #include <cwctype>
@@ -84,10 +86,7 @@ const Class<String> string_class{
                 },
                 [](String& rep, const wchar_t* text) { rep.text = text ? text : L""; }}},
     .messages = {{query_accept_attribute, 0},
-                 {get_string_value,
-                  [](const String& rep, sDEOutStream& out) {
-                      out.putString(out.context, rep.text.data(), static_cast<int>(rep.text.size()));
-                  }},
+                 {get_string_value, [](const String& rep, sDEOutStream& out) { put(&out, rep.text); }},
                  {set_string_value, [](String& rep, const wchar_t* text) { rep.text = text ? text : L""; }}},
 };
 

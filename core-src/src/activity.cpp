@@ -66,7 +66,7 @@ bool changeActivity(Object* object, bool active)
     if (object->isActive() == active) return false;
     WatchedObject watched(object);
     object->state ^= DEActive;
-    object->send(names::notify_activity_changed, nullptr);
+    DEProcessMessage(object, names::notify_activity_changed, nullptr);
     if (watched.isGone()) return false;
     object->notifyObservers(DEActivityChanged);
     return !watched.isGone();

@@ -84,8 +84,10 @@ void executeAction(Object* observer, Object* subject, const LinkInfo& link)
 {
     switch (link.action) {
     case DESendMessage:
-        if (link.event == DEValueChanged) observer->send(names::notify_subject_value_changed, subject);
-        if (link.event == DEActivityChanged) observer->send(names::notify_subject_activity_changed, subject);
+        // The observer may tell its own observers in turn, and in a damaged document the row may be too long to finish.
+        if (link.event == DEValueChanged) DEProcessMessage(observer, names::notify_subject_value_changed, subject);
+        if (link.event == DEActivityChanged)
+            DEProcessMessage(observer, names::notify_subject_activity_changed, subject);
         break;
     case DEOperateAction: scheduleOperate(observer); break;
     case DEUpdateActivityAction: Tasks.insertTask({observer, UpdateActivityTask}); break;

@@ -36,7 +36,8 @@ sDETreeRep* sDEObject::serialize(bool forUndo)
         child->next = tree->child;
         tree->child = child;
     };
-    for (Object* member = firstMember; member; member = member->next)
+    // Backward, so that they stand in the order in which they will be made when the document is read.
+    for (Object* member = lastMember; member; member = member->previous)
         if (member->id == 0) addMember(member);
     if (memberIds) memberIds->forEach(addMember);
 

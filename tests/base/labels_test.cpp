@@ -203,6 +203,11 @@ TEST_F(LabelTest, LabelsSpeakForWhatTheyShow)
     typed.item = 0;
     EXPECT_EQ(DEProcessMessage(own.label, set_text_facet, &typed), 7);
     EXPECT_EQ(DEProcessMessage(name.label, set_text_facet, &typed), 0);
+
+    // An item whose object is gone doesn't fall back to the label's own.
+    DEDestroyObject(other);
+    EXPECT_EQ(itemFacet(measure.label, 1, L"x"), L"0");
+    EXPECT_EQ(itemFacet(measure.label, 0, L"x"), L"<zvsex>2</zvsex>");
 }
 
 // Without a facet of its own, an object is described with the phrases of the language.

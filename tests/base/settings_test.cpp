@@ -77,6 +77,11 @@ TEST_F(SettingsTest, GroupsBelongToTheirOwner)
     // These names would break the file, and an object of another class takes the place of a group.
     for (const wchar_t* key : {L"", L"app_settings/", L"app_settings/two words", L"<b>/x", L"1/x"})
         EXPECT_EQ(de::setSettingsIntValue(app, key, 1), -1) << key;
+    // Defaults aren't saved. Among them are views, under names that end in the numbers of their projection.
+    const wchar_t* projection = L"default_app_settings/views/lens((1, 0), (0, 1))";
+    EXPECT_EQ(de::setSettingsIntValue(app, projection, 7), 1);
+    EXPECT_EQ(show(projection), L"int 7");
+    EXPECT_EQ(xml(app).find(L"default_app_settings"), std::wstring::npos);
     DEAssignSpecificID(DECreateObject(int_, app, nullptr), DEGetStringIndex(L"taken", 1));
     EXPECT_EQ(de::setSettingsIntValue(app, L"taken/x", 1), -1);
 }

@@ -83,6 +83,8 @@ TEST_F(ValuesTest, RealShowsItsNumberAndUnit)
     DEProcessMessage(number, set_real_double_value, const_cast<double*>(&quarter));
     DEProcessMessage(number, set_real_units_value, const_cast<MKUnits*>(&radians));
     EXPECT_NE(xml(number).find(L"<value>90</value>"), std::wstring::npos) << xml(number).c_str();
+    parse(number, value, L"45");
+    EXPECT_EQ(facet(number, L"x"), L"<zvsex>45.00°</zvsex>");
 }
 
 TEST_F(ValuesTest, ReferencesLeadToTheirObjects)
@@ -105,6 +107,17 @@ TEST_F(ValuesTest, ReferencesLeadToTheirObjects)
     DEProcessTasks(0);
     EXPECT_EQ(DEDereference(reference), nullptr);
     DENotifyObservers(reference, DEValueChanged);
+
+    // So do they in a row without end.
+    sDEObject *first = create(ref), *last = first;
+    for (int i = 0; i < 50'000; ++i) {
+        sDEObject* next = create(ref);
+        set(next, target, {last});
+        last = next;
+    }
+    DEProcessTasks(0);
+    DENotifyObservers(first, DEValueChanged);
+    EXPECT_EQ(DEDereference(last), nullptr);
 }
 
 TEST_F(ValuesTest, IntRelationsFollowTheirInputs)

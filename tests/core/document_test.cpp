@@ -72,6 +72,13 @@ TEST_F(DocumentTest, AnObjectIsWrittenInAFixedOrderAndReadBack)
     DEDestroyObject(copy);
 }
 
+TEST_F(DocumentTest, MembersWithoutAnIdKeepTheirOrder)
+{
+    const std::string members = "<box><label>a</label></box><box><label>b</label></box><box><label>c</label></box>";
+    sDEObject* object = DEParseObject(read("<box>" + members + "</box>").get(), document, nullptr);
+    EXPECT_NE(text(write(object).get()).find(std::wstring(members.begin(), members.end())), std::wstring::npos);
+}
+
 TEST_F(DocumentTest, ProblemsAreReportedAndTheRestIsRead)
 {
     sDEObject* member = make(number, document);

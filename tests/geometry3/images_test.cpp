@@ -121,7 +121,9 @@ TEST_F(ImagesTest, RotateByAnyAngleEitherWay)
 
     MKUnits radians{2, 0, 0};
     DEProcessMessage(is['9'], set_real_units_value, &radians);
-    parse(is['9'], value, L"1.5707963267948966");
+    double quarter = 1.5707963267948966;
+    DEProcessMessage(is['9'], set_real_double_value, &quarter);
+    DENotifyObservers(is['9'], DEValueChanged);
     DEProcessTasks(0);
     EXPECT_AT(at(image), 1, -3, 2);
     int infinite = DERealInfinite;
