@@ -53,12 +53,11 @@ std::wstring numberText(double value, int decimals, std::chars_format form)
 
 std::wstring exactNumberText(double value, int decimals, std::chars_format form)
 {
-    constexpr int enough = 20;
-    for (;; ++decimals) {
-        std::wstring text = numberText(value, decimals, form);
-        double read = 0;
-        if (decimals >= enough || (readText(text.c_str(), read) && read == value)) return text;
-    }
+    std::wstring text = numberText(value, decimals, form);
+    double read = 0;
+    if (readText(text.c_str(), read) && read == value) return text;
+    char buffer[512];
+    return {buffer, std::to_chars(buffer, std::end(buffer), value, form).ptr};
 }
 
 int gcd(int a, int b)

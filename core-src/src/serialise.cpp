@@ -66,6 +66,17 @@ int mapped(int id, IdMap* ids)
     return replacement ? replacement : id;
 }
 
+// Named members are written from the highest id down. Names that are new get their ids from the last member to the
+// first, so that the next save finds the members in the order in which they stood.
+void registerNames(const sDETreeRep* node)
+{
+    std::vector<const sDETreeRep*> members;
+    for (const sDETreeRep* child = node->child; child; child = child->next)
+        if (child->child) members.push_back(child);
+    int id = 0;
+    for (; !members.empty(); members.pop_back()) parseID(members.back(), Strings, &id);
+}
+
 bool parseAttributeVector(const wchar_t* text, std::vector<int>& elements, IdMap* ids)
 {
     for (;;) {
@@ -155,6 +166,7 @@ sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creatio
     const auto countProblem = [&] {
         if (problems) ++*problems;
     };
+    registerNames(node);
     WatchedObject watched(target);
     for (const sDETreeRep* child = node->child; child; child = child->next) {
         if (child->name == names::id) continue;
@@ -210,6 +222,7 @@ sDEObject* DEParseObjectChecked(const sDETreeRep* node, sDEObject* owner, void* 
 int DEParseObjectElements(const sDETreeRep* node, sDEObject* owner, sDEObjectStream* stream)
 {
     DE_REQUIRE(node && owner, -1);
+    registerNames(node);
     int count = 0;
     for (const sDETreeRep* child = node->child; child; child = child->next) {
         Object* object = Object::parse(child, owner, nullptr, nullptr, nullptr, nullptr);

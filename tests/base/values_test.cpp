@@ -40,7 +40,8 @@ TEST_F(ValuesTest, KeepTheirValueEverywhere)
         {real, {{value, L"90"}, {angle_dimension, L"1"}}},
         {real, {{value, L"infinite"}}},
         {expression, {{value, L"2,5*cos(30°)"}}},
-        {animation_data, {{state, L"animated"}, {speed, L"0.1234567891"}, {speed_unit, L"rpm"}, {reverse, L"yes"}}},
+        {animation_data,
+         {{state, L"animated"}, {speed, L"0.00000012345678901234566"}, {speed_unit, L"rpm"}, {reverse, L"yes"}}},
         {real_facet_of_object, {{names::facet, L"x"}}},
         {settings, {{DEGetStringIndex(L"print_quality", 1), L"300 dpi"}}},
     };

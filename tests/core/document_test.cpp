@@ -72,11 +72,15 @@ TEST_F(DocumentTest, AnObjectIsWrittenInAFixedOrderAndReadBack)
     DEDestroyObject(copy);
 }
 
-TEST_F(DocumentTest, MembersWithoutAnIdKeepTheirOrder)
+// From one save to the next, whether they have names, numbers or nothing.
+TEST_F(DocumentTest, MembersKeepTheirOrder)
 {
-    const std::string members = "<box><label>a</label></box><box><label>b</label></box><box><label>c</label></box>";
+    const std::string members = "<box><id>moon</id></box><box><id>earth</id></box><box><id>sun</id></box>"
+                                "<box><id>%1</id></box><box><id>%2</id></box>"
+                                "<box><label>a</label></box><box><label>b</label></box><box><label>c</label></box>";
     sDEObject* object = DEParseObject(read("<box>" + members + "</box>").get(), document, nullptr);
-    EXPECT_NE(text(write(object).get()).find(std::wstring(members.begin(), members.end())), std::wstring::npos);
+    const std::wstring written = text(write(object).get());
+    EXPECT_NE(written.find(std::wstring(members.begin(), members.end())), std::wstring::npos) << written.c_str();
 }
 
 TEST_F(DocumentTest, ProblemsAreReportedAndTheRestIsRead)
