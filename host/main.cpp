@@ -10,6 +10,7 @@
 #include <getopt.h>
 #include <iostream>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -107,15 +108,17 @@ class Engine {
 
 // ---------------------------------------------------------------------------------------------- document
 
-using Lines = std::vector<std::pair<sDEObject*, std::wstring>>;
-
-void describeMembers(sDEObject* owner, const std::wstring& indent, Lines& lines)
+// Everything, or what differs from before.
+void print(const std::vector<Line>& lines, const std::vector<Line>* before)
 {
-    std::vector<sDEObject*> members;
-    DEGetMembersMatchingClass(owner, 0, DEObjectStreamToVector(members));
-    for (sDEObject* member : members) {
-        lines.emplace_back(member, indent + describe(member));
-        describeMembers(member, indent + L"    ", lines);
+    std::set<std::pair<sDEObject*, std::wstring>> old;
+    if (before)
+        for (const Line& line : *before) old.emplace(line.object, line.text);
+    for (const Line& line : lines) {
+        if (old.contains({line.object, line.text})) continue;
+        std::wcout << line.text;
+        if (!before && !line.construction.empty()) std::wcout << L"  [" << line.construction << L']';
+        std::wcout << L'\n';
     }
 }
 
@@ -134,18 +137,14 @@ int run(const Order& order)
     DEProcessMessage(document, names::queue_document_tasks, nullptr);
     DEProcessTasks(0);
 
-    Lines before, after;
-    if (!order.changes.empty()) describeMembers(document, L"", before);
+    std::vector<Line> before;
+    if (!order.changes.empty()) before = describeMembers(document);
     for (const std::wstring& assignment : order.changes) {
         const std::wstring mistake = change(document, assignment);
         if (!mistake.empty()) return fail(mistake);
         DEProcessTasks(0);
     }
-    describeMembers(document, L"", after);
-    std::ranges::sort(before);
-    for (const auto& line : after)
-        if (!std::ranges::binary_search(before, line)) std::wcout << line.second << L'\n';
-
+    print(describeMembers(document), order.changes.empty() ? nullptr : &before);
     if (!std::wcout.flush()) return fail(L"the document could not be printed");
 
     if (problems) return fail(L"parts of '" + order.document + L"' could not be read");

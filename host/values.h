@@ -3,11 +3,16 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct sDEObject;
 
-// "real width = 3 cm": the object's class, its name, and what it shows to a user, if anything.
-std::wstring describe(sDEObject* object);
+struct Line {
+    sDEObject* object;
+    std::wstring text;         // "point3 D = (4, 2, 1)"
+    std::wstring construction; // "point_middle_of_two_points3 A B", empty for what nothing computes
+};
+std::vector<Line> describeMembers(sDEObject* owner);
 
 // Carries out "width=4" (the object's stored value) or "A.x=4" (what one types where a value is shown). Answers an
 // empty text, or what was wrong.

@@ -139,11 +139,18 @@ std::optional<CommonPoints> meetCone(const Line3& line, const Quadric3& cone)
     if (toFrame.isFlat()) return CommonPoints{};
     const auto basis = basisNear(line, base->origin());
     const Vec4 x = toFrame(basis[0]), y = toFrame(basis[1]);
-    const Vec3 polar = base->polar(xyz(x.v));
-    double roots[2][2];
-    const int count = polyRoots2(dot(3, polar.v, x.v), dot(3, polar.v, y.v), dot(3, base->polar(xyz(y.v)).v, y.v),
-                                 roots[0], roots[1]);
+    // The two points as seen from the apex, which itself is seen nowhere.
+    const auto seen = [](const Vec4& x) { return isZero(length(xyz(x.v)) / length(x)) ? Vec3{} : xyz(x.v); };
+    const Vec3 p = seen(x), q = seen(y), polarOfP = base->polar(p), polarOfQ = base->polar(q);
+    // A generator has all of its points in common with the cone, and rounding errors would choose two.
+    const auto vanishes = [](const Vec3& polar, const Vec3& point) {
+        const double size = length(polar) * length(point);
+        return size == 0 || isZero(dot(polar, point) / size);
+    };
     CommonPoints common;
+    if (vanishes(polarOfP, p) && vanishes(polarOfP, q) && vanishes(polarOfQ, q)) return common;
+    double roots[2][2];
+    const int count = polyRoots2(dot(polarOfP, p), dot(polarOfP, q), dot(polarOfQ, q), roots[0], roots[1]);
     for (int i = 0; i < count; i++) {
         Vec4& point = common.points[common.count].x;
         point = roots[i][0] * basis[0] + roots[i][1] * basis[1];

@@ -217,7 +217,7 @@ class ConstructionTest : public FigureTest {
     }
     sDEObject* copyOfDocument()
     {
-        sDEObject* copy = DECreateObject(folder, nullptr, nullptr);
+        sDEObject* copy = DECreateObject(DEGetClass(document), nullptr, nullptr);
         sDEObjectSet* members = DECreateObjectSet();
         de::CloneTable* clones = DECreateCloneTable();
         DEGetMembersMatchingClass(document, names::object, DEObjectStreamToDESet(*members));

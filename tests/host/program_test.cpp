@@ -1,4 +1,5 @@
 // The program as somebody runs it from a shell: what it prints, what it answers, and what it saves.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -35,6 +36,13 @@ struct ProgramTest : testing::Test {
         else
             EXPECT_NE(result.output.find(output), std::string::npos) << result.output;
     }
+    static std::string sample(const std::string& name) { return ZYV_SOURCE_DIR "/samples/" + name + ".zyv "; }
+    // Objects with names of their own may come in another order.
+    static std::string sorted(std::string text)
+    {
+        std::ranges::sort(text);
+        return text;
+    }
     std::string file(const std::string& name) const { return "'" + (folder_ / name).string() + "'"; }
 
     void SetUp() override
@@ -50,26 +58,42 @@ struct ProgramTest : testing::Test {
 
 TEST_F(ProgramTest, PrintsWhatFollowsFromAChange)
 {
+    // Objects are known by their labels.
     const std::string figure = run("").output;
-    EXPECT_NE(figure.find("point3 centre = (2.0000, 2.0000, 1.0000)\n"), std::string::npos) << figure;
-    const std::string moved = run("--set A.x=3").output;
-    EXPECT_NE(moved.find("point3 centre = (3.0000, 2.0000, 1.0000)\n"), std::string::npos) << moved;
-    EXPECT_EQ(moved.find("side_middle_a ="), std::string::npos) << "it doesn't depend on A";
+    EXPECT_NE(figure.find("point3 S = (2, 2, 1)  [point_by_two_coplanar_lines3 "), std::string::npos) << figure;
+    expect("--set A.x=3", 0,
+           "point3 A = (3, 0, 0)\npoint3 E = (3/2, 3, 3/2)\npoint3 F = (9/2, 0, 0)\npoint3 S = (3, 2, 1)\n");
 
-    const std::string followed = "real width = 6.0000 cm\nreal height = 8.0000 cm\n"
-                                 "expression area = 48.0000 cm^2\nexpression diagonal = 10.0000 cm\n"
-                                 "glabel area_label = 48.0000 cm^2\n";
+    const std::string followed = "real width = 6 cm\nreal height = 8 cm\n"
+                                 "expression area = 48 cm^2\nexpression diagonal = 10 cm\n"
+                                 "glabel area_label = area: 48 cm^2\n";
     expect(values + "--set width=6 --set height=8 --save " + file("h\xc3\xb6he.zyv"), 0, followed);
 
-    // A free point moves, and with it what was measured.
-    expect("--set A.x=-3 --set A.y=1 " ZYV_SOURCE_DIR "/samples/triangle.zyv", 0,
-           "point3 A = (-3.0000, 1.0000, 0.0000)\nreal left_area = 9.1924 cm^2\nreal right_area = 18.3848 cm^2\n");
+    // A free point moves, and with it what was measured and what is written about it.
+    expect("--set A.x=-3 --set A.y=1.1 " + sample("triangle"), 0,
+           "point3 A = (-3, 11/10, 0)\narea3 %26 = 9.1084 cm^2\nglabel %28 = ABD: 9.11 cm^2\n"
+           "area3 %30 = 18.2168 cm^2\nglabel %32 = ADC: 18.22 cm^2\n");
+    expect("--set B.x=0 --set B.y=0 " + sample("medians"), 0,
+           "point3 B = (0, 0, 0)\ntriangle3 %14 is undefined\npoint3 D = (0, 3, 3/2)\npoint3 F = (0, 0, 0)\n"
+           "point3 S is undefined\n");
 
     // A saved document opens as it was, and saves as it is.
     const Result reopened = run(file("h\xc3\xb6he.zyv") + " --save " + file("again.zyv"));
     EXPECT_EQ(reopened.exitCode, 0);
-    EXPECT_NE(reopened.output.find("expression diagonal = 10.0000 cm\n"), std::string::npos) << reopened.output;
+    EXPECT_NE(reopened.output.find("expression diagonal = 10 cm  ["), std::string::npos) << reopened.output;
     expect(file("again.zyv") + " --set width=6", 0, "");
+}
+
+TEST_F(ProgramTest, OpensAndSavesAllSamples)
+{
+    for (const auto& entry : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/samples")) {
+        const std::string path = entry.path().string();
+        const Result opened = run(path + " --save " + file("copy.zyv"));
+        EXPECT_EQ(opened.exitCode, 0) << path;
+        EXPECT_GT(std::ranges::count(opened.output, '\n'), 5) << path;
+        EXPECT_EQ(opened.output.find("undefined"), std::string::npos) << opened.output;
+        EXPECT_EQ(sorted(run(file("copy.zyv")).output), sorted(opened.output));
+    }
 }
 
 TEST_F(ProgramTest, SaysWhatWentWrong)
@@ -84,7 +108,7 @@ TEST_F(ProgramTest, SaysWhatWentWrong)
     const auto size = std::filesystem::file_size(folder_ / "damaged.zyv");
     expect(file("damaged.zyv") + " --save " + file("damaged.zyv"), 1, "parts of ");
     EXPECT_EQ(std::filesystem::file_size(folder_ / "damaged.zyv"), size) << "what wasn't read would be lost";
-    EXPECT_NE(run(file("damaged.zyv")).output.find("real r = 1.0000\n"), std::string::npos);
+    EXPECT_NE(run(file("damaged.zyv")).output.find("real r = 1\n"), std::string::npos);
     expect(values + "--set width", 1, "NAME=VALUE");
     expect(values + "--set depth=1", 1, "no object 'depth'");
     expect(values + "--set width=long", 1, "'width' can't be 'long'");

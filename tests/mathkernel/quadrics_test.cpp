@@ -194,6 +194,19 @@ TEST_F(QuadricTest, LinesMeetQuadrics)
         getPointsByLineAndQuadric(line({0, 0, 2}, {1, 0, 0}), *coneByConicAndPoint(*circle, point(0, 0, 2)))->count, 0);
 }
 
+// They have all points in common with it, or none.
+TEST_F(QuadricTest, GeneratorsMeetTheirSurfaceNowhere)
+{
+    for (int round = 0; round < 300; round++) {
+        const Solid surface = solid(round % 2);
+        const double angle = number(0, 6);
+        const auto common =
+            getPointsByLineAndQuadric(line(surface.at(angle, 0), surface.at(angle, 0.7)), surface.quadric);
+        ASSERT_TRUE(common);
+        EXPECT_EQ(common->count, 0) << round;
+    }
+}
+
 TEST_F(QuadricTest, PlaneSections)
 {
     int sections = 0;

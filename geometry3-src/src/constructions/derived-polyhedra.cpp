@@ -101,13 +101,14 @@ struct VisibleCut {
 
 // A hidden point of the document marks the side. It stands at (1,1,1) or is mirrored from there, unless that lies on
 // the plane.
+constexpr Vec marker_place{1, 1, 1};
 bool placeMarker(int orientation, sMKPlane3* plane, sMKPoint3* marker)
 {
     double h[4];
     if (mk().MKGetPlaneDoubleCoordinates3(plane, h) < 0) return false;
     const std::optional<Vec> normal = direction(vec(h));
     if (!normal) return false;
-    Vec place{1, 1, 1};
+    Vec place = marker_place;
     const double height = dot(*normal, place) + h[3] / length(vec(h));
     if (isZero(height, 20))
         place = place + orientation * *normal;
@@ -140,6 +141,8 @@ void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
     if (!marker || !rep || mk().MKGetPlaneDoubleCoordinates3(getMKPlane3(picks[1]), plane) < 0) return;
     const bool looksAlong = dot(vec(rayOf(picks.input.event)->direction), vec(plane)) >= 0;
     rep->orientation = looksAlong != picks.holds(DE_MODIFIER_ALT) ? 1 : -1;
+    // The cut may be undefined for now. Its point must have a place nevertheless, or the document can't be read again.
+    mk().MKSetPointDoubleCoordinates3(marker_place.homogeneous().data(), pointToFill(marker));
     DESetObjectStateBits(marker, DEDefined | DENoDisplay, DEDefined | DENoDisplay);
     DESetAttribute(objects[0], in_point, 1, &marker);
     pass(picks.input.created, {&marker, 1});
