@@ -38,11 +38,11 @@ class Samples : public WanderingFigure, public testing::WithParamInterface<std::
 TEST_P(Samples, StayWhatTheyAre)
 {
     computeAll();
-    if (freeRelations().empty()) return; // numbers, whose names a program stores in the order in which it meets them
     std::wstring stored;
     de::utf8Decode(stored, bytes_);
     stored.erase(0, stored.find(L"<document>"));
     expectText(stored, "opened and computed");
+    if (freeRelations().empty()) return; // numbers only
     expectToStay(1000);
     EXPECT_TRUE(wasUndefined);
 }
