@@ -55,13 +55,11 @@ bool isPointOnLine(const Point2& point, const Line2& line)
 
 bool isPointOnLine(const Point3& point, const Line3& line)
 {
-    // The plane through both vanishes. Its normal is the same seen from a point of the line, but exact far out, too.
-    Vec4 plane = join(line, point.x);
-    if (const auto start = line.finitePoint()) {
-        const Vec3 n = cross(line.direction(), xyz(point.x.v) - point.x[3] * xyz(start->v));
-        plane = {n[0], n[1], n[2], -dot(n, xyz(start->v))};
-    }
-    return isZero(length(plane));
+    // The plane through both has no normal. It is computed from a point of the line, and so exact far out, too.
+    const auto start = line.finitePoint();
+    if (!start) return isZero(length(join(line, point.x)));
+    const Vec3 n = cross(line.direction(), xyz(point.x.v) - point.x[3] * xyz(start->v));
+    return isZero(length(Vec4{n[0], n[1], n[2], -dot(n, xyz(start->v))}));
 }
 
 bool isPointOnPlane(const Point3& point, const Plane3& plane)

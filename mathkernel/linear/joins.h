@@ -24,13 +24,6 @@ inline Vec4 join(const Line3& line, const Vec4& point)
     return join(line.direction(), line.moment(), point);
 }
 
-// The plane through three points, and so the vector that is orthogonal to all of them.
-inline Vec4 join(const Vec4& a, const Vec4& b, const Vec4& c)
-{
-    const Vec3 p = xyz(a.v), q = xyz(b.v);
-    return join(b[3] * p - a[3] * q, cross(q, p), c);
-}
-
 // The points where a line meets the planes x = 0, y = 0, z = 0 and the plane at infinity. At least two of them differ.
 struct CoordinatePoints {
     Vec4 point[4];

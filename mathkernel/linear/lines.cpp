@@ -120,8 +120,15 @@ bool Line3::update(int flags)
         if (!setCoordinates(B[3] * a - A[3] * b, cross(b, a))) return false;
     }
     if (flags & UpdateOwn) {
-        // One row vanishes on B, the other on A, and both are equally large on the point that is left.
-        const Vec4 row0 = meet(*this, B), row1 = -meet(*this, A);
+        // One row vanishes on B, the other on A, and both are equally large on the point that is left. A point beside
+        // the line counts as its foot; at infinity there are no feet.
+        const Vec3 d = direction();
+        Vec4 row0 = meet(*this, B), row1 = -meet(*this, A);
+        if (!isZero(length(d))) {
+            const double size = B[3] * dot(d, a) - A[3] * dot(d, b);
+            row0 = 1 / size * Vec4{B[3] * d[0], B[3] * d[1], B[3] * d[2], -dot(d, b)};
+            row1 = -1 / size * Vec4{A[3] * d[0], A[3] * d[1], A[3] * d[2], -dot(d, a)};
+        }
         for (int i = 0; i < 4; i++) {
             xToY[2 * i] = row0[i];
             xToY[2 * i + 1] = row1[i];

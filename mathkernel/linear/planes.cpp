@@ -1,7 +1,8 @@
 // Planes: their basis points and the frames derived from them. Documents store the places of bound points in these
 // frames, so they must stay as they are.
 
-#include "linear/joins.h"
+#include "linear/systems.h"
+#include "linear/triad.h"
 #include <algorithm>
 
 namespace mk {
@@ -77,6 +78,24 @@ void setFrame(const Vec4* basis, double* yToT, double* tToY)
 
 } // namespace
 
+// Three directions span the plane at infinity.
+bool Plane3::updateAtInfinity(int flags)
+{
+    Vec3 directions[3];
+    for (int i = 0; i < 3; i++) {
+        directions[i] = xyz(basis[i].v);
+        if (!isZero(basis[i][3])) return false;
+    }
+    const double volume = dot(cross(directions[0], directions[1]), directions[2]);
+    if (isZero(volume)) return false;
+    if (flags & UpdateCoordinates) coordinates = {0, 0, 0, volume < 0 ? 1.0 : -1.0};
+    for (int i = 0; i < 3; i++) {
+        const Vec3 dual = 1 / volume * cross(directions[(i + 1) % 3], directions[(i + 2) % 3]);
+        for (int c = 0; c < 4; c++) xToY[i + 3 * c] = c < 3 ? dual[c] : 0;
+    }
+    return true;
+}
+
 bool Plane3::update(int flags)
 {
     Vec4& h = coordinates;
@@ -96,33 +115,27 @@ bool Plane3::update(int flags)
         for (Vec4& point : basis)
             if (sign(point[3]) < 0) point = -point;
     if (flags & (UpdateCoordinates | UpdateOwn)) {
-        // Write the basis as Q R, with orthonormal vectors Q and a triangular matrix R. That stays exact for points
-        // that are close together and far from the origin, where minors lose all digits.
-        Vec4 Q[3];
-        double R[3][3]{};
-        for (int i = 0; i < 3; i++) {
-            Q[i] = basis[i];
-            for (int pass = 0; pass < 2; pass++) // the second pass removes what rounding left in the first
-                for (int j = 0; j < i; j++) {
-                    const double part = dot(Q[j], Q[i]);
-                    R[j][i] += part;
-                    Q[i] = Q[i] - part * Q[j];
-                }
-            R[i][i] = length(Q[i]);
-            if (isZero(R[i][i])) return false;
-            Q[i] = (1 / R[i][i]) * Q[i];
-        }
-        // The normal points to where the basis points turn counter-clockwise.
-        if (flags & UpdateCoordinates) h = -join(Q[0], Q[1], Q[2]);
-        if (flags & UpdateOwn) {
-            const Vec4 y2 = (1 / R[2][2]) * Q[2];
-            const Vec4 y1 = (1 / R[1][1]) * (Q[1] - R[1][2] * y2);
-            const Vec4 y0 = (1 / R[0][0]) * (Q[0] - R[0][1] * y1 - R[0][2] * y2);
-            for (int c = 0; c < 4; c++) {
-                xToY[3 * c] = y0[c];
-                xToY[3 * c + 1] = y1[c];
-                xToY[3 * c + 2] = y2[c];
+        if (const auto triad = Triad::of(basis)) {
+            const auto& [first, origin, n, duals] = *triad;
+            if (flags & UpdateCoordinates) {
+                h = {n[0], n[1], n[2], -dot(n, origin)};
+                normalize(4, h.v);
             }
+            // The shares of the two other points are measured, and the first one makes up the weight. A point beside
+            // the plane counts as its foot.
+            Vec4 rest{0, 0, 0, 1};
+            const auto setRow = [&](int i, const Vec4& row) {
+                for (int c = 0; c < 4; c++) xToY[i + 3 * c] = row[c];
+            };
+            for (int i = 0; i < 3; i++) {
+                if (i == first) continue;
+                const Vec4 row{duals[i][0], duals[i][1], duals[i][2], -dot(duals[i], origin)};
+                rest = rest - basis[i][3] * row;
+                setRow(i, row);
+            }
+            setRow(first, 1 / basis[first][3] * rest);
+        } else if (!updateAtInfinity(flags)) {
+            return false;
         }
     }
     if (flags & UpdateFrame) setFrame(basis, yToT, tToY);

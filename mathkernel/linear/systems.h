@@ -252,6 +252,9 @@ class Plane3 final : public Object, public Surface {
                                    const MKGraphicDevice*, int) const override
     {
     }
+
+  private:
+    bool updateAtInfinity(int flags);
 };
 
 // ---- charts (charts.cpp)

@@ -4,6 +4,7 @@
 // Every function answers nothing where the configuration defines no result. All use the kernel's tolerance.
 
 #include "linear/systems.h"
+#include "linear/triad.h"
 #include "quadrics/conic_charts.h"
 #include <array>
 
@@ -47,7 +48,7 @@ class Conic3 final : public Object, public Curve {
     Vec4 toWorld(const Vec3& x) const { return x[0] * frame[0] + x[1] * frame[1] + x[2] * frame[2]; }
 
     // A finite point of the frame. Seen from here, coordinates keep their digits.
-    const Vec3& origin() const { return originPoint_; }
+    const Vec3& origin() const { return triad_.origin; }
 
     // The conic's matrix times frame coordinates: the polar line of a point, as the coefficients of its equation. The
     // dot product with a second point is the conic's bilinear form; it vanishes for a point of the conic with itself.
@@ -71,12 +72,7 @@ class Conic3 final : public Object, public Curve {
     void discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const override;
 
   private:
-    // Frame coordinates are found from a frame point that isn't at infinity: the two others are seen from there, and
-    // each has a dual vector that measures its share.
-    int origin_ = 0;
-    Vec3 originPoint_{};
-    Vec3 duals_[3]{};
-    Vec3 planeNormal_{};
+    Triad triad_{}; // of the frame
 };
 
 void serialize(std::wostream& out, const Conic3& conic);

@@ -3,6 +3,7 @@
 
 #include "geometry_samples.h"
 #include "quadrics/quadric3.h"
+#include "subsets/polygons.h"
 
 namespace mk {
 namespace {
@@ -30,6 +31,31 @@ TEST_F(FarOutTest, PointsLinesAndPlanes)
         const auto common = pointByLineAndPlane(mk::line(s.at(x, y, height), s.at(-x, y, -height)), s.plane());
         ASSERT_TRUE(common);
         expectNear(affine(*common), s.at(0, y), 100 * rounding); // the line may be flat
+    }
+}
+
+TEST_F(FarOutTest, PlacesOnLinesPlanesAndPolygons)
+{
+    for (int i = 0; i < 200; i++) {
+        const Sheet s = sheet(reach);
+        const std::array corners = {s.at(-3, -2), s.at(4, -1), s.at(3, 4), s.at(-2, 1)};
+        const Line3 line = mk::line(corners[0], corners[1]);
+        const double share = number(0, 1), height = number(-1, 1);
+        const Vec3 place = corners[0] + share * (corners[1] - corners[0]);
+        // A point beside a line or a plane has the place of its foot.
+        const auto onLine = line.convertXToY(point(place + height * s.n).x);
+        expectNear(affine(Point3(*line.convertYToX(*onLine))), place, rounding);
+
+        std::array<Vec4, 4> points;
+        for (int k = 0; k < 4; k++) points[k] = point(corners[k]).x;
+        Plane3 plane;
+        PolygonalSurfaceSubset polygon(planeTopology());
+        ASSERT_EQ(polygonByNPoints(points, plane, polygon), SubplaneConvexPolygon);
+        const auto onPlane = plane.convertXToY(point(place + height * s.n).x);
+        expectNear(affine(Point3(*plane.convertYToX(*onPlane))), place, rounding);
+        SurfaceParameter onSide;
+        ASSERT_TRUE(plane.getPointParameter(point(place).x.v, onSide));
+        EXPECT_TRUE(polygon.contains(onSide));
     }
 }
 
