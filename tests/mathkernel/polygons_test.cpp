@@ -145,7 +145,8 @@ TEST_F(PolygonsTest, RegularPolygons)
         expectNear(result, sheet.at(2 * std::cos(2 * pi * d / n), 2 * std::sin(2 * pi * d / n)));
         for (int i = 0; i < 3; i++) EXPECT_NEAR(normal()[i], sheet.normal[i], 1e-12);
     }
-    for (const auto& [n, d] : {std::pair(2, 1), {5, 0}, {6, 3}, {5, 3}, {0, 0}, {-5, 1}})
+    for (const auto& [n, d] :
+         {std::pair(2, 1), {5, 0}, {6, 3}, {5, 3}, {0, 0}, {-5, 1}, {2000000000, 1}, {99999, 49999}})
         EXPECT_EQ(build(n, d, center, first), 0) << n << '/' << d;
     EXPECT_EQ(build(5, 1, center, center), 0);
     EXPECT_EQ(build(5, 1, point(sheet.at(0, 0, 1)), first), 0);
