@@ -92,6 +92,12 @@ bool isSphere(sDEObject* object)
     return isA<quadric3>(object) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
 }
 
+bool isConvexSolid(sDEObject* object)
+{
+    DEPolynet3Info info{};
+    return getPolynet3Info(object, &info) && isConvexSolid(info);
+}
+
 // ---------------------------------------------------------------------------------------------- arguments
 
 Run::Run(const Construction& construction, sDEObject* relation, sDEObject* const* outputs)

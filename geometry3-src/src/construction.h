@@ -35,6 +35,7 @@
 #include <algorithm>
 #include <array>
 #include <initializer_list>
+#include <memory>
 #include <span>
 #include <string_view>
 #include <tuple>
@@ -61,6 +62,11 @@ bool hasConic(sDEObject* object);  // a conic, or an arc, which stands for its c
 bool isCircle(sDEObject* object);  // a circle or an arc of one
 bool isWholeCircle(sDEObject* object);
 bool isSphere(sDEObject* object);
+bool isConvexSolid(sDEObject* object); // closed, as cuts and nets need it
+inline bool isConvexSolid(const DEPolynet3Info& solid)
+{
+    return solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
+}
 
 struct Role {
     int attribute;
@@ -709,6 +715,26 @@ std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDE
                                      std::vector<sDEObject*>& uncertain);
 // The first of the objects that are known to lie on both.
 sDEObject* firstCommonObject(sDEObject* a, sDEObject* b);
+
+// Everything that moves when an object does, and the object itself.
+class Followers {
+  public:
+    explicit Followers(sDEObject* object) : set_(DECreateObjectSet(), DEDestroyObjectSet)
+    {
+        DEInsertObjectInSet(set_.get(), object);
+        DEExtendSetToOutputs(set_.get());
+    }
+    bool contain(sDEObject* object) const { return object && DEIsObjectInSet(set_.get(), object) > 0; }
+    std::vector<sDEObject*> all() const
+    {
+        std::vector<sDEObject*> objects;
+        DEGetObjectsInSet(set_.get(), DEObjectStreamToVector(objects));
+        return objects;
+    }
+
+  private:
+    std::unique_ptr<sDEObjectSet, int (*)(sDEObjectSet*)> set_;
+};
 
 // Whether two entries are different things: not one object, one element of an object, or points at the same place.
 bool areDistinct(sDEObject* a, sDEObject* b);

@@ -191,12 +191,11 @@ int PlaceOnLocus::getPoint(sDEObject*, const Support& locus, sMKPoint3* point)
 // The nearest edge of the face below the pointer or, beside the polyhedron, of all.
 int PlaceOnEdge::pick(const Support& net, sMKPickingRay& ray)
 {
-    constexpr int edges = 2, faces = 3;
     sMKPickingRay fresh = ray;
-    const bool isOnFace = mk().MKPickNetElement3(net.handle, faces, &fresh, &edge) > 0;
+    const bool isOnFace = mk().MKPickNetElement3(net.handle, MK_FACE, &fresh, &edge) > 0;
     fresh = ray;
-    const int found = isOnFace ? mk().MKPickNetFaceElement3(net.handle, edges, &fresh, &edge)
-                               : mk().MKPickNetElement3(net.handle, edges, &fresh, &edge);
+    const int found = isOnFace ? mk().MKPickNetFaceElement3(net.handle, MK_EDGE, &fresh, &edge)
+                               : mk().MKPickNetElement3(net.handle, MK_EDGE, &fresh, &edge);
     const Line3 line;
     const LineSubset3 segment;
     if (found <= 0) return found;

@@ -103,6 +103,10 @@ inline const DEPickVector* rayOf(const DEInputEvent* event)
 {
     return event ? rayOf(event->pickVector) : nullptr;
 }
+inline sMKPickingRay pickingRay(const DEPickVector& ray)
+{
+    return {ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+}
 
 // A place counts only before the viewer, and not too far away.
 inline bool isInReach(double depth)
@@ -125,7 +129,7 @@ template <class Place, class Choose> int choosePlace(sDEObject* object, Place& k
 
 template <class Place> int pickPlace(sDEObject* object, Place& kept, const DEPickVector& picked)
 {
-    sMKPickingRay ray{picked.origin, picked.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+    sMKPickingRay ray = pickingRay(picked);
     return choosePlace(object, kept, [&](Place& found, const auto& support) { return found.pick(support, ray); });
 }
 

@@ -9,8 +9,6 @@
 
 namespace mk::Nets {
 
-enum ElementKind { Corner = 1, Side = 2, NearestFace = 3, FarthestFace = 4 };
-
 // Where the ray meets the plane of a face.
 struct Hit {
     Vec2 place; // in the face's coordinates
@@ -64,7 +62,7 @@ static bool pickFace(const Net& net, int kind, sMKPickingRay& ray, sMKNetElement
     bool found = false;
     for (int f = 0; f < net.faceCount(); f++) {
         const auto hit = projectPickingRay(net.faces[f], ray);
-        if (!hit || (kind == NearestFace ? hit->depth > ray.depth : hit->depth < ray.depth)) continue;
+        if (!hit || (kind == MK_FACE ? hit->depth > ray.depth : hit->depth < ray.depth)) continue;
         if (!isInside(net.faces[f], hit->place)) continue;
         element = {f, -1};
         ray.depth = hit->depth;
@@ -123,7 +121,7 @@ static bool pickEdge(const Net& net, sMKPickingRay& ray, sMKNetElement& element)
 {
     sMKPickingRay entering = ray;
     sMKNetElement entered{-1, -1};
-    pickFace(net, NearestFace, entering, entered);
+    pickFace(net, MK_FACE, entering, entered);
     const double farthest = ray.depth;
     bool found = false;
     for (int f = 0; f < net.faceCount(); f++) {
@@ -147,7 +145,7 @@ static bool pickEdge(const Net& net, sMKPickingRay& ray, sMKNetElement& element)
 static bool pickFoldingEdge(const Net& net, sMKPickingRay& ray, sMKNetFoldingEdge& out)
 {
     sMKNetElement picked{-1, -1};
-    if (!pickFace(net, NearestFace, ray, picked)) return false;
+    if (!pickFace(net, MK_FACE, ray, picked)) return false;
     const Face& face = net.faces[picked.face];
     const Hit hit = *projectPickingRay(face, ray);
 
@@ -201,14 +199,14 @@ int MKPickNetElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElement*
     *element = {-1, -1};
     return on(net, [&](const Net& net) {
         switch (kind) {
-        case Corner: {
+        case MK_CORNER: {
             bool found = false;
             for (int f = 0; f < net.faceCount(); f++) found |= pickCorner(net, f, *ray, *element);
             return found;
         }
-        case Side: return pickEdge(net, *ray, *element);
-        case NearestFace:
-        case FarthestFace: return pickFace(net, kind, *ray, *element);
+        case MK_EDGE: return pickEdge(net, *ray, *element);
+        case MK_FACE:
+        case MK_FARTHEST_FACE: return pickFace(net, kind, *ray, *element);
         default: return false;
         }
     });
@@ -221,8 +219,8 @@ int MKPickNetFaceElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElem
     return on(net, [&](const Net& net) {
         element->face = net.resolve(element->face);
         if (!net.hasFace(element->face)) return false;
-        if (kind == Corner) return pickCorner(net, element->face, *ray, *element);
-        return kind == Side && pickEdgeOfFace(net, element->face, *ray, *element);
+        if (kind == MK_CORNER) return pickCorner(net, element->face, *ray, *element);
+        return kind == MK_EDGE && pickEdgeOfFace(net, element->face, *ray, *element);
     });
 }
 

@@ -225,15 +225,14 @@ int MKGetNearestSubplaneEdge3(sMKPlane3* plane, sMKPlaneSubset3* subset, sMKPoin
 
 int MKPickSubplaneElement3(sMKPlane3* plane, sMKPlaneSubset3* subset, int mode, sMKPickingRay* ray, int* index)
 {
-    enum { vertices = 1, sides = 2 };
     return guarded([&] {
         const Plane3& carrier = in(plane);
         const PolygonalSurfaceSubset& region = in(subset);
-        if (mode != vertices && mode != sides) return -1;
+        if (mode != MK_CORNER && mode != MK_EDGE) return -1;
         if (!index) return 0;
         *index = -1;
         if (!ray) return 0;
-        return assign(mode == vertices ? pickCorner(carrier, region, *ray) : pickSide(carrier, region, *ray), index);
+        return assign(mode == MK_CORNER ? pickCorner(carrier, region, *ray) : pickSide(carrier, region, *ray), index);
     });
 }
 

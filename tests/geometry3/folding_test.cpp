@@ -3,9 +3,16 @@
 
 #include "free_point_fixture.h"
 
+#include <algorithm>
+
 using namespace names;
 
 namespace {
+
+void expectSamePlace(const std::array<double, 3>& a, const std::array<double, 3>& b, double tolerance = 1e-9)
+{
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], tolerance);
+}
 
 class FoldingTest : public FreePointTest {
   protected:
@@ -183,16 +190,80 @@ class FoldingTest : public FreePointTest {
         return answer;
     }
 
+    // The net of a solid lies flat without covering itself, and closes to the solid.
+    void checkNet(sDEObject* solid)
+    {
+        open(solid);
+        EXPECT_EQ(typeOf(net), DEFoldedPolynet);
+
+        openTo(1);
+        std::vector<Sides> faces;
+        for (int i = 0; i < faceCount(net); ++i) {
+            faces.push_back(flatten(sidesOf(net, i)));
+            for (const auto& [start, end] : faces.back()) EXPECT_NEAR(start[2], 0, 1e-9);
+            for (int j = 0; j < i; ++j) EXPECT_TRUE(areApart(faces[i], faces[j])) << i << " covers " << j;
+        }
+        EXPECT_NEAR(area(net), area(solid), 1e-9);
+
+        openTo(0);
+        for (int i = 0; i < faceCount(net); ++i) {
+            const Sides closed = sidesOf(net, i), original = sidesOf(solid, i);
+            ASSERT_EQ(closed.size(), original.size());
+            for (std::size_t k = 0; k < closed.size(); ++k) expectSamePlace(closed[k].first, original[k].first);
+        }
+    }
+
+    // Grabs places of the net, and moves the pointer to where they are when the net is folded otherwise.
+    void checkDrags(sDEObject* solid)
+    {
+        constexpr unsigned shift = DE_MODIFIER_SHIFT, alt = DE_MODIFIER_ALT;
+        open(solid);
+        const int fixed = de::mk().MKGetNetReferenceFace3(kernelNet(net));
+        for (int face = 0; face < faceCount(net); ++face) {
+            SCOPED_TRACE(testing::Message() << "face " << face);
+            openTo(0.1);
+            const Grabbed grabbed = grab(face);
+            if (face == fixed) {
+                EXPECT_EQ(send(DEDragStartEvent, over(grabbed)), 0);
+                EXPECT_EQ(input.data, nullptr);
+                continue;
+            }
+            std::map<double, Place> places;
+            for (const double opening : {0.3, 0.5, 0.99, 1.0}) {
+                openTo(opening);
+                places[opening] = placeOf(grabbed);
+            }
+            openTo(0.5);
+            EXPECT_EQ(send(DEClickEvent, over(grabbed), shift), 1);
+            const Place turned = placeOf(grabbed);
+            openTo(0.1);
+            const Place before = placeOf(grabbed);
+
+            ASSERT_EQ(send(DEDragStartEvent, over(grabbed)), 1);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.3])), 1);
+            EXPECT_EQ(event.cursor, DEDragCursor);
+            EXPECT_EQ(input.target, net);
+            expectSamePlace(placeOf(grabbed), places[0.3], 0.05);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.99])), 1);
+            expectSamePlace(placeOf(grabbed), places[1.0]); // nearly flat
+            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.5]), alt), 1);
+            expectSamePlace(placeOf(grabbed), places[0.5]);
+
+            // With Shift, the net stays half open except for one hinge, whichever way the drag came there.
+            EXPECT_EQ(send(DEDragMoveEvent, towards(turned), shift), 1);
+            expectSamePlace(placeOf(grabbed), turned);
+            EXPECT_EQ(send(DEDragEndEvent, towards(turned)), 1);
+            EXPECT_EQ(input.data, nullptr);
+            openTo(0.1);
+            expectSamePlace(placeOf(grabbed), before);
+        }
+    }
+
     sDEObject *net = nullptr, *relation = nullptr;
     DEProcessManipulatorInput input{};
     DEInputEvent event{};
     std::vector<sDEObject*> hints;
 };
-
-void expectSamePlace(const std::array<double, 3>& a, const std::array<double, 3>& b, double tolerance = 1e-9)
-{
-    for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], tolerance);
-}
 
 TEST_F(FoldingTest, NetsLieFlatWithoutCoveringThemselvesAndClose)
 {
@@ -213,25 +284,7 @@ TEST_F(FoldingTest, NetsLieFlatWithoutCoveringThemselvesAndClose)
                                                           {Cube, Cut},
                                                           {Dodeca, Cut}}) {
         SCOPED_TRACE(testing::Message() << "polyhedron " << symbol << ", change " << change);
-        sDEObject* solid = makeSolid(symbol, change);
-        open(solid);
-        EXPECT_EQ(typeOf(net), DEFoldedPolynet);
-
-        openTo(1);
-        std::vector<Sides> faces;
-        for (int i = 0; i < faceCount(net); ++i) {
-            faces.push_back(flatten(sidesOf(net, i)));
-            for (const auto& [start, end] : faces.back()) EXPECT_NEAR(start[2], 0, 1e-9);
-            for (int j = 0; j < i; ++j) EXPECT_TRUE(areApart(faces[i], faces[j])) << i << " covers " << j;
-        }
-        EXPECT_NEAR(area(net), area(solid), 1e-9);
-
-        openTo(0);
-        for (int i = 0; i < faceCount(net); ++i) {
-            const Sides closed = sidesOf(net, i), original = sidesOf(solid, i);
-            ASSERT_EQ(closed.size(), original.size());
-            for (std::size_t k = 0; k < closed.size(); ++k) expectSamePlace(closed[k].first, original[k].first);
-        }
+        checkNet(makeSolid(symbol, change));
     }
 }
 
@@ -280,50 +333,44 @@ TEST_F(FoldingTest, AFoldingThatDoesNotFitIsRepaired)
     expectSamePlace(sidesOf(net, 3)[0].first, corner);
 }
 
-// Grabs places of nets, and moves the pointer to where they are when the net is folded otherwise.
 TEST_F(FoldingTest, DragsTakeTheGrabbedPlaceAlong)
 {
-    constexpr unsigned shift = DE_MODIFIER_SHIFT, alt = DE_MODIFIER_ALT;
     for (const Change change : {Whole, Mirrored, Cut}) {
-        open(makeSolid(2, change));
-        const int fixed = de::mk().MKGetNetReferenceFace3(kernelNet(net));
-        for (int face = 0; face < faceCount(net); ++face) {
-            SCOPED_TRACE(testing::Message() << "change " << change << ", face " << face);
-            openTo(0.1);
-            const Grabbed grabbed = grab(face);
-            if (face == fixed) {
-                EXPECT_EQ(send(DEDragStartEvent, over(grabbed)), 0);
-                EXPECT_EQ(input.data, nullptr);
-                continue;
-            }
-            std::map<double, Place> places;
-            for (const double opening : {0.3, 0.5, 0.98, 1.0}) {
-                openTo(opening);
-                places[opening] = placeOf(grabbed);
-            }
-            openTo(0.5);
-            EXPECT_EQ(send(DEClickEvent, over(grabbed), shift), 1);
-            const Place turned = placeOf(grabbed);
-            openTo(0.1);
-            const Place before = placeOf(grabbed);
+        SCOPED_TRACE(testing::Message() << "change " << change);
+        checkDrags(makeSolid(2, change));
+    }
+}
 
-            ASSERT_EQ(send(DEDragStartEvent, over(grabbed)), 1);
-            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.3])), 1);
-            EXPECT_EQ(event.cursor, DEDragCursor);
-            EXPECT_EQ(input.target, net);
-            expectSamePlace(placeOf(grabbed), places[0.3], 0.05);
-            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.98])), 1);
-            expectSamePlace(placeOf(grabbed), places[1.0]); // nearly flat
-            EXPECT_EQ(send(DEDragMoveEvent, towards(places[0.5]), alt), 1);
-            expectSamePlace(placeOf(grabbed), places[0.5]);
-
-            // With Shift, the net stays half open except for one hinge, whichever way the drag came there.
-            EXPECT_EQ(send(DEDragMoveEvent, towards(turned), shift), 1);
-            expectSamePlace(placeOf(grabbed), turned);
-            EXPECT_EQ(send(DEDragEndEvent, towards(turned)), 1);
-            EXPECT_EQ(input.data, nullptr);
-            openTo(0.1);
-            expectSamePlace(placeOf(grabbed), before);
+// Boxes, prisms and pyramids list the corners of their faces either way round, and images turn them over.
+TEST_F(FoldingTest, SolidsOpenWhicheverWayTheyWereBuilt)
+{
+    Pointer down{{1, 1, 50}, {1, 1, 0}};
+    pointer = &down;
+    const auto make = [&](int classId, std::vector<Place> corners, std::vector<sDEObject*> entries = {}) {
+        for (const Place& corner : corners) entries.push_back(freePoint(corner[0], corner[1], corner[2]));
+        if (classId == polygon_by_n_coplanar_points3) entries.push_back(entries.front());
+        return build(classId, entries);
+    };
+    sDEObject* up = make(vector_by_two_points3, {{0, 0, 0}, {0.5, 0.3, 3}});
+    sDEObject* mirror = make(plane_by_three_points3, {{5, 0, 0}, {4, 1, 0}, {5, 0, 3}});
+    sDEObject* wall = make(plane_by_three_points3, {{1, 1, 1}, {2, 1, 1.1}, {1.2, 2, 1}});
+    std::vector<Place> corners = {{0, 0, 0}, {3, 0, 0}, {4, 2, 0}, {0, 3, 0}};
+    std::vector<sDEObject*> solids = {make(box_by_two_points3, {{2, 0, 4}, {0, 3, 0}})};
+    for (const double height : {4, -4}) {
+        sDEObject* base = make(polygon_by_n_coplanar_points3, corners);
+        solids.push_back(make(polynet_product_of_subplane_and_vector3, {}, {base, up}));
+        solids.push_back(make(polynet_by_polygon_and_point3, {{1, 1, height}}, {base}));
+        solids.push_back(make(tetrahedron_by_four_points3, {{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {1, 1, height}}));
+        std::reverse(corners.begin(), corners.end());
+    }
+    for (std::size_t i = 0; i < solids.size(); ++i) {
+        sDEObject *image = build(object_image_by_plane_reflection3, {mirror, solids[i]}),
+                  *part = build(polynet_intersection_with_visible_half_space3, {solids[i], wall});
+        for (sDEObject* solid : {solids[i], image, part, build(object_image_by_plane_reflection3, {mirror, part})}) {
+            SCOPED_TRACE(testing::Message()
+                         << "solid " << i << " of class " << DEGetClass(DEGetControllingRelation(solid)));
+            checkNet(solid);
+            checkDrags(solid);
         }
     }
 }

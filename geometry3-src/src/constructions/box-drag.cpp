@@ -33,19 +33,6 @@ bool getCorners(sDEObject* relation, Vec (&corners)[2])
     return true;
 }
 
-std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
-{
-    DEPolynet3Info solid{};
-    sMKNetElement picked{-1, -1};
-    sMKPickingRay picking = pickingRay(ray);
-    const Point3 corner;
-    if (!getPolynet3Info(inputOf(relation, {out_polynet, 0}), &solid) ||
-        mk().MKPickNetElement3(solid.handle, 1, &picking, &picked) <= 0 ||
-        mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
-        return std::nullopt;
-    return placeOf(corner);
-}
-
 // One of the points must be free to go along, and must not carry the other with it.
 bool canMove(sDEObject* relation, const Grabbed& grabbed)
 {

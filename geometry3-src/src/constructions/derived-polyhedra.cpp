@@ -64,21 +64,11 @@ void completeCopy(const Picks& picks, std::span<sDEObject* const> objects)
 
 // ---------------------------------------------------------------------------------------------- cuts
 
-bool canBeCut(const DEPolynet3Info& solid)
-{
-    return solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
-}
-bool isConvexSolid(sDEObject* object)
-{
-    DEPolynet3Info solid{};
-    return getPolynet3Info(object, &solid) && canBeCut(solid);
-}
-
 // Keeps the part on the side of a point.
 int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* side, DEPolynet3Info& out)
 {
     out.type = DEConvexPolynet;
-    return canBeCut(solid) && mk().MKCopyNet3(solid.handle, out.handle) >= 0 &&
+    return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, out.handle) >= 0 &&
            mk().MKIntersectNetWithHalfSpace3(out.handle, plane, side) == 1;
 }
 

@@ -6,11 +6,6 @@ using namespace names;
 
 namespace de {
 
-sMKPickingRay pickingRay(const DEPickVector& ray)
-{
-    return {ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
-}
-
 // ---------------------------------------------------------------------------------------------- places on a ray
 
 namespace {
@@ -51,6 +46,19 @@ std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
     const std::optional<Vec> place = placeBesideLine(ray, x, y);
     if (!place) return {};
     return Vec{x, y, place->z};
+}
+
+std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
+{
+    DEPolynet3Info solid{};
+    sMKNetElement picked{-1, -1};
+    sMKPickingRay picking = pickingRay(ray);
+    const Point3 corner;
+    if (!getPolynet3Info(inputOf(relation, {out_polynet, 0}), &solid) ||
+        mk().MKPickNetElement3(solid.handle, MK_CORNER, &picking, &picked) <= 0 ||
+        mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
+        return std::nullopt;
+    return placeOf(corner);
 }
 
 void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)

@@ -12,8 +12,6 @@ namespace de {
 
 // ---------------------------------------------------------------------------------------------- places on a ray
 
-sMKPickingRay pickingRay(const DEPickVector& ray);
-
 // Where the ray meets the horizontal plane at a height, where it passes the vertical line through a point of the
 // ground, and the point of that line there. Nothing behind the viewer, far away, or for a ray that runs almost along
 // the plane or line.
@@ -21,6 +19,9 @@ std::optional<Vec> placeAtHeight(const DEPickVector& ray, double height);
 std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y);
 std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y);
 bool isHorizontal(const DEPickVector& ray);
+
+// The corner that the ray meets of the polyhedron which a relation computes.
+std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray);
 
 // ---------------------------------------------------------------------------------------------- events
 
@@ -73,20 +74,6 @@ void showHint(const DEProcessManipulatorInput& input, int hintClass, int setInfo
 void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction);
 
 // ---------------------------------------------------------------------------------------------- free points
-
-// Everything that moves when an object does, and the object itself.
-class Followers {
-  public:
-    explicit Followers(sDEObject* object) : set_(DECreateObjectSet(), DEDestroyObjectSet)
-    {
-        DEInsertObjectInSet(set_.get(), object);
-        DEExtendSetToOutputs(set_.get());
-    }
-    bool contain(sDEObject* object) const { return object && DEIsObjectInSet(set_.get(), object) > 0; }
-
-  private:
-    std::unique_ptr<sDEObjectSet, int (*)(sDEObjectSet*)> set_;
-};
 
 // Moves the point of a free point relation. One that is bound goes where a line through the place, in this direction,
 // meets what it is bound to. Where there are several such places, it goes to the nearest.

@@ -32,25 +32,23 @@ struct Kind {
 
 // ---------------------------------------------------------------------------------------------- polyhedra
 
-enum { Corner = 1, Side = 2, Face = 3 }; // as the kernel's functions for picking count them
-
-template <int what> int pickFromNet(sDEObject* object, sMKPickingRay& ray, Element& found)
+template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& ray, Element& found)
 {
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
     const int answer = mk().MKPickNetElement3(solid.handle, what, &ray, &picked);
-    found = what == Face ? Element{-1, picked.face} : Element{picked.face, picked.element};
+    found = what == MK_FACE ? Element{-1, picked.face} : Element{picked.face, picked.element};
     return answer;
 }
 
-template <int what> int findInNet(sDEObject* object, sMKPoint3** places, Element& found)
+template <MKElementKind what> int findInNet(sDEObject* object, sMKPoint3** places, Element& found)
 {
     DEPolynet3Info solid{};
     sMKNetElement nearest{-1, -1};
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
-    const int answer = what == Side ? mk().MKGetNearestNetEdge3(solid.handle, places[0], places[1], &nearest)
-                                    : mk().MKGetNearestNetVertex3(solid.handle, places[0], &nearest);
+    const int answer = what == MK_EDGE ? mk().MKGetNearestNetEdge3(solid.handle, places[0], places[1], &nearest)
+                                       : mk().MKGetNearestNetVertex3(solid.handle, places[0], &nearest);
     found = {nearest.face, nearest.element};
     return answer;
 }
@@ -75,18 +73,18 @@ int cornerOfNet(const Element& corner, sMKNet3* net, sMKPoint3* point)
 
 // ---------------------------------------------------------------------------------------------- polygons
 
-template <int what> int pickFromPolygon(sDEObject* object, sMKPickingRay& ray, Element& found)
+template <MKElementKind what> int pickFromPolygon(sDEObject* object, sMKPickingRay& ray, Element& found)
 {
     DESubplane3Info polygon{};
     if (DEProcessMessage(object, get_subplane3_info, &polygon) < 0) return -1;
     return mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, what, &ray, &found.index);
 }
 
-template <int what> int findInPolygon(sDEObject* object, sMKPoint3** places, Element& found)
+template <MKElementKind what> int findInPolygon(sDEObject* object, sMKPoint3** places, Element& found)
 {
     DESubplane3Info polygon{};
     if (DEProcessMessage(object, get_subplane3_info, &polygon) < 0) return -1;
-    return what == Side
+    return what == MK_EDGE
                ? mk().MKGetNearestSubplaneEdge3(polygon.plane, polygon.subset, places[0], places[1], &found.index)
                : mk().MKGetNearestSubplaneVertex3(polygon.plane, polygon.subset, places[0], &found.index);
 }
@@ -280,11 +278,11 @@ int delegateDrag(sDEObject* relation, const Construction& construction, DEQueryD
     return query.delegate != nullptr;
 }
 
-constexpr Kind edge_of_net{Kind::WithFace, false, pickFromNet<Side>, findInNet<Side>, 2};
-constexpr Kind side_of_polygon{Kind::Number, false, pickFromPolygon<Side>, findInPolygon<Side>, 2};
-constexpr Kind face_of_net{Kind::Number, false, pickFromNet<Face>, nullptr, 0};
-constexpr Kind corner_of_net{Kind::WithFace, false, pickFromNet<Corner>, findInNet<Corner>};
-constexpr Kind corner_of_polygon{Kind::InParentheses, false, pickFromPolygon<Corner>, findInPolygon<Corner>};
+constexpr Kind edge_of_net{Kind::WithFace, false, pickFromNet<MK_EDGE>, findInNet<MK_EDGE>, 2};
+constexpr Kind side_of_polygon{Kind::Number, false, pickFromPolygon<MK_EDGE>, findInPolygon<MK_EDGE>, 2};
+constexpr Kind face_of_net{Kind::Number, false, pickFromNet<MK_FACE>, nullptr, 0};
+constexpr Kind corner_of_net{Kind::WithFace, false, pickFromNet<MK_CORNER>, findInNet<MK_CORNER>};
+constexpr Kind corner_of_polygon{Kind::InParentheses, false, pickFromPolygon<MK_CORNER>, findInPolygon<MK_CORNER>};
 template <class Info, int second>
 constexpr Kind end_of{Kind::InParentheses, true, pickEnd<Info, second>, findEnd<Info, second>};
 

@@ -195,10 +195,10 @@ struct FoldingDrag {
 
 bool grabsFixedCorner(sMKNet3* net, const DEPickVector& ray)
 {
-    constexpr int corners = 1, reference_face = -1;
+    constexpr int reference_face = -1;
     sMKPickingRay picking = pickingRay(ray);
     sMKNetElement element{reference_face, -1};
-    return mk().MKPickNetFaceElement3(net, corners, &picking, &element) == 1;
+    return mk().MKPickNetFaceElement3(net, MK_CORNER, &picking, &element) == 1;
 }
 
 // Null when there is nothing to drag.

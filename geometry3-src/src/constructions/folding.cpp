@@ -11,19 +11,12 @@ namespace {
 
 constexpr double first_opening = 0.1; // enough to see that it can be opened
 
-bool canOpen(sDEObject* object)
-{
-    DEPolynet3Info solid{};
-    return getPolynet3Info(object, &solid) && solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
-}
-
 // The face on which the polyhedron was built stays where it is. When the polyhedron gets other faces, the hinges don't
 // fit any more, and the net is undefined until they do.
-int fold(sDEObject* object, DEPolynet3Info& net, const Folding& folding)
+int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& folding)
 {
-    DEPolynet3Info solid{};
     net.type = DEFoldedPolynet;
-    return canOpen(object) && getPolynet3Info(object, &solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
+    return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
            mk().MKSetNetFoldingContextMappingFromFaceMapping3(net.handle, -1, folding.context) > 0 &&
            mk().MKOperateNetFoldingContext3(folding.context, net.handle) > 0;
 }
@@ -47,11 +40,11 @@ int reset(sDEObject* relation, Folding& folding)
 // For a folding that was stored with another polyhedron, or with other numbers for its faces.
 int repair(sDEObject* relation, Folding& folding)
 {
-    DEPolynet3Info net{};
+    DEPolynet3Info net{}, solid{};
     sDEObject* output = inputOf(relation, {out_polynet, 0}, false);
     if (!output || DEProcessMessage(output, get_polynet3_info, &net) <= 0) return 0;
-    sDEObject* solid = inputOf(relation, {in_polynet, 0});
-    if (!solid || fold(solid, net, folding) <= 0) reset(relation, folding);
+    if (!getPolynet3Info(inputOf(relation, {in_polynet, 0}), &solid) || fold(solid, net, folding) <= 0)
+        reset(relation, folding);
     DEScheduleOperate(relation);
     return 1;
 }
@@ -70,7 +63,7 @@ Tool pickSolid()
 const Construction folding_row{
     .id = polynet_free_folding_from_polynet3,
     .key = "pfffp",
-    .in = {{in_polynet, canOpen}},
+    .in = {{in_polynet, isConvexSolid}},
     .out = {{out_polynet, polynet3}},
     .compute = fold,
     .tool = pickSolid(),

@@ -56,8 +56,7 @@ struct Rotation {
 
 int rotateByAngle(sDEObject* object, sMKLine3* axis, const Number& angle, sDEObject* image, Rotation& rep)
 {
-    constexpr int radians = 2;
-    return rep.orientation && mk().MKGetRotationByAxisAndAngle3(axis, angle.value, angle.units.angle == radians,
+    return rep.orientation && mk().MKGetRotationByAxisAndAngle3(axis, angle.value, angle.units.angle == MK_RADIANS,
                                                                 rep.orientation < 0, rep.transfo) > 0
                ? map(object, rep.transfo, image)
                : 0;

@@ -32,13 +32,8 @@ constexpr int tracer = 0, driver = 1; // places of the inputs
 
 bool movesPoints(sDEObject* object)
 {
-    std::vector<sDEObject*> moved;
-    sDEObjectSet* set = DECreateObjectSet();
-    DEInsertObjectInSet(set, object);
-    DEExtendSetToOutputs(set);
-    DEGetObjectsInSet(set, DEObjectStreamToVector(moved));
-    DEDestroyObjectSet(set);
-    return std::ranges::any_of(moved, [=](sDEObject* other) { return other != object && isA<point3>(other); });
+    return std::ranges::any_of(Followers(object).all(),
+                               [=](sDEObject* other) { return other != object && isA<point3>(other); });
 }
 
 // The two points may be picked in any order; which is which shows when both are there.

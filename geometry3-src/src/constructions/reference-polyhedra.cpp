@@ -195,23 +195,9 @@ std::optional<Vec> findArm(const GrabbedCorner& corner, const TurnedFigure& figu
     return place - dot(place, aim->normal) * aim->normal;
 }
 
-std::optional<Vec> findGrabbedCorner(sDEObject* relation, const DEPickVector& ray)
-{
-    DEPolynet3Info solid{};
-    sMKPickingRay picking = pickingRay(ray);
-    sMKNetElement element{-1, -1};
-    constexpr int corners = 1;
-    const Point3 corner;
-    if (!getPolynet3Info(inputOf(relation, {out_polynet, 0}), &solid) ||
-        mk().MKPickNetElement3(solid.handle, corners, &picking, &element) <= 0 ||
-        mk().MKGetNetVertex3(solid.handle, element.face, element.element, corner) <= 0)
-        return std::nullopt;
-    return placeOf(corner);
-}
-
 int startDrag(const TurnedFigure& figure, const DEPickVector& ray, GrabbedCorner& corner)
 {
-    const std::optional<Vec> place = findGrabbedCorner(figure.relation, ray), center = placeOf(figure.center);
+    const std::optional<Vec> place = pickCorner(figure.relation, ray), center = placeOf(figure.center);
     const std::optional<Aim> aim = aimFrom(figure, ray);
     if (!place || !center || !aim) return 0;
     const Vec way = *place - *center;
@@ -293,8 +279,7 @@ int findPickedFace(const Picks& picks)
     if (!ray || !getPolynet3Info(picks[0], &solid)) return -1;
     sMKPickingRay picking = pickingRay(*ray);
     sMKNetElement element{-1, -1};
-    constexpr int faces = 3;
-    return mk().MKPickNetElement3(solid.handle, faces, &picking, &element) > 0 ? element.face : -1;
+    return mk().MKPickNetElement3(solid.handle, MK_FACE, &picking, &element) > 0 ? element.face : -1;
 }
 
 // To the side from which the first corners run counter-clockwise.
@@ -326,27 +311,16 @@ Tool pickSupport()
 
 Tool pickPlace()
 {
-    return {.help = {"reference_polynet_on_x", "with_a_face_centered_on_x", "by_x"},
-            .check = isInPickedPlane,
-            .text = [](const Picks& picks) -> std::string_view {
-                return picks.newest == 0 && isA<subplane3>(picks[0]) ? "reference_polynet_on_the_support_plane_of_x"
-                                                                     : "";
-            },
-            .created =
-                [](const Picks& picks, std::span<sDEObject* const> objects) {
-                    sMKPlane3* plane = getMKPlane3(picks[0]);
-                    if (Standing* rep = takeSymbol<Standing>(picks, objects[0], plane ? normalOf(plane) : std::nullopt))
-                        keepPickedCorner(picks, objects[0], rep->corner);
-                }};
-}
-
-int describeStanding(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
-{
-    const bool isInPolygon = isA<subplane3>(inputOf(relation, {in_plane, 0}, false));
-    return describe(relation, construction, request,
-                    !DEGetAttributeElement(relation, in_point, 0) ? "rpopbfc3"
-                    : isInPolygon                                 ? "rpospbfcap3"
-                                                                  : "rpopbfcap3");
+    return {
+        .help = {"reference_polynet_on_x", "with_a_face_centered_on_x", "by_x"},
+        .check = isInPickedPlane,
+        .text = [](const Picks& picks) { return textForPolygon(picks, "reference_polynet_on_the_support_plane_of_x"); },
+        .created =
+            [](const Picks& picks, std::span<sDEObject* const> objects) {
+                sMKPlane3* plane = getMKPlane3(picks[0]);
+                if (Standing* rep = takeSymbol<Standing>(picks, objects[0], plane ? normalOf(plane) : std::nullopt))
+                    keepPickedCorner(picks, objects[0], rep->corner);
+            }};
 }
 
 // ---------------------------------------------------------------------------------------------- the classes
@@ -388,17 +362,14 @@ const Construction standing_row{
 
 const Class<Standing, Construction> standing_class{
     .id = 0,
-    .stored = {{invert, field<&Standing::invert>},
-               {vertex_position,
-                [](sDEObject* relation, const Standing& rep, std::wstring& text) {
-                    return writeCorner(relation, rep.corner, text);
-                },
-                [](Standing& rep, const wchar_t* text) { return readCorner(rep.corner, text); }},
-               {symbol, writeSymbol, readSymbol}},
+    .stored = {{invert, field<&Standing::invert>}, keptCorner<Standing>(), {symbol, writeSymbol, readSymbol}},
     .messages = {{process_constructor_input, takePolyhedronPicks},
                  {process_manipulator_input, drag},
                  {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
-                 {get_text_facet, describeStanding}},
+                 {get_text_facet,
+                  [](sDEObject* relation, const Construction& construction, const DETextFacetRequest& request) {
+                      return describeTurned(relation, construction, request, "rpopbfc3", "rpospbfcap3");
+                  }}},
 };
 
 } // namespace

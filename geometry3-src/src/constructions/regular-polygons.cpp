@@ -59,10 +59,9 @@ bool grabsCorner(sDEObject* relation, const DEPickVector& ray)
 {
     DESubplane3Info polygon{};
     sMKPickingRay picking = pickingRay(ray);
-    constexpr int corners = 1;
     int index = -1;
     return getSubplane3Info(inputOf(relation, {out_subplane, 0}), &polygon) &&
-           mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, corners, &picking, &index) > 0 &&
+           mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, MK_CORNER, &picking, &index) > 0 &&
            picking.depth >= 0;
 }
 
@@ -101,23 +100,6 @@ template <class Rep> int drag(sDEObject* relation, Rep& rep, DEProcessManipulato
         });
 }
 
-// ---------------------------------------------------------------------------------------------- texts
-
-// A polygon stands for its plane.
-std::string_view namePlane(const Picks& picks)
-{
-    return picks.newest == 0 && isA<subplane3>(picks[0]) ? "regular_polygon_in_the_support_plane_of_x" : "";
-}
-
-int describePolygon(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
-{
-    const bool isInPolygon = isA<subplane3>(inputOf(relation, {in_plane, 0}, false));
-    return describe(relation, construction, request,
-                    !DEGetAttributeElement(relation, in_point, 0) ? "rpopbc3"
-                    : isInPolygon                                 ? "rpospbcap3"
-                                                                  : construction.key);
-}
-
 // ---------------------------------------------------------------------------------------------- the tool
 
 // The help also names the polygon that comes out.
@@ -140,23 +122,25 @@ template <class Rep> Rep* takeSymbol(const Picks& picks, sDEObject* relation)
 
 // ---------------------------------------------------------------------------------------------- the classes
 
-const Construction in_a_plane{.id = regular_polygon_on_plane_by_center_and_point3,
-                              .key = "rpopbcap3",
-                              .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
-                              .out = {{out_subplane, subplane3}},
-                              .compute = polygonInPlane,
-                              .tool = {.help = {"regular_polygon_in_x", "centered_on_x", "by_x"},
-                                       .check = isInPickedPlane,
-                                       .text = namePlane,
-                                       .created =
-                                           [](const Picks& picks, std::span<sDEObject* const> objects) {
-                                               if (auto* rep = takeSymbol<PolygonInPlane>(picks, objects[0]))
-                                                   keepPickedCorner(picks, objects[0], rep->corner);
-                                           }},
-                              .on = {2},
-                              .belongs = {liesOn<0>},
-                              .moves = {2, 1},
-                              .limit = inPlane<in_plane>};
+const Construction in_a_plane{
+    .id = regular_polygon_on_plane_by_center_and_point3,
+    .key = "rpopbcap3",
+    .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
+    .out = {{out_subplane, subplane3}},
+    .compute = polygonInPlane,
+    .tool = {
+        .help = {"regular_polygon_in_x", "centered_on_x", "by_x"},
+        .check = isInPickedPlane,
+        .text = [](const Picks& picks) { return textForPolygon(picks, "regular_polygon_in_the_support_plane_of_x"); },
+        .created =
+            [](const Picks& picks, std::span<sDEObject* const> objects) {
+                if (auto* rep = takeSymbol<PolygonInPlane>(picks, objects[0]))
+                    keepPickedCorner(picks, objects[0], rep->corner);
+            }},
+    .on = {2},
+    .belongs = {liesOn<0>},
+    .moves = {2, 1},
+    .limit = inPlane<in_plane>};
 
 const Construction about_an_axis{
     .id = regular_polygon_by_axis_and_point3,
@@ -174,17 +158,15 @@ const Construction about_an_axis{
 
 const Class<PolygonInPlane, Construction> in_plane_class{
     .id = 0,
-    .stored = {{symbol, writeSymbol, readSymbol},
-               {vertex_position,
-                [](sDEObject* relation, const PolygonInPlane& rep, std::wstring& text) {
-                    return writeCorner(relation, rep.corner, text);
-                },
-                [](PolygonInPlane& rep, const wchar_t* text) { return readCorner(rep.corner, text); }}},
-    .messages = {{notify_creation, create},
-                 {process_constructor_input, takePolygonPicks},
-                 {process_manipulator_input, drag<PolygonInPlane>},
-                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
-                 {get_text_facet, describePolygon}}};
+    .stored = {keptCorner<PolygonInPlane>(), {symbol, writeSymbol, readSymbol}},
+    .messages = {
+        {notify_creation, create},
+        {process_constructor_input, takePolygonPicks},
+        {process_manipulator_input, drag<PolygonInPlane>},
+        {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
+        {get_text_facet, [](sDEObject* relation, const Construction& construction, const DETextFacetRequest& request) {
+             return describeTurned(relation, construction, request, "rpopbc3", "rpospbcap3");
+         }}}};
 
 const Class<RegularPolygon, Construction> about_axis_class{
     .id = 0,

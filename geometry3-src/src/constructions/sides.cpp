@@ -6,17 +6,6 @@ namespace de {
 
 namespace {
 
-// A plane that is built on the conic can't be the one that turns it.
-bool dependsOn(sDEObject* object, sDEObject* relation)
-{
-    sDEObjectSet* set = DECreateObjectSet();
-    DEInsertObjectInSet(set, relation);
-    DEExtendSetToOutputs(set);
-    const bool depends = DEIsObjectInSet(set, object) > 0;
-    DEDestroyObjectSet(set);
-    return depends;
-}
-
 // Finds the planes that hold all inputs, and listens to them and to those that can't say so yet.
 void findPlanes(sDEObject* relation, const Construction& construction, std::vector<sDEObject*>& planes)
 {
@@ -28,8 +17,10 @@ void findPlanes(sDEObject* relation, const Construction& construction, std::vect
         inputs.push_back(input);
     }
     planes = planesAround(inputs, DEGetOwner(relation), heard);
+    // A plane that is built on the conic can't be the one that turns it.
+    const Followers followers(relation);
     for (auto* found : {&planes, &heard})
-        std::erase_if(*found, [=](sDEObject* plane) { return dependsOn(plane, relation); });
+        std::erase_if(*found, [&](sDEObject* plane) { return followers.contain(plane); });
     heard.insert(heard.end(), planes.begin(), planes.end());
     DEGetSubjects(relation, DEValueChanged, DESendMessage, DEObjectStreamToVector(formerlyHeard));
     const auto contains = [](const std::vector<sDEObject*>& all, sDEObject* one) {

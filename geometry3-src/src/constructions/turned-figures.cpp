@@ -52,6 +52,15 @@ bool readCorner(Corner& corner, const wchar_t* text)
     return true;
 }
 
+int describeTurned(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
+                   std::string_view withKeptCorner, std::string_view inPolygon)
+{
+    std::string_view key = construction.key;
+    if (isA<subplane3>(inputOf(relation, {in_plane, 0}, false))) key = inPolygon;
+    if (!DEGetAttributeElement(relation, in_point, 0)) key = withKeptCorner;
+    return describe(relation, construction, request, key);
+}
+
 // ---------------------------------------------------------------------------------------------- the tool
 
 namespace {
@@ -72,6 +81,11 @@ int isInPickedPlane(const Picks& picks)
     for (const int point : {Center, Point})
         if (picks[point] && !isFoundOn(picks[point], picks[Plane])) return 0;
     return !picks[Point] || placeOfNewest(picks) != DEPickNothing;
+}
+
+std::string_view textForPolygon(const Picks& picks, std::string_view text)
+{
+    return picks.newest == Plane && isA<subplane3>(picks[Plane]) ? text : "";
 }
 
 void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner)

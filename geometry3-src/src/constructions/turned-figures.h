@@ -23,15 +23,28 @@ struct Corner {
 // with a centre that moves in its plane, and keeps its place in a plane that moves itself.
 sMKPoint3* settleCorner(Corner& corner, sMKPlane3* plane, sMKPoint3* center, sMKPoint3* point);
 
-// The stored form, only for a corner that is kept: `{vertex_position, writeCorner<Rep>, readCorner}`, for class data
-// with a member `corner`.
+// The stored element of a corner that is kept, for class data with a member `corner`.
 bool writeCorner(sDEObject* relation, const Corner& corner, std::wstring& text);
 bool readCorner(Corner& corner, const wchar_t* text);
+template <class Rep> Stored<Rep, Construction> keptCorner()
+{
+    return {
+        names::vertex_position,
+        [](sDEObject* relation, const Rep& rep, std::wstring& text) { return writeCorner(relation, rep.corner, text); },
+        [](Rep& rep, const wchar_t* text) { return readCorner(rep.corner, text); }};
+}
+
+// Describes the figure by the class's key, or by another one when its corner is kept or a polygon stands for the plane.
+int describeTurned(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
+                   std::string_view withKeptCorner, std::string_view inPolygon);
 
 // ---------------------------------------------------------------------------------------------- the tool
 
 // For Tool::check: centre and corner lie in the plane, and neither was picked in empty space.
 int isInPickedPlane(const Picks& picks);
+
+// For Tool::text: this text while a polygon was picked that stands for its plane.
+std::string_view textForPolygon(const Picks& picks, std::string_view text);
 
 // For Tool::created: keeps a corner that was clicked on the plane itself, and drops the point that stood for it.
 void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner);
