@@ -8,7 +8,6 @@ constexpr size_t max_samples = 500;
 constexpr int max_passes = 32;
 constexpr double least_step = 0.0001; // of the parameter
 constexpr double drawn_scale = 40;
-constexpr double drawn_reach = 20; // of the box, from the origin
 
 // ---------------------------------------------------------------------------------------------- refining
 
@@ -167,18 +166,19 @@ std::vector<LocusPoint> MKLocus1D::discretize(int count, bool refine, double sca
 
 // ---------------------------------------------------------------------------------------------- the locus
 
-int MKLocus1D::setFunction(LocusFunction function, void* data)
+int MKLocus1D::setFunction(LocusFunction function, void* data, double reach)
 {
     samples_.clear();
     function_ = function;
     data_ = data;
+    reach_ = reach;
     return 1;
 }
 
 int MKLocus1D::discretize(const MKGraphicDevice* device)
 {
     if (!function_) return 0;
-    constexpr Vec corner{drawn_reach, drawn_reach, drawn_reach};
+    const Vec corner{reach_, reach_, reach_};
     if (samples_.empty()) samples_ = discretize(40, true, drawn_scale, -1 * corner, corner, function_, data_);
     if (device) draw(*device);
     return 1;

@@ -33,8 +33,9 @@ using LocusFunction = int (*)(double t, double* point, void* data);
 
 class MKLocus1D {
   public:
-    // The curve is sampled anew when it is next drawn.
-    int setFunction(LocusFunction function, void* data);
+    // The curve is sampled anew when it is next drawn, as far as it lies in the cube from -reach to reach.
+    static constexpr double drawn_reach = 20;
+    int setFunction(LocusFunction function, void* data, double reach = drawn_reach);
 
     // Draws the curve; with a null device only samples it. 1, or 0 without a function.
     int discretize(const MKGraphicDevice* device);
@@ -54,6 +55,7 @@ class MKLocus1D {
     std::vector<LocusPoint> samples_;
     LocusFunction function_ = nullptr;
     void* data_ = nullptr;
+    double reach_ = drawn_reach;
 };
 
 } // namespace de

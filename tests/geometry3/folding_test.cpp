@@ -355,7 +355,8 @@ TEST_F(FoldingTest, SolidsOpenWhicheverWayTheyWereBuilt)
     sDEObject* mirror = make(plane_by_three_points3, {{5, 0, 0}, {4, 1, 0}, {5, 0, 3}});
     sDEObject* wall = make(plane_by_three_points3, {{1, 1, 1}, {2, 1, 1.1}, {1.2, 2, 1}});
     std::vector<Place> corners = {{0, 0, 0}, {3, 0, 0}, {4, 2, 0}, {0, 3, 0}};
-    std::vector<sDEObject*> solids = {make(box_by_two_points3, {{2, 0, 4}, {0, 3, 0}})};
+    std::vector<sDEObject*> solids = {make(box_by_two_points3, {{2, 0, 4}, {0, 3, 0}}),
+                                      make(box_by_two_points3, {{-30, -30, 0}, {0, 0, 12}})};
     for (const double height : {4, -4}) {
         sDEObject* base = make(polygon_by_n_coplanar_points3, corners);
         solids.push_back(make(polynet_product_of_subplane_and_vector3, {}, {base, up}));

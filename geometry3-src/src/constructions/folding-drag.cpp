@@ -133,7 +133,8 @@ class OpeningCurve {
                mk().MKCopyNet3(solid.handle, net_) >= 0 &&
                mk().MKGetNetFoldingContextFromFace3(net_, -1, 0, context_) > 0 &&
                mk().MKGetNetFace3(grip.folding.net, face_, plane_, polygon_, &type, nullptr) > 0 &&
-               mk().MKPickPointOnPlane3(plane_, &picking, grabbed_) > 0 && curve_.setFunction(placeAt, this) > 0;
+               mk().MKPickPointOnPlane3(plane_, &picking, grabbed_) > 0 &&
+               curve_.setFunction(placeAt, this, DE_MAX_PICKING_DEPTH3) > 0;
     }
 
     std::optional<double> openingBelow(const DEPickVector& ray, bool fine)
