@@ -103,15 +103,14 @@ void Cut::addChord(int f)
         if (length(other) > length(way)) way = other;
     }
     if (!normalize(3, way.v)) return;
-    face.symbol = {};
-    face.shapeText.clear();
-
     std::vector<int> ends;
     for (int e = 0; e < face.edgeCount(); e++)
         if (side(f, face.edges[e].start) == 0) ends.push_back(e);
+    // An edge that lies in the plane itself divides nothing, and the face stays what it is.
+    if (ends.size() == 2 && (side(f, endOf({f, ends[0]})) == 0 || side(f, endOf({f, ends[1]})) == 0)) return;
+    face.symbol = {};
+    face.shapeText.clear();
     if (ends.size() != 2) return;
-    // An edge that lies in the plane itself divides nothing.
-    if (side(f, endOf({f, ends[0]})) == 0 || side(f, endOf({f, ends[1]})) == 0) return;
     std::ranges::stable_sort(ends, {}, [&](int e) { return dot(way, face.start(face.edges[e]).world); });
 
     const int e1 = ends[0], e2 = ends[1], c1 = face.edgeCount(), c2 = c1 + 1;
@@ -138,11 +137,15 @@ void Cut::splitTriangles(int f)
             if (side(f, a) * side(f, b) >= 0) continue;
             Vertex crossing = meet(f, a, b);
             crossing.auxiliary = true;
-            const auto known = std::ranges::find_if(face.vertices, [&](const Vertex& vertex) {
-                const Vec2 way = vertex.local - crossing.local;
-                return isZero(way[0]) && isZero(way[1]);
-            });
-            const int m = known != face.vertices.end() ? int(known - face.vertices.begin()) : addVertex(f, crossing);
+            // A corner that is on the plane may be the place already. Others only seem to be in faces of extreme size,
+            // and with them the triangle would never be divided.
+            int m = 0;
+            const auto isPlace = [&](int v) {
+                const Vec2 way = face.vertices[v].local - crossing.local;
+                return side(f, v) == 0 && isZero(way[0]) && isZero(way[1]);
+            };
+            while (m < int(face.vertices.size()) && !isPlace(m)) m++;
+            if (m == int(face.vertices.size())) addVertex(f, crossing);
             // Either half may meet the plane once more. The one in place goes on, the other one has its turn later.
             const std::array<int, 3> front{a, m, c}, back{m, b, c};
             const bool backStays = side(f, a) * side(f, c) < 0;

@@ -113,8 +113,8 @@ TEST_F(ConicDrawingTest, AnUnchangedConicIsNotCutAgain)
         }
 }
 
-// The coordinates by which dashes are laid are stretched so that a whole number goes into the circle's length. They count
-// the ways to the poles, which is half of the length.
+// The coordinates by which dashes are laid are stretched so that a whole number goes into the circle's length. They
+// count the ways to the poles, which is half of the length.
 TEST_F(ConicDrawingTest, PatternsFitTheirCircle)
 {
     for (const double radius : {0.5, 1.0, 4.7}) {

@@ -111,6 +111,36 @@ TEST_F(CutsTest, PlanesJustBesideCorners)
     }
 }
 
+// In the coordinates of a huge face, a place far from its corner may seem to be the corner.
+TEST_F(CutsTest, HugeSolids)
+{
+    const auto cube = boxOf({0, 0, 0}, {1, 1, 1});
+    auto grow = MK_NEW(Transfo3);
+    const double matrix[16] = {1e9, 0, 0, 0, 0, 1e9, 0, 0, 0, 0, 1e9, 0, 0, 0, 0, 1};
+    ASSERT_EQ(MKSetTransfoDoubleMatrix3(matrix, grow), 0);
+    auto huge = MK_NEW(Net3);
+    ASSERT_EQ(MKGetNetImage3(grow, cube, huge), 1);
+    for (const double height : {1e-4, 1e-2, 1e3, 1e8}) {
+        auto part = copyOf(huge);
+        ASSERT_EQ(cut(part, {1, 1, 1}, height, {1e8, 1e8, 1e8}), 1);
+        EXPECT_NEAR(volumeOf(part) / 1e27, 1 - std::pow(height / 1e9, 3) / 6, 1e-12);
+    }
+}
+
+// A plane along an edge leaves the faces beside it alone.
+TEST_F(CutsTest, TouchedFacesKeepTheirShape)
+{
+    auto cube = MK_NEW(Net3);
+    const MKReferencePolyhedronSymbol symbol{2};
+    ASSERT_EQ(MKGetReferencePolyhedron3(&symbol, cube), 4);
+    const Vec3 a = look(cube).faces[0].vertices[0].world, b = look(cube).faces[0].vertices[1].world;
+    const Vec3 out = (a + b) - 2.0 * look(cube).faces[0].vertices[4].world; // away from the middle of the face
+    const Vec3 normal = out + length(out) * Vec3{0, 0, 1};                  // the cube hangs below this face
+    const std::wstring before = textOf(MKSerializeNet3, cube);
+    ASSERT_EQ(cut(cube, normal, dot(normal, a), a - normal), 1);
+    EXPECT_EQ(textOf(MKSerializeNet3, cube), before);
+}
+
 TEST_F(CutsTest, PlanesThroughCornersFarOut)
 {
     for (int round = 0; round < 1000; round++) {

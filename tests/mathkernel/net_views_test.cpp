@@ -236,6 +236,14 @@ TEST_F(NetViewsTest, DrawsSharedEdgesAndCornersOnce)
             EXPECT_EQ(tex, (std::vector{x((across + 1) % 3, i), x((across + 2) % 3, i)}));
         }
     EXPECT_EQ(drawn(cube, 4).size(), 6u);
+    // The pattern of an edge runs forward in a mirrored solid, too.
+    auto mirror = MK_NEW(Transfo3);
+    const double halfTurned[16] = {-1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
+    ASSERT_EQ(MKSetTransfoDoubleMatrix3(halfTurned, mirror), 0);
+    auto mirrored = copyOf(cube);
+    ASSERT_EQ(MKGetNetImage3(mirror, cube, mirrored), 1);
+    for (const auto& [kind, vertices] : drawn(mirrored, 2))
+        for (size_t i = 0; i < vertices.size(); i++) EXPECT_DOUBLE_EQ(vertices[i].tex[0], i % 2 ? 2 : 0);
 
     // Unfolded, a cube has 14 edges around it and 5 hinges.
     auto context = MK_NEW(NetFoldingContext3);

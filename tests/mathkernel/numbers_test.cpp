@@ -219,6 +219,9 @@ TEST(QuadraticRoots, SpecialCases)
     EXPECT_EQ(r2[0], 0);
     EXPECT_EQ(polyRoots2(0, 0, 1, r1, r2), 1);
     EXPECT_EQ(r1[1], 0);
+    // What rounding leaves of b makes no second root beside the one where a line touches.
+    EXPECT_EQ(polyRoots2(1e-14, 1e-14, 1, r1, r2), 1);
+    EXPECT_EQ(polyRoots2(1, -1e-14, 1e-14, r1, r2), 1);
 }
 
 // Every root must solve its equation to nearly full precision, however different the coefficients are in size.

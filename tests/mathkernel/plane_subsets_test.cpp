@@ -125,6 +125,16 @@ TEST_F(PlaneQuestionsTest, WholePlanesAndHalfPlanesHaveNoMeasure)
     for (int x = -3; x <= 3; x++)
         for (int y = -3; y <= 3; y++) EXPECT_EQ(contains({double(x), double(y), 0}), y <= x + 1) << x << " " << y;
     expectMovesTo({0, 3, 0}, {1, 2, 0});
+
+    // Nothing is left of a polygon that the region was before.
+    ASSERT_GE(polygon(square), 3);
+    ASSERT_EQ(MKGetHalfPlaneByLineAndPoint3(border, point(0, 0, 0), carrier, region), 1);
+    expectUnbounded();
+    EXPECT_TRUE(contains({30, 20, 0}));
+    ASSERT_GE(polygon(square), 3);
+    ASSERT_EQ(MKSetToFullPlaneSubset3(region), 0);
+    expectUnbounded();
+    EXPECT_TRUE(contains({30, 20, 0}));
 }
 
 TEST_F(PlaneQuestionsTest, PicksCornersAndSides)

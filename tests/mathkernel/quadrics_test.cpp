@@ -62,6 +62,16 @@ TEST_F(QuadricTest, StoredPlacesOnASphere)
     EXPECT_EQ(border->face, 0);
     EXPECT_DOUBLE_EQ(border->u, 1);
     EXPECT_FALSE(getQuadricParameter(point(1, 2, 3), *sphere));
+    for (int i = 0; i < 1000; i++) {
+        // Rounding may not put a place on the border beyond it, where no face has it.
+        const Vec3 center = place(10);
+        const auto random = sphereByCenterAndRadius(point(center), number(1, 5));
+        const Point3 p = point(center + random->a / std::sqrt(2.25) * Vec3{1, i % 2 ? 1.0 : -1.0, 0.5});
+        const auto found = getQuadricParameter(p, *random);
+        Point3 back;
+        ASSERT_TRUE(found && random->getPointOnSurface(found->face, found->u, found->v, back.x.v));
+        expectNear(affine(back), affine(p));
+    }
     Vec4 x;
     EXPECT_FALSE(sphere->getPointOnSurface(13, 0, 0, x.v));
     EXPECT_FALSE(sphere->getPointOnSurface(23, 0, 0, x.v));
