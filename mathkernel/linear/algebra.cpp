@@ -8,9 +8,7 @@ bool normalize(int n, double* x, int eps)
 {
     const double size = length(n, x);
     if (isZero(size, eps)) return false;
-    // What is normalised already stays as it is, or values would drift each time that they are stored and read back.
-    if (std::fabs(size - 1) <= n * std::numeric_limits<double>::epsilon()) return true;
-    const double scale = 1 / size;
+    const double scale = scaleToUnit(n, size);
     for (int i = 0; i < n; i++) x[i] *= scale;
     return true;
 }

@@ -98,6 +98,13 @@ template <int N> int largestComponent(const Vec<N>& x)
     return largest;
 }
 
+// What brings n numbers of the given length to length 1. Those that have it already stay as they are, or stored values
+// would change each time that they are read back.
+inline double scaleToUnit(int n, double length)
+{
+    return std::fabs(length - 1) <= n * std::numeric_limits<double>::epsilon() ? 1 : 1 / length;
+}
+
 // Scales x to Euclidean length 1; false, and x unchanged, when its length is negligible.
 bool normalize(int n, double* x, int eps = Epsilon);
 

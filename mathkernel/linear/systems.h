@@ -27,7 +27,7 @@ template <int N> std::optional<Vec<N>> normalized(const Vec<N>& x)
 {
     const double norm = length(x);
     if (isZero(norm) || !(norm <= LARGEST_POSITIVE)) return std::nullopt;
-    return (1 / norm) * x;
+    return scaleToUnit(N, norm) * x;
 }
 
 // The representative with weight 1 of a homogeneous point; nothing for a point at infinity.

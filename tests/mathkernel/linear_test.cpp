@@ -247,6 +247,30 @@ TEST_F(LinearTest, TextsAreThoseOfStoredDocuments)
     expectPoint(p3, 1, 0, 0, 0); // a refused text changes nothing
 }
 
+// A document that is opened and saved again is the same document.
+TEST_F(LinearTest, TextsStayTheSameWhenTheyAreReadAgain)
+{
+    const auto expectStable = []<class Handle>(Handle* object, auto write, auto read) {
+        const std::wstring text = textOf(write, object);
+        ASSERT_EQ(read(object, text.c_str(), nullptr), 0);
+        EXPECT_EQ(textOf(write, object), text);
+    };
+    auto onLine = MK_NEW(LineParameter3);
+    auto onPlane = MK_NEW(PlaneParameter3);
+    auto plane = MK_NEW(Plane3);
+    for (int i = 0; i < 300; i++) {
+        const auto p = point(randomPoint()), q = point(randomPoint()), r = point(randomPoint());
+        const auto line = LinearTest::line(p, q);
+        ASSERT_EQ(MKGetPlaneByThreePoints3(p, q, r, plane), 1);
+        ASSERT_EQ(MKGetParameterFromLinePoint3(p, line, onLine), 1);
+        ASSERT_EQ(MKGetParameterFromPlanePoint3(q, plane, onPlane), 1);
+        expectStable(static_cast<sMKLine3*>(line), MKSerializeLine3, MKParseLine3);
+        expectStable(static_cast<sMKPlane3*>(plane), MKSerializePlane3, MKParsePlane3);
+        expectStable(static_cast<sMKLineParameter3*>(onLine), MKSerializeLineParameter3, MKParseLineParameter3);
+        expectStable(static_cast<sMKPlaneParameter3*>(onPlane), MKSerializePlaneParameter3, MKParsePlaneParameter3);
+    }
+}
+
 TEST_F(LinearTest, LineOfThePlaneHasTheBasisOfStoredPlaces)
 {
     const struct {
