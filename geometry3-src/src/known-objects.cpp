@@ -397,16 +397,14 @@ bool normalise(Coordinates& point)
     return true;
 }
 
-// Between two points of homogeneous coordinates of unit length, of which the second may be turned round.
-double distance(const Coordinates& a, Coordinates b)
+// Between two points of homogeneous coordinates of unit length, which mean the same when all signs are turned.
+double distance(const Coordinates& a, const Coordinates& b)
 {
-    for (int i = 0; i < 4; ++i) {
-        if (a[i] * b[i] == 0) continue;
-        if (a[i] * b[i] < 0)
-            for (double& x : b) x = -x;
-        break;
-    }
-    return std::hypot(std::hypot(a[0] - b[0], a[1] - b[1]), std::hypot(a[2] - b[2], a[3] - b[3]));
+    const auto length = [&](double sign) {
+        return std::hypot(std::hypot(a[0] + sign * b[0], a[1] + sign * b[1]),
+                          std::hypot(a[2] + sign * b[2], a[3] + sign * b[3]));
+    };
+    return std::min(length(1), length(-1));
 }
 
 } // namespace
