@@ -55,17 +55,13 @@ std::optional<Point3> pointByLineAndPlane(const Line3& line, const Plane3& plane
 std::optional<Point3> pointByTwoCoplanarLines(const Line3& a, const Line3& b)
 {
     // Any plane through `a` alone meets `b` in the point; the longest meet is the most exact one.
-    Vec4 best{};
-    double longest = 0;
-    for (const Vec4& plane : CoordinatePlanes(a.coordinates).plane) {
-        const Vec4 x = meet(b, plane);
-        const double size = length(x);
-        if (size > longest) {
-            longest = size;
-            best = x;
-        }
+    const CoordinatePlanes through(a.coordinates);
+    Vec4 meets[4], sizes;
+    for (int i = 0; i < 4; i++) {
+        meets[i] = meet(b, through.plane[i]);
+        sizes[i] = length(meets[i]);
     }
-    return pointAt(best);
+    return pointAt(meets[largestComponent(sizes)]);
 }
 
 std::optional<Point3> pointAtInfinity(const Line3& line)
@@ -170,17 +166,12 @@ std::optional<Plane3> planeByTwoCoplanarLines(const Line3& a, const Line3& b)
         return Plane3::fromBasis(common->x, {d1[0], d1[1], d1[2], 0}, {d2[0], d2[1], d2[2], 0});
     }
     // The lines are parallel: take the point of `a` that is farthest from `b`.
-    Vec4 apart{};
-    double farthest = 0;
-    for (const Vec4& x : CoordinatePoints(a.coordinates).point) {
-        const double size = length(join(b, x));
-        if (!isZero(size) && size > farthest) {
-            farthest = size;
-            apart = x;
-        }
-    }
-    const auto unit = normalized(apart);
-    if (!unit) return std::nullopt;
+    const CoordinatePoints candidates(a.coordinates);
+    Vec4 distances;
+    for (int i = 0; i < 4; i++) distances[i] = length(join(b, candidates.point[i]));
+    const int farthest = largestComponent(distances);
+    const auto unit = normalized(candidates.point[farthest]);
+    if (!unit || isZero(distances[farthest])) return std::nullopt;
     return Plane3::fromBasis(b.basis[0], b.basis[1], *unit);
 }
 

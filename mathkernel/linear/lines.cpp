@@ -90,19 +90,13 @@ bool Line3::update(int flags)
         if (isZero(length(d))) {
             // At infinity: the two points that are farthest from being the zero vector.
             const CoordinatePoints candidates(coordinates);
-            int best = -1, second = -1;
-            double longest = 0, next = 0;
-            for (int i = 0; i < 4; i++) {
-                const double size = length(candidates.point[i]);
-                if (best < 0 || size > longest) {
-                    second = best, next = longest;
-                    best = i, longest = size;
-                } else if (second < 0 || size > next) {
-                    second = i, next = size;
-                }
+            Vec4 sizes;
+            for (int i = 0; i < 4; i++) sizes[i] = length(candidates.point[i]);
+            for (Vec4* point : {&A, &B}) {
+                const int longest = largestComponent(sizes);
+                *point = candidates.point[longest];
+                sizes[longest] = 0;
             }
-            A = candidates.point[best];
-            B = candidates.point[second];
         } else {
             // The foot of the perpendicular from the origin, and the direction.
             const Vec3 foot = cross(moment(), d);

@@ -36,8 +36,17 @@ std::optional<Quadric3> doublePlane(const Vec3& point, const Vec3& d1, const Vec
     return updated(quadric);
 }
 
-// Shows the part of a cylinder between the planes across its axis at two points. The matrix takes the sign with which
-// the first of them counts as inside.
+// Gives the matrix the sign with which its value at a point is positive or negative. A point on the surface leaves the
+// sign as it is, whatever rounding errors say.
+void turn(Quadric3& quadric, const Vec4& point, int wanted)
+{
+    double size = 0;
+    for (const Vec4& row : quadric.matrix) size = std::max(size, length(row));
+    if (sign(dot(point, quadric.polar(point)) / (size * dot(point, point))) == -wanted)
+        for (Vec4& row : quadric.matrix) row = -row;
+}
+
+// Shows the part of a cylinder between the planes across its axis at two points. The first of them counts as inside.
 std::optional<Quadric3> bounded(std::optional<Quadric3> cylinder, const Vec3& axis, const Vec3& first,
                                 const Vec3& second)
 {
@@ -48,10 +57,7 @@ std::optional<Quadric3> bounded(std::optional<Quadric3> cylinder, const Vec3& ax
         normalize(4, cylinder->bounds[i].v);
     }
     cylinder->deriveBounds = false;
-    // A line on the surface leaves the sign as it is, whatever rounding errors say.
-    const Vec4 x = homogeneous(first, 1), polar = cylinder->polar(x);
-    if (sign(dot(x, polar) / (length(x) * length(polar))) > 0)
-        for (Vec4& row : cylinder->matrix) row = -row;
+    turn(*cylinder, homogeneous(first, 1), -1);
     return cylinder;
 }
 
@@ -156,8 +162,7 @@ std::optional<Quadric3> cylinderByConicAndVector(const Conic3& conic, const Vec3
     cylinder->bounds[0] = cylinder->bounds[1] = conic.planeVector();
     cylinder->bounds[1][3] -= dot(3, cylinder->bounds[0].v, vector.v);
     cylinder->deriveBounds = false;
-    if (dot(center->x, cylinder->polar(center->x)) < 0)
-        for (Vec4& row : cylinder->matrix) row = -row;
+    turn(*cylinder, center->x, 1);
     return cylinder;
 }
 
