@@ -56,7 +56,24 @@ BSPTree1::Position BSPTree1::getPointPosition(double t) const
     return isZero(std::fabs(t) - 1) ? border : inside;
 }
 
-CurveSubset::CurveSubset(const CurveTopology& topology) : edgeCount_(topology.edgeCount()) {}
+CurveSubset::CurveSubset(const CurveTopology& topology) : topology_(&topology) {}
+
+BSPTree1::Position CurveSubset::getPointPosition(const CurveParameter& place) const
+{
+    if (place.edge < 0 || place.edge >= edgeCount()) return BSPTree1::outside;
+    const BSPTree1::Position position = edges_[place.edge].getPointPosition(place.t);
+    if (position != BSPTree1::outside || !isZero(std::fabs(place.t) - 1)) return position;
+    // Where edges meet, each of them has the point, and rounding errors choose the one that names it.
+    const CurveTopology::Edge& own = topology_->edges[place.edge];
+    const int vertex = place.t < 0 ? own.start : own.end;
+    for (int i = 0; i < edgeCount(); i++) {
+        const CurveTopology::Edge& edge = topology_->edges[i];
+        if ((edge.start == vertex && edges_[i].getPointPosition(-1)) ||
+            (edge.end == vertex && edges_[i].getPointPosition(1)))
+            return BSPTree1::border;
+    }
+    return BSPTree1::outside;
+}
 
 bool CurveSubset::getEnds(CurveParameter& start, CurveParameter& end) const
 {

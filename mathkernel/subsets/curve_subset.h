@@ -52,26 +52,22 @@ class CurveSubset final : public Object {
     // The whole curve.
     explicit CurveSubset(const CurveTopology& topology);
 
-    int edgeCount() const { return edgeCount_; }
+    int edgeCount() const { return topology_->edgeCount(); }
     BSPTree1& edge(int i) { return edges_[i]; }
     const BSPTree1& edge(int i) const { return edges_[i]; }
 
     void setTo(bool all)
     {
-        for (int i = 0; i < edgeCount_; i++) edges_[i].setTo(all);
+        for (int i = 0; i < edgeCount(); i++) edges_[i].setTo(all);
     }
 
     // A place on an edge that the curve doesn't have is outside.
-    BSPTree1::Position getPointPosition(const CurveParameter& place) const
-    {
-        if (place.edge < 0 || place.edge >= edgeCount_) return BSPTree1::outside;
-        return edges_[place.edge].getPointPosition(place.t);
-    }
+    BSPTree1::Position getPointPosition(const CurveParameter& place) const;
 
     // Calls visit(edge, start, end) for every piece, edge by edge.
     template <class Visit> void getSegments(Visit&& visit) const
     {
-        for (int i = 0; i < edgeCount_; i++)
+        for (int i = 0; i < edgeCount(); i++)
             edges_[i].getSegments([&](double start, double end) { visit(i, start, end); });
     }
 
@@ -81,7 +77,7 @@ class CurveSubset final : public Object {
 
   private:
     static constexpr int most_edges = 8; // the conics have them
-    int edgeCount_;
+    const CurveTopology* topology_;
     std::array<BSPTree1, most_edges> edges_;
 };
 

@@ -1,6 +1,7 @@
 // Segments and rays through the entry points, as the geometry module uses them.
 
 #include "mathkernel/linear_fixture.h"
+#include <algorithm>
 
 namespace {
 
@@ -78,6 +79,21 @@ TEST_F(SublineTest, SegmentsAndRaysOfRandomPoints)
         EXPECT_TRUE(contains(a) && contains(middle) && contains(beyond));
         EXPECT_FALSE(contains(behind));
         expectMovesTo(behind, a);
+    }
+}
+
+// Infinity then lies where two charts of the line meet, and a ray ends in one of them.
+TEST_F(SublineTest, RaysReachInfinityFromPointsEquallyFarFromTheOrigin)
+{
+    for (int run = 0; run < 100; run++) {
+        Numbers<4> a{double(random() % 9), double(random() % 9), double(random() % 9), 1}, b = a;
+        std::shuffle(b.begin(), b.begin() + 3, random);
+        if (a == b) continue;
+        const Numbers<4> way{b[0] - a[0], b[1] - a[1], b[2] - a[2], 0};
+        ASSERT_EQ(MKGetRayByTwoPoints3(point(a), point(b), carrier, part), 3);
+        EXPECT_TRUE(contains(way));
+        ASSERT_EQ(MKGetSegmentByTwoPoints3(point(a), point(b), carrier, part), 2);
+        EXPECT_FALSE(contains(way));
     }
 }
 
