@@ -177,7 +177,12 @@ std::optional<UReal> func_evaluate(int number, UReal argument)
 {
     const Function& function = functions[number];
     if (function.units == Square) return product(argument, argument);
-    const double x = function.units == OfAngle ? inRadians(argument) : argument.value;
+    double x = argument.value;
+    if (function.units == OfAngle) {
+        // Whole turns in degrees are left out first, where that is exact: tan(990 deg) has no value, as tan(90 deg).
+        if (argument.units.angle == MK_DEGREES) argument.value = std::fmod(argument.value, 360);
+        x = inRadians(argument);
+    }
     if (!function.defined(x)) return {};
     UReal result{function.value(x)};
     const MKUnits& units = argument.units;

@@ -105,7 +105,7 @@ TEST_F(Expressions, CarryUnits)
 TEST_F(Expressions, FailWhereNothingIsDefined)
 {
     for (const wchar_t* text : {L"", L"1/0", L"0^-1", L"(-8)^(1/3)", L"acos(2)", L"ln(0)", L"sqrt(-1)", L"atanh(1)",
-                                L"acosh(0)", L"tan(90\u00b0)", L"tan(-90\u00b0)", L"(2cm)^1e10", L"x"})
+                                L"acosh(0)", L"tan(90\u00b0)", L"tan(-90\u00b0)", L"tan(990deg)", L"(2cm)^1e10", L"x"})
         EXPECT_TRUE(std::isnan(evaluate(text))) << text;
     EXPECT_EQ(MKInitializeExpression(formula, L"1/0"), 1) << "a formula without a value is still a formula";
 }
