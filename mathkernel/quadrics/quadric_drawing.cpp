@@ -55,6 +55,13 @@ bool isNear(const Vec4& apex)
     return true;
 }
 
+// Devices take the plane's last coefficient for its distance from the origin.
+Vec4 withUnitNormal(Vec4 plane)
+{
+    const double size = length(3, plane.v);
+    return size > 0 ? 1 / size * plane : plane;
+}
+
 void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
 {
     const std::optional<Rim> rims[2] = {rimOf(cone, 0), rimOf(cone, 1)};
@@ -80,7 +87,7 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
         Primitive side(device, hasTip ? ConePrimitive : CylinderPrimitive);
         const int start = isShown[0] ? 0 : 1;
         side.vertex(apex.v);
-        if (!hasTip) side.vertex(rims[1 - start]->plane.coordinates.v);
+        if (!hasTip) side.vertex(withUnitNormal(rims[1 - start]->plane.coordinates).v);
         strips[start].send(side);
     }
     for (int i = 0; i < 2; i++) {

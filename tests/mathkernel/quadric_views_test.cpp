@@ -223,6 +223,7 @@ TEST_F(QuadricViewTest, DevicesReceiveWholeQuadrics)
     EXPECT_EQ(side[0].point[3], 0);
     EXPECT_TRUE(isPointOnPlane(point(5, 7, 0), *Plane3::fromCoordinates({side[1].point[0], side[1].point[1],
                                                                          side[1].point[2], side[1].point[3]})));
+    EXPECT_NEAR(length(xyz(side[1].point.data())), 1, 1e-12) << "devices take the rest for a distance";
     for (int k = 0; k < side[2].flags; k++) {
         EXPECT_NEAR(side[2].point[9 * k + 2], 2, 1e-12);
         EXPECT_NEAR(std::hypot(side[2].point[9 * k], side[2].point[9 * k + 1]), 1, 1e-12);
