@@ -72,15 +72,20 @@ static bool pickFace(const Net& net, int kind, sMKPickingRay& ray, sMKNetElement
     return found;
 }
 
-static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, sMKNetElement& element)
+// `asSeen` measures from the ray itself and not in the plane of the face, where the way is long when the face is seen
+// from the side.
+static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, sMKNetElement& element, bool asSeen = false)
 {
     const Face& face = net.faces[f];
     const auto hit = projectPickingRay(face, ray);
     if (!hit) return false;
+    const Vec3 origin = xyz(ray.origin), direction = xyz(ray.direction);
     bool found = false;
     for (int v = 0; v < int(face.vertices.size()); v++) {
-        if (face.vertices[v].auxiliary) continue;
-        const double distance = length(hit->place - face.vertices[v].local) * std::fabs(face.mapping.scale);
+        const Vertex& vertex = face.vertices[v];
+        if (vertex.auxiliary) continue;
+        const double distance = asSeen ? length(cross(direction, vertex.world - origin)) / length(direction)
+                                       : length(hit->place - vertex.local) * std::fabs(face.mapping.scale);
         if (distance > ray.distance) continue;
         ray.distance = distance;
         ray.depth = hit->depth;
@@ -200,9 +205,12 @@ int MKPickNetElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElement*
     return on(net, [&](const Net& net) {
         switch (kind) {
         case MK_CORNER: {
-            bool found = false;
-            for (int f = 0; f < net.faceCount(); f++) found |= pickCorner(net, f, *ray, *element);
-            return found;
+            const auto pick = [&](bool asSeen) {
+                bool found = false;
+                for (int f = 0; f < net.faceCount(); f++) found |= pickCorner(net, f, *ray, *element, asSeen);
+                return found;
+            };
+            return pick(false) || pick(true);
         }
         case MK_EDGE: return pickEdge(net, *ray, *element);
         case MK_FACE:

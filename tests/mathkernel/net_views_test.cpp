@@ -73,6 +73,20 @@ TEST_F(NetViewsTest, PicksWhatTheRayMeetsFirst)
     }
 }
 
+// Seen from its tip, a spike has faces that the ray meets far away.
+TEST_F(NetViewsTest, PicksTheTipOfASpike)
+{
+    const auto spike = hullOf({{1, 0, 0}, {-1, 1, 0}, {-1, -1, 0}, {0, 0, 30}});
+    for (const double beside : {0.0, 0.1, 0.29, 0.31}) {
+        sMKNetElement tip;
+        Ray ray({beside, 0, 50}, {beside, 0, 0});
+        ASSERT_EQ(MKPickNetElement3(spike, 1, ray, &tip), beside < 0.3);
+        if (beside < 0.3) {
+            EXPECT_NEAR(look(spike).faces[tip.face].vertices[tip.element].world[2], 30, 1e-9) << beside;
+        }
+    }
+}
+
 // An edge that is pointed at exactly must not lose to one whose plane the ray crosses earlier.
 TEST_F(NetViewsTest, PicksEdges)
 {
