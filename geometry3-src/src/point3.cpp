@@ -27,13 +27,13 @@ int applyInversion(const Point& rep, const DEApplyInversion3& request)
     return mk().MKGetPointImageByInversion3(request.center, request.factor, rep.handle, to->handle) == 1 ? 1 : -1;
 }
 
-// Points are markers of a fixed size, which the device clips itself.
+// Points are markers of a fixed size, which the device clips itself. It would take a direction for a place.
 int draw(sDEObject* object, const Point& rep, const DEGraphicDevice& device)
 {
     if (!(device.kernel.flags & MK_DEVICE_POINTS) || !isDefined(object)) return 0;
     double place[4];
     if (mk().MKGetPointDoubleCoordinates3(rep.handle, place) < 0) return -1;
-    Primitive(device.kernel, PointPrimitive).vertex(place);
+    if (!isZero(place[3])) Primitive(device.kernel, PointPrimitive).vertex(place);
     return 0;
 }
 

@@ -51,6 +51,14 @@ TEST_F(ObjectsTest, KeepTheirValueEverywhere)
     EXPECT_EQ(xml(document), all);
 }
 
+TEST_F(ObjectsTest, PointsAtInfinityAreNotDrawn)
+{
+    EXPECT_EQ(Drawing(make(point3, L"(1,2,3,1)")).markers(), 1);
+    const Drawing nothing(make(point3, L"(1,2,3,0)"));
+    EXPECT_EQ(nothing.answer, 0);
+    EXPECT_TRUE(nothing.shapes.empty());
+}
+
 TEST_F(ObjectsTest, RefuseTextThatIsNoValue)
 {
     for (const auto& [classId, text] :
