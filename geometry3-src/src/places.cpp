@@ -132,11 +132,51 @@ bool isArc(const DESubconic3Info& conic)
     return conic.subset && conic.type == DECircleArc && conic.nPoints == 3;
 }
 
+bool covers(const DESubconic3Info& conic, const ConicParameter3& place)
+{
+    return !conic.subset || mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0;
+}
+
 } // namespace
 
+// The kernel takes the place nearest to where the ray meets the conic's plane. Seen from the side, a conic looks like a
+// piece of a line, and that is far from where the user points, or nowhere.
 int PlaceOnConic::pick(const Support& conic, sMKPickingRay& ray)
 {
-    return inReach(mk().MKPickPointOnConic3(conic.conic, &ray, pos), ray);
+    sMKPickingRay above = ray;
+    const int found = mk().MKPickPointOnConic3(conic.conic, &above, pos);
+    if (found < 0) return found;
+    const bool isPointedAt = found && above.distance <= DE_PICKING_DISTANCE3 && covers(conic, pos);
+    return !isPointedAt && pickFromTheSide(conic, ray) ? 1 : inReach(found, above);
+}
+
+// The first of the places over or under which the ray passes closely.
+bool PlaceOnConic::pickFromTheSide(const Support& conic, sMKPickingRay& ray)
+{
+    const Vec origin = vec(ray.origin), forward = vec(ray.direction);
+    double flat[4];
+    if (mk().MKGetPlaneOfConic3(conic.conic, side.get()) <= 0 ||
+        mk().MKGetPlaneDoubleCoordinates3(side.get(), flat) < 0)
+        return false;
+    const Vec across = cross(forward, vec(flat));
+    const double upright[4] = {across.x, across.y, across.z, -dot(across, origin)};
+    if (mk().MKSetPlaneDoubleCoordinates3(upright, side.get()) < 0) return false;
+
+    const int count = mk().MKGetPointsByPlaneAndConic3(side.get(), conic.conic, first.get(), second.get());
+    bool isFound = false;
+    for (int i = 0; i < count; ++i) {
+        const Point3& point = i ? second.get() : first.get();
+        const auto place = placeOf(point);
+        if (!place) continue;
+        const double depth = dot(*place - origin, forward), distance = length(*place - origin - depth * forward);
+        if (distance > DE_PICKING_DISTANCE3 || !isInReach(depth) || depth >= ray.depth) continue;
+        if (mk().MKGetParameterFromConicPoint3(point, conic.conic, other.get()) <= 0 || !covers(conic, other.get()))
+            continue;
+        pos = other.get();
+        ray.depth = depth;
+        isFound = true;
+    }
+    return isFound;
 }
 
 int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
@@ -162,13 +202,28 @@ int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
 
 // ---------------------------------------------------------------------------------------------- quadrics, loci
 
-// The kernel also finds the outline that the ray passes by. It counts only close to the ray.
+// The kernel also finds the outline that the ray passes by. It counts only close to the ray. Those who look into an
+// open end of a cone or cylinder point at the wall behind it, not at where the nearer wall would be if it went on.
 int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
 {
-    constexpr double any_depth = 1e7;
+    constexpr double any_depth = 1e7, beyond = 1e-10;
+    const auto isOnPart = [&](const QuadricParameter3& place) {
+        return mk().MKGetPointFromQuadricParameter3(place, quadric.quadric, hit.get()) > 0 &&
+               isInside(hit.get(), quadric, start.get(), end.get()) > 0;
+    };
     ray.depth = any_depth;
-    const int hit = mk().MKPickPointOnQuadric3(quadric.quadric, &ray, pos);
-    return hit > 0 ? ray.distance <= DE_PICKING_DISTANCE3 : hit;
+    const int found = mk().MKPickPointOnQuadric3(quadric.quadric, &ray, pos);
+    if (found <= 0) return found;
+    if (ray.distance > DE_PICKING_DISTANCE3) return 0;
+    if (isOnPart(pos)) return 1;
+    const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
+    sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
+    QuadricParameter3 wall;
+    if (mk().MKPickPointOnQuadric3(quadric.quadric, &inner, wall) > 0 && inner.distance == 0 && isOnPart(wall)) {
+        pos = std::move(wall);
+        ray.depth += beyond + inner.depth;
+    }
+    return 1;
 }
 
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)

@@ -45,8 +45,12 @@ struct PlaceOnConic {
     using Support = DESubconic3Info;
     ConicParameter3 pos;
     CircleArcParameter3 arcpos;
+    Scratch<Plane3> side;
+    Scratch<Point3> first, second;
+    Scratch<ConicParameter3> other;
 
     int pick(const Support& conic, sMKPickingRay& ray);
+    bool pickFromTheSide(const Support& conic, sMKPickingRay& ray);
     int moveTo(const Support& conic, sMKPoint3* point);
     int settle(const Support& conic);
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);
@@ -56,6 +60,7 @@ struct PlaceOnConic {
 struct PlaceOnQuadric {
     using Support = DEQuadric3Info;
     QuadricParameter3 pos;
+    Scratch<Point3> hit, start, end;
 
     int pick(const Support& quadric, sMKPickingRay& ray);
     int settle(const Support&) { return 1; }

@@ -174,6 +174,42 @@ TEST_F(BoundPointsTest, PointsOnASphereFollowIt)
     EXPECT_NEAR(distance(point, sphere.points[0]), 2, 1e-9);
 }
 
+// In a view from the side a circle is a line on the screen. The pointer means its near half, or the arc that is there.
+TEST_F(BoundPointsTest, CirclesCanBePickedFromTheSide)
+{
+    const std::vector<Place> places = {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}};
+    const Free onCircle = makeFree(free_point_on_conic3, in_conic, on(circle_by_three_points3, places).object);
+    const Free onFarArc = makeFree(free_point_on_conic3, in_conic, on(circle_arc_by_three_points3, places).object);
+    for (const double tilt : {0.0, 0.05}) {
+        const Pointer side{{1, -50, tilt}, {1, 0, tilt / 2}};
+        EXPECT_EQ(click(onCircle, side), 1);
+        EXPECT_AT(at(onCircle), 1, -std::sqrt(3), 0);
+        EXPECT_EQ(click(onFarArc, side), 1);
+        EXPECT_AT(at(onFarArc), 1, std::sqrt(3), 0);
+    }
+    EXPECT_EQ(click(onCircle, {{1, -50, 1}, {1, 0, 1}}), 0) << "above it";
+}
+
+// Who looks into an open cylinder or cone sees the wall behind, and places points there.
+TEST_F(BoundPointsTest, PointsGoOnTheWallThatIsSeen)
+{
+    sDEObject* circle = on(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}}).object;
+    sDEObject* height = on(vector_by_two_points3, {{9, 9, 9}, {9, 9, 13}}).object;
+    const Free onCylinder =
+        makeFree(free_point_on_quadric3, in_quadric, build(cylinder_product_of_conic_and_vector3, {circle, height}));
+    EXPECT_EQ(click(onCylinder, {{-4, 0, 8}, {2, 0, 2}}), 1);
+    EXPECT_AT(at(onCylinder), 2, 0, 2);
+    EXPECT_EQ(click(onCylinder, {{-4, 0, 1}, {2, 0, 1}}), 1);
+    EXPECT_AT(at(onCylinder), -2, 0, 1);
+    EXPECT_EQ(click(onCylinder, {{-4, 0, 9}, {2, 0, 9}}), 1) << "it goes on where no wall is seen";
+    EXPECT_AT(at(onCylinder), -2, 0, 9);
+
+    const Free onCone =
+        makeFree(free_point_on_quadric3, in_quadric, build(cone_by_conic_and_point3, {circle, freePoint(0, 0, 4)}));
+    EXPECT_EQ(click(onCone, {{-4, 0, -5}, {1, 0, 2}}), 1); // from below
+    EXPECT_AT(at(onCone), 1, 0, 2);
+}
+
 TEST_F(BoundPointsTest, PointsOnALocusFollowIt)
 {
     const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {8, 0, 0}});

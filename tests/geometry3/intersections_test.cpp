@@ -222,6 +222,22 @@ TEST_F(IntersectionsTest, MeetAConeBetweenItsBaseAndItsApex)
     EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({0, 0, 0}, {5, 0, -5}), cone})), first);
 }
 
+// A cylinder stands on its conic, wherever the vector is, and leans as the vector does.
+TEST_F(IntersectionsTest, MeetACylinderWhereItIsDrawn)
+{
+    sDEObject* vector = lineBetween({30, 0, 7}, {38, 0, 11}, vector_by_two_points3);
+    sDEObject* cylinder = build(cylinder_product_of_conic_and_vector3, {is['c'], vector});
+    for (const auto& [height, result] : std::vector<std::pair<double, std::array<bool, 2>>>{
+             {-0.1, none}, {0.1, both}, {2, both}, {3.9, both}, {4.1, none}, {9, none}}) {
+        const auto points =
+            buildAll(points_by_line_and_quadric3, {lineBetween({-20, 0, height}, {20, 0, height}), cylinder});
+        EXPECT_EQ(defined(points), result) << height;
+        if (result != both) continue;
+        EXPECT_AT(at(points[0]), 2 * height - 5, 0, height);
+        EXPECT_AT(at(points[1]), 2 * height + 5, 0, height);
+    }
+}
+
 TEST_F(IntersectionsTest, JoinThreeSurfaces)
 {
     sDEObject* other = build(sphere_by_center_and_point3, {is['F'], freePoint(13, 0, 0)});

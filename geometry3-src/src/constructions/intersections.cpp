@@ -157,50 +157,14 @@ int meetTwoCoplanarCircles(const DESubconic3Info& a, const DESubconic3Info& b, c
 
 // ---------------------------------------------------------------------------------------------- with quadrics
 
-constexpr double rounding = 0x1p-30;
-
-// How far a point lies above a plane, in units that only compare with those of other points. False for points at
-// infinity.
-bool getHeight(sMKPoint3* point, const double* plane, double& height)
-{
-    double x[4];
-    if (mk().MKGetPointDoubleCoordinates3(point, x) < 0 || isZero(x[3], 30)) return false;
-    height = (plane[0] * x[0] + plane[1] * x[1] + plane[2] * x[2]) / x[3] + plane[3];
-    return true;
-}
-
-// A cone reaches from its base to its apex, both included: a computed point may lie a hair beyond.
-bool keepBetweenBaseAndApex(const DEQuadric3Info& cone, const Meeting& meeting)
-{
-    double base[4], apex = 0;
-    if (mk().MKGetPlaneDoubleCoordinates3(cone.plane, base) < 0 || !getHeight(cone.vertex, base, apex)) return false;
-    return meeting.keep([&](sMKPoint3* point) {
-        double height = 0;
-        return getHeight(point, base, height) && height * apex >= -rounding * apex * apex &&
-               std::fabs(height) <= (1 + rounding) * std::fabs(apex);
-    });
-}
-
-bool keepAlongAxis(const DEQuadric3Info& cylinder, const Meeting& meeting, sMKPoint3* foot, sMKPlane3* across,
-                   const LineParameter3& onAxis)
-{
-    return meeting.keep([&](sMKPoint3* point) {
-        return mk().MKGetPlanePerpendicularToLineByPoint3(cylinder.axis, point, across) > 0 &&
-               mk().MKGetPointByLineAndPlane3(across, cylinder.axis, foot) > 0 &&
-               mk().MKGetParameterFromLinePoint3(foot, cylinder.axis, onAxis) > 0 &&
-               mk().MKIsParameterInLineSubset3(onAxis, cylinder.axis, cylinder.subset) > 0;
-    });
-}
-
 int meetLineAndQuadric(const DESubline3Info& line, const DEQuadric3Info& quadric, const Meeting& meeting,
-                       LineParameter3& onLine, Point3& foot, Plane3& across)
+                       LineParameter3& onLine, Point3& start, Point3& end)
 {
     auto [first, second] = meeting.points;
     return !isPointLike(line) &&
            meeting.found(mk().MKGetPointsByLineAndQuadric3(line.line, quadric.quadric, first, second)) &&
-           meeting.keepInside(line, onLine) && (quadric.type != DECone || keepBetweenBaseAndApex(quadric, meeting)) &&
-           (quadric.type != DEBoundedCylinder || keepAlongAxis(quadric, meeting, foot, across, onLine)) &&
-           meeting.finish();
+           meeting.keepInside(line, onLine) &&
+           meeting.keep([&](sMKPoint3* point) { return isInside(point, quadric, start, end); }) && meeting.finish();
 }
 
 // Planes and spheres: two of them have a line or a circle in common, which the third meets.

@@ -148,10 +148,13 @@ int cylinderAlongLine(const DEConic3Info& base, const DESubline3Info& line, DEQu
            mk().MKGetCylinderProductOfConicByLine3(base.conic, line.line, out.quadric) > 0;
 }
 
+// The axis starts in the middle of the base, wherever the vector is.
 int cylinderAlongVector(const DEConic3Info& base, const DEVector3Info& vector, DEQuadric3Info& out)
 {
+    out.type = DEBoundedCylinder;
     return isClosed(base) && mk().MKCopyPlane3(base.plane, out.plane) >= 0 &&
-           takeAxis(vector.line, vector.subset, out) &&
+           mk().MKGetCenterOfConic3(base.conic, out.vertex) > 0 &&
+           mk().MKGetSegmentByPointAndVector3(out.vertex, vector.vec, out.axis, out.subset) > 0 &&
            mk().MKGetCylinderProductOfConicByVector3(base.conic, vector.vec, out.quadric) > 0;
 }
 
