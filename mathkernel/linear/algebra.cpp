@@ -162,12 +162,4 @@ bool concatRotation(double* M, double angle, const double* axis, int eps)
     return true;
 }
 
-bool P2_vector(const double* a, const double* b, double* d)
-{
-    const double x = b[0] - a[0], y = b[1] - a[1];
-    d[0] = x;
-    d[1] = y;
-    return true;
-}
-
 } // namespace mk

@@ -126,9 +126,6 @@ void rotq(const double* M, int ldm, double* q);
 // M = M * rotation by the angle in degrees about the axis, for a 4x4 matrix M; false when the axis has no length.
 bool concatRotation(double* M, double angle, const double* axis, int eps = Epsilon);
 
-// d = b - a in the plane; d may be b. Always true.
-bool P2_vector(const double* a, const double* b, double* d);
-
 // ---- solvers (algebra_solvers.cpp)
 
 // Factorises the m x n matrix a in place into L and U with row interchanges ipiv[min(m, n)]; false when a pivot is
