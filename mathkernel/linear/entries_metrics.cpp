@@ -46,14 +46,11 @@ int MKGetDistanceBetweenPointAndPlane3(sMKPoint3* p, sMKPlane3* plane, sMKPlaneS
     return guarded([&] { return writeFoot(projectPointOnPlane(in(p), in(plane), inOrNull(subset)), foot, distance); });
 }
 
-// The distance is that of the whole lines, also when parts of them are given.
 int MKGetDistanceBetweenTwoLines3(sMKLine3* a, sMKLineSubset3* subsetA, sMKLine3* b, sMKLineSubset3* subsetB,
                                   sMKPoint3* onA, sMKPoint3* onB, sMKReal* distance)
 {
     return guarded([&] {
-        inOrNull(subsetA);
-        inOrNull(subsetB);
-        const auto result = distanceBetweenTwoLines(in(a), in(b));
+        const auto result = distanceBetweenTwoLines(in(a), in(b), inOrNull(subsetA), inOrNull(subsetB));
         Point3 *first = out(onA), *second = out(onB);
         double& value = out(distance)->value;
         if (!result) return 0;

@@ -87,7 +87,9 @@ std::optional<Foot> projectPointOnPlane(const Point3& p, const Plane3& plane, co
     return footAt(p, point);
 }
 
-std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b)
+namespace {
+
+std::optional<CommonPerpendicular> distanceBetweenWholeLines(const Line3& a, const Line3& b)
 {
     const auto basePoint = [](const Line3& line) {
         const auto first = affine(line.basis[0]);
@@ -106,6 +108,40 @@ std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const
     const Vec3 onA = xyz(p->v) + s * *u, onB = xyz(q->v) + t * *v;
     const auto first = normalized(Point3(onA, 1).x), second = normalized(Point3(onB, 1).x);
     return CommonPerpendicular{Point3(*first), Point3(*second), length(onA - onB)};
+}
+
+bool contains(const Line3& line, const CurveSubset* subset, const Point3& point)
+{
+    CurveParameter place;
+    return !subset || (line.getPointParameter(point.x.v, place) && subset->getPointPosition(place));
+}
+
+} // namespace
+
+std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b, const CurveSubset* subsetA,
+                                                           const CurveSubset* subsetB)
+{
+    std::optional<CommonPerpendicular> nearest = distanceBetweenWholeLines(a, b);
+    if (!nearest || (contains(a, subsetA, nearest->onFirst) && contains(b, subsetB, nearest->onSecond))) return nearest;
+    // Then one of the two nearest points is an end.
+    nearest.reset();
+    const auto measureFromEnds = [&](const Line3& line, const CurveSubset* subset, const Line3& other,
+                                     const CurveSubset* otherSubset) {
+        if (!subset) return;
+        subset->getSegments([&](int edge, double start, double end) {
+            for (const double t : {start, end}) {
+                Point3 from;
+                if (!line.getPointOnCurve(edge, t, from.x.v)) continue;
+                const auto foot = projectPointOnLine(from, other, otherSubset);
+                if (!foot || (nearest && foot->distance >= nearest->distance)) continue;
+                nearest = {from, foot->point, foot->distance};
+                if (&line == &b) std::swap(nearest->onFirst, nearest->onSecond);
+            }
+        });
+    };
+    measureFromEnds(a, subsetA, b, subsetB);
+    measureFromEnds(b, subsetB, a, subsetA);
+    return nearest;
 }
 
 std::optional<double> angleByThreePoints(const Point3& vertex, const Point3& p, const Point3& q, bool degrees)

@@ -351,7 +351,9 @@ struct CommonPerpendicular {
     Point3 onSecond;
     double distance;
 };
-std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b);
+std::optional<CommonPerpendicular> distanceBetweenTwoLines(const Line3& a, const Line3& b,
+                                                           const CurveSubset* subsetA = nullptr,
+                                                           const CurveSubset* subsetB = nullptr);
 
 // Angles: between the directions from the vertex to p and to q, and between a line and a plane.
 std::optional<double> angleByThreePoints(const Point3& vertex, const Point3& p, const Point3& q, bool degrees = false);

@@ -248,6 +248,15 @@ TEST_F(MeasuresTest, BetweenObjects)
         SCOPED_TRACE(test.distance);
         expect(measured(distance_between_two_objects3, {{in_objects, test.objects}}), test.distance, centimetres);
     }
+    // Segments end, and may shrink to a point.
+    sDEObject *start = freePoint(7, 4, 0), *end = freePoint(7, 9, 2);
+    sDEObject* segment = build(segment_by_two_points3, {start, end});
+    sDEObject* apart =
+        measured(distance_between_two_objects3, {{in_objects, {build(segment_by_two_points3, {o, a}), segment}}});
+    expect(apart, 5, centimetres);
+    move(end, 7, 0, 4);
+    move(start, 7, 0, 4);
+    expect(apart, 5, centimetres);
     // The tool offers no pairs that nobody can measure.
     for (sDEObject* curved : {build(circle_by_three_points3, {o, a, p}), build(sphere_by_center_and_point3, {o, a})})
         EXPECT_EQ(pick(distance_between_two_objects3, {p, curved}).result, 0);

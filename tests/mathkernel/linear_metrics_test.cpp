@@ -105,6 +105,19 @@ TEST_F(MetricsTest, PartsOfLinesAndPlanes)
     expectPoint(found, 1, 0, 0);
     expectPoint(other, 1, 2, 0);
     EXPECT_DOUBLE_EQ(value(number), 2);
+
+    // Where the common perpendicular misses a part, one of its ends is nearest.
+    auto k = MK_NEW(Line3);
+    auto ray = MK_NEW(LineSubset3);
+    ASSERT_EQ(MKGetRayByTwoPoints3(point(2, 1, 2), point(2, 5, 2), k, ray), 3);
+    ASSERT_EQ(MKGetDistanceBetweenTwoLines3(l, part, k, ray, found, other, number), 1);
+    expectPoint(found, 2, 0, 0);
+    expectPoint(other, 2, 1, 2);
+    EXPECT_DOUBLE_EQ(value(number), std::sqrt(5));
+    ASSERT_EQ(MKGetRayByTwoPoints3(point(6, 1, 0), point(7, 1, 0), k, ray), 3);
+    ASSERT_EQ(MKGetDistanceBetweenTwoLines3(k, ray, l, part, found, other, number), 1);
+    expectPoint(found, 6, 1, 0);
+    expectPoint(other, 3, 0, 0);
 }
 
 TEST_F(MetricsTest, WhatLiesAtInfinityHasNoMeasure)
