@@ -146,8 +146,8 @@ std::optional<Plane3> planeByLineAndPoint(const Line3& line, const Point3& p)
 
 std::optional<Plane3> perpendicularPlane(const Line3& line, const Point3& p)
 {
-    if (isZero(p.x[3])) return std::nullopt;
     const Vec3 h = -line.direction();
+    if (isZero(p.x[3]) || isZero(length(h))) return std::nullopt;
     const int k = largestComponent(h);
     Vec4 across[2]{};
     for (int i = 0; i < 2; i++) {

@@ -459,6 +459,11 @@ TEST_F(LinearTest, PerpendicularAndBisectorPlanes)
     auto h = MK_NEW(Plane3);
     ASSERT_EQ(MKGetPlanePerpendicularToLineByPoint3(line(point(0, 0, 0), point(1, 2, 3)), point(1, 1, 1), h), 1);
     expectPlane(h, 1, 2, 3, -6);
+    // Parallel planes meet at infinity, in a line that has no direction but rounding errors.
+    auto infinity = MK_NEW(Line3);
+    ASSERT_EQ(MKGetLineByTwoPlanes3(plane(0.51, 0.39, 0.77, -0.05), plane(0.51 / 3, 0.39 / 3, 0.77 / 3, 2), infinity),
+              1);
+    EXPECT_EQ(MKGetPlanePerpendicularToLineByPoint3(infinity, point(1, 1, 1), h), 0);
     ASSERT_EQ(MKGetBisectorPlaneByThreePoints3(point(5, 0, 0), point(0, 0, 0), point(0, 1, 0), h), 1);
     expectPlane(h, 1, -1, 0, 0);
     ASSERT_EQ(MKGetBisectorPlaneByThreePoints3(point(-5, 0, 0), point(1, 0, 0), point(9, 0, 0), h), 1);
