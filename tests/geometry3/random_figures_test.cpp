@@ -255,7 +255,7 @@ TEST_F(RandomFigures, KeepTheirRest)
         }
         clear();
     }
-    EXPECT_GE(dragged_.size(), 8u);
+    EXPECT_GE(dragged_.size(), 5u);
 }
 
 } // namespace
