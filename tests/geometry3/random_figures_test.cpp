@@ -258,4 +258,52 @@ TEST_F(RandomFigures, KeepTheirRest)
     EXPECT_GE(dragged_.size(), 5u);
 }
 
+// A locus knows where its point will be, wherever the driver goes.
+TEST_F(RandomFigures, RunOnTheirLoci)
+{
+    int compared = 0;
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        random.seed(seed);
+        start();
+        sDEObject* segment = build(segment_by_two_points3, {freePoint(-3, 1, 0.5), freePoint(2.5, -2, 1)});
+        sDEObject *runner = create(free_point_on_line3), *driver = create(point3);
+        set(runner, in_line, {segment});
+        set(runner, out_point, {driver});
+        const auto send = [&](double t) {
+            const de::Real part;
+            de::mk().MKSetRealDoubleValue(t, part);
+            DEProcessMessage(runner, move_locus_driver, static_cast<sMKReal*>(part));
+            DEScheduleOperate(runner);
+            DEProcessTasks(0);
+        };
+        send(0.3);
+        for (int i = 0; i < 40; ++i) construct();
+        for (sDEObject* tracer : members(point3)) {
+            if (!DEGetControllingRelation(tracer) ||
+                pick(locus_of_point_driven_by_object3, {tracer, driver}).result != 2)
+                continue;
+            sDEObject *onLocus = create(free_point_on_locus1d3), *expected = create(point3);
+            set(onLocus, in_locus, {build(locus_of_point_driven_by_object3, {tracer, driver})});
+            set(onLocus, out_point, {expected});
+            for (const double t : {0.9, 0.17, 0.58}) {
+                parse(onLocus, position, std::to_wstring(t).c_str());
+                DEScheduleOperate(onLocus);
+                DEProcessTasks(0);
+                const Place place = at(expected);
+                const bool wasThere = de::isDefined(expected);
+                send(t);
+                const bool isFinite = de::isDefined(tracer) && std::isfinite(at(tracer)[0]);
+                EXPECT_EQ(wasThere, isFinite) << seed << " at " << t;
+                for (int i = 0; i < 3 && wasThere && isFinite; ++i)
+                    EXPECT_NEAR(place[i], at(tracer)[i], 1e-5 * std::max(1., std::fabs(place[i])))
+                        << seed << " at " << t;
+                send(0.3);
+                compared += wasThere;
+            }
+        }
+        clear();
+    }
+    EXPECT_GT(compared, 100);
+}
+
 } // namespace
