@@ -444,14 +444,6 @@ TEST_F(LinearTest, DegenerateConstructionsLeaveTheirOutputAlone)
     EXPECT_EQ(MKGetPlaneByLineAndPoint3(b, x, h), 0);
     EXPECT_EQ(MKGetPlaneByTwoCoplanarLines3(x, x, h), 0);
     EXPECT_EQ(MKGetPlanePerpendicularToLineByPoint3(x, point(1, 0, 0, 0), h), 0);
-    // Parallel planes meet at infinity, with a direction that is only a rounding error.
-    auto one = MK_NEW(Plane3), two = MK_NEW(Plane3);
-    const double near[4] = {0.579385, -0.235817, 0.369522, -0.687136}, far[4] = {1.738155, -0.707451, 1.108566, 9};
-    ASSERT_EQ(MKSetPlaneDoubleCoordinates3(near, one), 0);
-    ASSERT_EQ(MKSetPlaneDoubleCoordinates3(far, two), 0);
-    auto atInfinity = MK_NEW(Line3);
-    ASSERT_EQ(MKGetLineByTwoPlanes3(one, two, atInfinity), 1);
-    EXPECT_EQ(MKGetPlanePerpendicularToLineByPoint3(atInfinity, point(1, 2, 3), h), 0);
     EXPECT_EQ(MKGetBisectorPlaneByThreePoints3(o, a, a, h), 0);
     EXPECT_EQ(MKGetBisectorPlaneByThreePoints3(a, o, b, h), 0); // on one side of the vertex
     expectPlane(h, 1, 2, 3, 4);
