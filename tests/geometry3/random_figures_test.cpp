@@ -42,6 +42,28 @@ class RandomFigures : public WanderingFigure {
         if (tool != tools_.end()) ++used_[*tool];
     }
 
+    // What stands for a place on up to three objects that the pointer may find, such as a corner or a crossing.
+    void pickSomewhere()
+    {
+        for (int i = 0; i < 20; ++i) {
+            std::vector<sDEObject*> picked = visibleObjects();
+            std::erase_if(picked,
+                          [](sDEObject* object) { return DEIsA(object, gobject) <= 0 || !de::isDefined(object); });
+            if (picked.size() < 3) return;
+            picked.resize(3);
+            const int place = DEPickVertex + dice(DEPickPointOnFace - DEPickVertex + 1);
+            const PickedPlace found = pickPlace(place, picked, coordinate(), coordinate());
+            if (found.answer <= 0) continue;
+            for (sDEObject* made : found.implicit)
+                if (made && DEGetOwner(made) == document) {
+                    DESetObjectStateBits(made, DENoSerialize | DENoPicking, 0);
+                    DEScheduleUpdateActivity(made);
+                }
+            DEProcessTasks(0);
+            ++picked_[place];
+            return;
+        }
+    }
     // One object after the other, in any order.
     void clear()
     {
@@ -118,7 +140,7 @@ class RandomFigures : public WanderingFigure {
         for (sDEObject* each : gone) DEDestroyObject(each);
     }
 
-    std::map<int, int> used_, dragged_;
+    std::map<int, int> used_, dragged_, picked_; // how often, by class or kind of place
 
   private:
     // Moves the pointer over a point of the figure, or to somewhere near its middle.
@@ -224,6 +246,7 @@ TEST_F(RandomFigures, KeepTheirRest)
             for (int i = 0; i < 15; ++i) {
                 construct();
                 dragSomething();
+                pickSomewhere();
             }
             DEAssignIDToMembers(document);
             computeAll();
@@ -256,6 +279,7 @@ TEST_F(RandomFigures, KeepTheirRest)
         clear();
     }
     EXPECT_GE(dragged_.size(), 5u);
+    EXPECT_GE(picked_.size(), 10u);
 }
 
 // A locus knows where its point will be, wherever the driver goes.
