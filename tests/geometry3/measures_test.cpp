@@ -335,17 +335,9 @@ TEST_F(MeasuresTest, MarkDistancesBetweenTheNearestPoints)
 // The tools build the measure, its mark and a label that shows the number.
 TEST_F(MeasuresTest, GetALabel)
 {
-    const int view = 9200;
-    DESetStringIndex(L"gview3", view);
-    ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
-    DEBoxHierarchy box{0, 0, 100, 60, create(view), nullptr, nullptr, nullptr};
+    openView();
     DEPickVector ray{};
-    DEInputEvent event{};
-    event.kind = DEClickEvent;
-    event.box = &box;
-    event.unitsPerPixelX = event.unitsPerPixelY = 0.5;
-    event.pickVector = &ray;
-
+    pointer = &ray;
     sDEObject *o = freePoint(0, 0, 0), *a = freePoint(3, 0, 0), *b = freePoint(0, 4, 0);
     sDEObject *segment = build(segment_by_two_points3, {a, b}), *vector = build(vector_by_two_points3, {o, a});
     sDEObject *line = build(line_by_two_points3, {o, a}), *plane = build(plane_by_three_points3, {o, a, b});
@@ -365,19 +357,8 @@ TEST_F(MeasuresTest, GetALabel)
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(DEGetString(test.measure));
-        Answer answer;
-        DEObjectStreamToVector created(answer.created);
-        std::vector<sDEObject*> entries = test.entries;
-        DEProcessConstructorInput input{};
-        input.count = static_cast<int>(entries.size());
-        input.objects = entries.data();
-        input.event = &event;
-        input.pickIndex = -1;
-        input.owner = document;
-        input.created = created;
-        sDEObject* prototype = DECreateObject(test.measure, nullptr, nullptr);
-        EXPECT_EQ(DEProcessMessage(prototype, process_constructor_input, &input), 2);
-        DEDestroyObject(prototype);
+        const Answer answer = pick(test.measure, test.entries);
+        EXPECT_EQ(answer.result, 2);
         ASSERT_GE(answer.created.size(), 4u);
         EXPECT_EQ(DEGetClass(answer.created[0]), test.measure);
         EXPECT_TRUE(de::isDefined(answer.created[1]));
