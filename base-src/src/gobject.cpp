@@ -101,18 +101,24 @@ struct Font {
     }
 };
 
-struct Graphics {
-    unsigned mask = 0; // the attributes that the class has
-    Font font;
-    unsigned state = 0; // 0: never set
-    sDEObject* animation = nullptr;
-
+// What was found out about the looks of an object.
+struct Looks {
     // The values of the object's own attributes, as far as somebody has asked for them.
     Values own{};
     unsigned known = 0;
     // Attributes that no style of this age gives either.
     unsigned unfound = 0;
     unsigned stylesAge = 0;
+};
+
+struct Graphics {
+    unsigned mask = 0;  // the attributes that the class has
+    unsigned state = 0; // 0: never set
+    Font font;
+    sDEObject* animation = nullptr;
+
+    // Apart from the object, since a drag passes over the data of the whole figure and reads no looks.
+    std::unique_ptr<Looks> looks;
 
     Graphics() = default;
     Graphics(const Graphics&) = delete;
@@ -125,7 +131,15 @@ struct Graphics {
         forgetValues();
         return *this;
     }
-    void forgetValues() { own.mask = known = 0; }
+    void forgetValues()
+    {
+        if (looks) looks->own.mask = looks->known = 0;
+    }
+    Looks& getLooks()
+    {
+        if (!looks) looks = std::make_unique<Looks>();
+        return *looks;
+    }
 };
 
 enum StateBits : unsigned { NoHidden = 1, StateDefined = 2 };
@@ -137,7 +151,7 @@ unsigned styles_age = 1;
 void forget(sDEObject* object, Graphics& rep)
 {
     rep.forgetValues();
-    rep.unfound = 0;
+    if (rep.looks) rep.looks->unfound = 0;
     if (DEIsA(object, gstyle) > 0) ++styles_age;
 }
 
@@ -251,12 +265,13 @@ bool learnValues(sDEObject* object, Graphics& rep, unsigned wanted)
 {
     // Only an object that operates hears of changes.
     if (DECheckObjectStateBits(object, DEActive | DENoOperate, DEActive) <= 0) rep.forgetValues();
-    wanted &= ~rep.known;
+    Looks& looks = rep.getLooks();
+    wanted &= ~looks.known;
     if (!wanted) return true;
     Info info{};
-    if (DEProcessMessage(object, get_graphic_attributes_info, &info) < 0 || !readValues(info, wanted, rep.own))
+    if (DEProcessMessage(object, get_graphic_attributes_info, &info) < 0 || !readValues(info, wanted, looks.own))
         return false;
-    rep.known |= wanted;
+    looks.known |= wanted;
     return true;
 }
 
@@ -267,7 +282,7 @@ int resolve(sDEObject* object, unsigned wanted, Values& values, bool followStyle
         Graphics* rep = DEIsA(object, gobject) > 0 ? repOf<Graphics>(object, gobject) : nullptr;
         if (!rep) return -1;
         const bool read = learnValues(object, *rep, wanted);
-        copyValues(rep->own, wanted, values);
+        copyValues(rep->looks->own, wanted, values);
         if (!read) return -1;
         wanted &= ~values.mask;
         if (!followStyles) break;
@@ -347,15 +362,16 @@ int answerValues(sDEObject* object, Graphics& rep, Values& values)
     }
     if (resolve(object, wanted, values, true) < 0) return -1;
     wanted &= ~values.mask;
-    if (rep.stylesAge != styles_age) rep.unfound = 0;
-    if (values.modifier || !(wanted & ~rep.unfound)) return 1;
+    Looks& looks = rep.getLooks();
+    if (looks.stylesAge != styles_age) looks.unfound = 0;
+    if (values.modifier || !(wanted & ~looks.unfound)) return 1;
 
     // The object takes over what its default styles give.
     Info found = merge(1, &object);
     DEProcessMessage(object, set_graphic_attributes_info, &found);
     const int answer = resolve(object, wanted, values, true);
-    rep.unfound = wanted & ~values.mask;
-    rep.stylesAge = styles_age;
+    looks.unfound = wanted & ~values.mask;
+    looks.stylesAge = styles_age;
     return answer;
 }
 
