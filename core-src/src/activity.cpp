@@ -34,17 +34,17 @@ bool sDEObject::updateLinks()
     Watch watchAdded(added);
     bool changed = false;
     for (const LinkInfo& link : added) {
-        if (!link.other) continue;
+        if (!link.other()) continue;
         changed = true;
-        executeAction(this, link.other, link);
+        executeAction(this, link.other(), link);
         if (self.isGone()) return true;
-        if (link.other) link.other->updatePrimitiveActivity();
+        if (link.other()) link.other()->updatePrimitiveActivity();
         if (self.isGone()) return true;
     }
     for (const LinkInfo& link : former) {
-        if (!link.other || containsLink(subjects(), link)) continue;
+        if (!link.other() || containsLink(subjects(), link)) continue;
         changed = true;
-        link.other->updatePrimitiveActivity();
+        link.other()->updatePrimitiveActivity();
         if (self.isGone()) return true;
     }
     return changed;
@@ -57,7 +57,7 @@ namespace {
 bool hasActivePartner(std::span<const LinkInfo> links, int event)
 {
     return std::ranges::any_of(links,
-                               [=](const LinkInfo& link) { return link.event == event && link.other->isActive(); });
+                               [=](const LinkInfo& link) { return link.event() == event && link.other()->isActive(); });
 }
 
 // False when nothing changed, or when a handler destroyed the object.
@@ -88,7 +88,7 @@ bool sDEObject::updateRelationActivity()
     std::vector<LinkInfo> inputs = copyOf(subjects());
     Watch watch(inputs);
     for (const LinkInfo& link : inputs)
-        if (link.other && link.event == DEValueChanged) link.other->updatePrimitiveActivity();
+        if (link.other() && link.event() == DEValueChanged) link.other()->updatePrimitiveActivity();
     if (!self.isGone()) Tasks.insertTask({this, OperateTask});
     return true;
 }
@@ -112,14 +112,15 @@ void desynchronizeOutputs(Object* relation, std::vector<Object*>& marked)
     if (relation->outputsDesynchronized || relation->has(DENoOperate)) return;
     relation->outputsDesynchronized = true;
     for (const LinkInfo& output : relation->subjects())
-        if (isOutputLink(output) && !std::exchange(output.other->desynchronized, true)) marked.push_back(output.other);
+        if (isOutputLink(output) && !std::exchange(output.other()->desynchronized, true))
+            marked.push_back(output.other());
 }
 
 void synchronize(Object* output)
 {
     output->desynchronized = false;
     for (const LinkInfo& use : output->observers())
-        if (isOutputLink(use)) use.other->outputsDesynchronized = false;
+        if (isOutputLink(use)) use.other()->outputsDesynchronized = false;
 }
 
 } // namespace
@@ -132,16 +133,16 @@ bool sDEObject::updateOutputSynchronized()
     bool allTold = true;
     for (const LinkInfo& output : subjects()) {
         if (!isOutputLink(output)) continue;
-        for (const LinkInfo& use : output.other->observers()) {
+        for (const LinkInfo& use : output.other()->observers()) {
             if (!isInputLink(use)) continue;
-            desynchronizeOutputs(use.other, marked);
-            allTold = allTold && use.other->tasks[OperateTask];
+            desynchronizeOutputs(use.other(), marked);
+            allTold = allTold && use.other()->operateTask;
         }
         for (size_t next = 0; next < marked.size(); ++next)
             for (const LinkInfo& use : marked[next]->observers())
-                if (isInputLink(use)) desynchronizeOutputs(use.other, marked);
+                if (isInputLink(use)) desynchronizeOutputs(use.other(), marked);
         marked.clear();
-        synchronize(output.other);
+        synchronize(output.other());
     }
     return allTold;
 }
@@ -149,7 +150,7 @@ bool sDEObject::updateOutputSynchronized()
 bool sDEObject::checkInputSynchronized() const
 {
     return std::ranges::none_of(subjects(),
-                                [](const LinkInfo& link) { return isInputLink(link) && link.other->desynchronized; });
+                                [](const LinkInfo& link) { return isInputLink(link) && link.other()->desynchronized; });
 }
 
 // Looks at the relations that use the outputs of this one and got no task from it, since the outputs kept their values.
@@ -164,9 +165,9 @@ void sDEObject::releaseWaitingUsers()
         relations.pop_back();
         for (const LinkInfo& output : relation->subjects()) {
             if (!isOutputLink(output)) continue;
-            for (const LinkInfo& use : output.other->observers()) {
-                Object* user = use.other;
-                if (!isInputLink(use) || user->tasks[OperateTask]) continue;
+            for (const LinkInfo& use : output.other()->observers()) {
+                Object* user = use.other();
+                if (!isInputLink(use) || user->operateTask) continue;
                 if ((user->state & (DEActive | DENoOperate)) != DEActive) continue;
                 if (user->waiting) {
                     scheduleOperate(user);
@@ -175,8 +176,8 @@ void sDEObject::releaseWaitingUsers()
                 if (!user->checkInputSynchronized()) continue;
                 bool released = false;
                 for (const LinkInfo& link : user->subjects()) {
-                    if (!isOutputLink(link) || !link.other->desynchronized) continue;
-                    synchronize(link.other);
+                    if (!isOutputLink(link) || !link.other()->desynchronized) continue;
+                    synchronize(link.other());
                     released = true;
                 }
                 if (released) relations.push_back(user);
@@ -201,9 +202,9 @@ bool sDEObject::checkDependingsSynchronized()
         work.pop_back();
         if (object->desynchronized) return false;
         for (const LinkInfo& link : object->subjects())
-            if (isOutputLink(link) && link.action == DENoAction) visit(link.other);
+            if (isOutputLink(link) && link.action() == DENoAction) visit(link.other());
         for (const LinkInfo& link : object->observers())
-            if (isInputLink(link)) visit(link.other);
+            if (isInputLink(link)) visit(link.other());
     }
     return true;
 }

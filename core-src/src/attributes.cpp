@@ -114,10 +114,10 @@ void sDEObject::disconnectAllAttributeObservers()
         element.holder->visited = walk;
         holders.push_back({element.holder, 0, 0});
     }
-    std::ranges::sort(holders, {}, [](const LinkInfo& link) { return link.other->serial; });
+    std::ranges::sort(holders, {}, [](const LinkInfo& link) { return link.other()->serial; });
     Watch watch(holders);
     for (const LinkInfo& link : holders)
-        if (link.other) link.other->send(names::notify_attribute_destroyed, this);
+        if (link.other()) link.other()->send(names::notify_attribute_destroyed, this);
 }
 
 // ------------------------------------------------------------------------------------------------ exported

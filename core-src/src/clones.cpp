@@ -62,7 +62,7 @@ sDEObject* sDEObject::clone(Object* source, CloneTable& table, Object* owner, bo
     Object* clone = create(source->info->id, owner, nullptr);
     if (!clone) return nullptr;
     table.set(source, clone);
-    for (const LinkInfo& member : source->getMembers()) Object::clone(member.other, table, clone, keepIds);
+    for (const LinkInfo& member : source->getMembers()) Object::clone(member.other(), table, clone, keepIds);
     clone->send(names::copy_value, source);
     if (keepIds) clone->setID(source->id);
     return clone;

@@ -9,7 +9,7 @@ using namespace de;
 
 namespace de {
 
-LinkKey::LinkKey(const LinkInfo& link) : serial(link.other->serial), event(link.event), action(link.action) {}
+LinkKey::LinkKey(const LinkInfo& link) : serial(link.other()->serial), event(link.event()), action(link.action()) {}
 
 // ------------------------------------------------------------------------------------------------ the sorted lists
 
@@ -27,45 +27,93 @@ bool containsLink(std::span<const LinkInfo> links, const LinkInfo& link)
     return place < links.size() && links[place] == link;
 }
 
-unsigned LinkTable::insert(const LinkInfo& link, unsigned first, unsigned count)
+unsigned LinkTable::insert(Lists& all, const LinkInfo& link, unsigned first, unsigned count)
 {
-    const std::span<const LinkInfo> part(links_ + first, count);
+    const std::span<const LinkInfo> part(all.links + first, count);
     const size_t place = findLink(part, LinkKey(link));
     if (place < count && part[place] == link) return 0;
-    if (subjects_ + observers_ == capacity_) grow();
-    LinkInfo* position = links_ + first + place;
-    std::move_backward(position, links_ + subjects_ + observers_, links_ + subjects_ + observers_ + 1);
+    if (all.subjects + all.observers == all.capacity) grow(all);
+    LinkInfo *position = all.links + first + place, *end = all.links + all.subjects + all.observers;
+    std::move_backward(position, end, end + 1);
     *position = link;
     return 1;
 }
 
-unsigned LinkTable::erase(const Object* partner, unsigned first, unsigned count)
+unsigned LinkTable::erase(const Lists& all, const Object* partner, unsigned first, unsigned count)
 {
     constexpr unsigned few = 16;
-    const std::span part(links_ + first, count);
-    const auto isPartner = [&](const LinkInfo& link) { return link.other == partner; };
-    const auto isOlder = [&](const LinkInfo& link) { return link.other->serial < partner->serial; };
+    const std::span part(all.links + first, count);
+    const auto isPartner = [&](const LinkInfo& link) { return link.other() == partner; };
+    const auto isOlder = [&](const LinkInfo& link) { return link.other()->serial < partner->serial; };
     const auto begin =
         count <= few ? std::ranges::find_if(part, isPartner) : std::ranges::partition_point(part, isOlder);
     const auto end = std::find_if_not(begin, part.end(), isPartner);
     const auto erased = static_cast<unsigned>(end - begin);
-    if (erased) std::copy(&*begin + erased, links_ + subjects_ + observers_, &*begin);
+    if (erased) std::copy(&*begin + erased, all.links + all.subjects + all.observers, &*begin);
     return erased;
+}
+
+void LinkTable::grow(Lists& all)
+{
+    auto links = std::make_unique<LinkInfo[]>(2 * all.capacity);
+    std::copy(all.links, all.links + all.capacity, links.get());
+    if (all.capacity > inside) delete[] all.links;
+    all.links = links.release();
+    all.capacity *= 2;
+}
+
+void LinkTable::keep(const Lists& all)
+{
+    if (all.capacity > inside) {
+        many_ = all;
+        subjects_ = elsewhere;
+    } else {
+        subjects_ = static_cast<uint8_t>(all.subjects);
+        observers_ = static_cast<uint8_t>(all.observers);
+    }
+}
+
+void LinkTable::insertSubject(const LinkInfo& link)
+{
+    Lists all = lists();
+    all.subjects += insert(all, link, 0, all.subjects);
+    keep(all);
+}
+
+void LinkTable::insertObserver(const LinkInfo& link)
+{
+    Lists all = lists();
+    all.observers += insert(all, link, all.subjects, all.observers);
+    keep(all);
+}
+
+void LinkTable::eraseSubject(const Object* subject)
+{
+    Lists all = lists();
+    all.subjects -= erase(all, subject, 0, all.subjects);
+    keep(all);
+}
+
+void LinkTable::eraseObserver(const Object* observer)
+{
+    Lists all = lists();
+    all.observers -= erase(all, observer, all.subjects, all.observers);
+    keep(all);
 }
 
 void LinkTable::clearSubjects()
 {
-    std::copy(links_ + subjects_, links_ + subjects_ + observers_, links_);
-    subjects_ = 0;
+    Lists all = lists();
+    std::copy(all.links + all.subjects, all.links + all.subjects + all.observers, all.links);
+    all.subjects = 0;
+    keep(all);
 }
 
-void LinkTable::grow()
+void LinkTable::clearObservers()
 {
-    auto links = std::make_unique_for_overwrite<LinkInfo[]>(2 * capacity_);
-    std::copy(links_, links_ + capacity_, links.get());
-    if (links_ != inside_) delete[] links_;
-    links_ = links.release();
-    capacity_ *= 2;
+    Lists all = lists();
+    all.observers = 0;
+    keep(all);
 }
 
 int passObjects(std::span<LinkInfo> links, sDEObjectStream* stream)
@@ -73,8 +121,8 @@ int passObjects(std::span<LinkInfo> links, sDEObjectStream* stream)
     Watch watch(links);
     int passed = 0;
     for (const LinkInfo& link : links) {
-        if (!link.other) continue;
-        stream->process(stream->context, link.other);
+        if (!link.other()) continue;
+        stream->process(stream->context, link.other());
         ++passed;
     }
     return passed;
@@ -82,11 +130,11 @@ int passObjects(std::span<LinkInfo> links, sDEObjectStream* stream)
 
 void executeAction(Object* observer, Object* subject, const LinkInfo& link)
 {
-    switch (link.action) {
+    switch (link.action()) {
     case DESendMessage:
         // The observer may tell its own observers in turn, and in a damaged document the row may be too long to finish.
-        if (link.event == DEValueChanged) DEProcessMessage(observer, names::notify_subject_value_changed, subject);
-        if (link.event == DEActivityChanged)
+        if (link.event() == DEValueChanged) DEProcessMessage(observer, names::notify_subject_value_changed, subject);
+        if (link.event() == DEActivityChanged)
             DEProcessMessage(observer, names::notify_subject_activity_changed, subject);
         break;
     case DEOperateAction: scheduleOperate(observer); break;
@@ -105,7 +153,8 @@ std::vector<LinkInfo> matchingLinks(std::span<const LinkInfo> links, int event, 
 {
     std::vector<LinkInfo> found;
     for (const LinkInfo& link : links)
-        if (link.event == event && (action == any || link.action == action) && (!matching || link.other->isA(matching)))
+        if (link.event() == event && (action == any || link.action() == action) &&
+            (!matching || link.other()->isA(matching)))
             found.push_back(link);
     return found;
 }
@@ -143,7 +192,7 @@ void sDEObject::unregisterInAllSubjects()
 {
     ++changes;
     for (const LinkInfo& link : subjects())
-        if (link.other != this) link.other->links.eraseObserver(this);
+        if (link.other() != this) link.other()->links.eraseObserver(this);
     links.clearSubjects();
     links.eraseObserver(this);
 }
@@ -155,21 +204,21 @@ void sDEObject::disconnectAllObservers()
     links.clearObservers();
     Watch watch(former);
     for (const LinkInfo& link : former) {
-        if (!link.other) continue;
-        link.other->links.eraseSubject(this);
-        link.other->send(names::notify_subject_disconnected, this);
+        if (!link.other()) continue;
+        link.other()->links.eraseSubject(this);
+        link.other()->send(names::notify_subject_disconnected, this);
     }
 }
 
 void sDEObject::notifyObservers(int event)
 {
     for (const LinkInfo& link : observers()) {
-        if (link.event != event) continue;
-        if (link.action != DEOperateAction) {
+        if (link.event() != event) continue;
+        if (link.action() != DEOperateAction) {
             notifyObserversFrom(LinkKey(link));
             return;
         }
-        scheduleOperate(link.other);
+        scheduleOperate(link.other());
     }
 }
 
@@ -181,7 +230,7 @@ void sDEObject::notifyObserversFrom(LinkKey key)
     for (size_t place = findLink(observers(), key); place < observers().size();) {
         const LinkInfo link = observers()[place];
         key = LinkKey(link);
-        if (link.event == event) executeAction(link.other, this, link);
+        if (link.event() == event) executeAction(link.other(), this, link);
         if (self.isGone()) return;
         place = findLink(observers(), key);
         if (place < observers().size() && LinkKey(observers()[place]) == key) ++place;
@@ -191,7 +240,7 @@ void sDEObject::notifyObserversFrom(LinkKey key)
 sDEObject* sDEObject::getFirstMatchingObserver(int event, const ClassInfo* matching) const
 {
     for (const LinkInfo& link : observers())
-        if (link.event == event && (!matching || link.other->isA(matching))) return link.other;
+        if (link.event() == event && (!matching || link.other()->isA(matching))) return link.other();
     return nullptr;
 }
 
@@ -200,12 +249,12 @@ void sDEObject::redirectAllLinks(Object* target)
     ++changes;
     const std::vector<LinkInfo> oldSubjects = copyOf(subjects());
     unregisterInAllSubjects();
-    for (const LinkInfo& link : oldSubjects) link.other->registerObserver(target, link.event, link.action);
+    for (const LinkInfo& link : oldSubjects) link.other()->registerObserver(target, link.event(), link.action());
 
     const std::vector<LinkInfo> oldObservers = copyOf(observers());
-    for (const LinkInfo& link : oldObservers) link.other->links.eraseSubject(this);
+    for (const LinkInfo& link : oldObservers) link.other()->links.eraseSubject(this);
     links.clearObservers();
-    for (const LinkInfo& link : oldObservers) target->registerObserver(link.other, link.event, link.action);
+    for (const LinkInfo& link : oldObservers) target->registerObserver(link.other(), link.event(), link.action());
 
     const uint64_t walk = nextWalk();
     while (references) {
@@ -222,7 +271,7 @@ void sDEObject::redirectAllLinks(Object* target)
 
 int DERegisterObserverInSubject(sDEObject* observer, sDEObject* subject, int event, int action)
 {
-    DE_REQUIRE(observer && subject, -1);
+    DE_REQUIRE(observer && subject && LinkInfo::exists(event, action), -1);
     subject->registerObserver(observer, event, action);
     return 0;
 }

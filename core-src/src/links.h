@@ -9,11 +9,27 @@ namespace de {
 
 using Object = sDEObject;
 
-struct LinkInfo {
-    Object* other;
-    int event;
-    int action;
+// One word for the partner, the event and the action, so that a drag reads all links of an object with the object
+// itself. The address of an object ends with six bits that are zero.
+class LinkInfo {
+  public:
+    static bool exists(int event, int action) { return event >= 0 && event < kinds && action >= 0 && action < kinds; }
+
+    LinkInfo(Object* other, int event, int action) : word_(reinterpret_cast<uintptr_t>(other) | kind(event, action)) {}
+    LinkInfo() = default;
+
+    Object* other() const { return reinterpret_cast<Object*>(word_ & ~kind_bits); }
+    int event() const { return static_cast<int>((word_ & kind_bits) / kinds); }
+    int action() const { return static_cast<int>(word_ % kinds); }
+    bool is(int event, int action) const { return (word_ & kind_bits) == kind(event, action); }
     bool operator==(const LinkInfo&) const = default;
+
+  private:
+    static constexpr int kinds = 8; // of events, and of actions
+    static constexpr uintptr_t kind_bits = kinds * kinds - 1;
+    static constexpr uintptr_t kind(int event, int action) { return static_cast<uintptr_t>(event * kinds + action); }
+
+    uintptr_t word_ = 0;
 };
 
 // The order of links: by the age of the partner, then by event, then by action. It is the same in every run.
@@ -26,40 +42,59 @@ struct LinkKey {
 };
 
 // All links of an object: those to its subjects, then those to its observers, both sorted. Few objects have more links
-// than fit into the record itself, right where a drag reads.
+// than fit into the record itself.
 class LinkTable {
   public:
-    LinkTable() = default;
+    LinkTable() : few_{} {}
     LinkTable(const LinkTable&) = delete;
     ~LinkTable()
     {
-        if (links_ != inside_) delete[] links_;
+        if (subjects_ == elsewhere) delete[] many_.links;
     }
 
-    std::span<const LinkInfo> subjects() const { return {links_, subjects_}; }
-    std::span<const LinkInfo> observers() const { return {links_ + subjects_, observers_}; }
+    std::span<const LinkInfo> subjects() const
+    {
+        const Lists all = lists();
+        return {all.links, all.subjects};
+    }
+    std::span<const LinkInfo> observers() const
+    {
+        const Lists all = lists();
+        return {all.links + all.subjects, all.observers};
+    }
 
-    void insertSubject(const LinkInfo& link) { subjects_ += insert(link, 0, subjects_); }
-    void insertObserver(const LinkInfo& link) { observers_ += insert(link, subjects_, observers_); }
-    void eraseSubject(const Object* subject) { subjects_ -= erase(subject, 0, subjects_); }
-    void eraseObserver(const Object* observer) { observers_ -= erase(observer, subjects_, observers_); }
+    void insertSubject(const LinkInfo& link);
+    void insertObserver(const LinkInfo& link);
+    void eraseSubject(const Object* subject);
+    void eraseObserver(const Object* observer);
     void clearSubjects();
-    void clearObservers() { observers_ = 0; }
+    void clearObservers();
 
   private:
+    struct Lists {
+        LinkInfo* links;
+        unsigned subjects, observers, capacity;
+    };
     static constexpr unsigned inside = 4;
+    static constexpr uint8_t elsewhere = 255;
 
+    Lists lists() const
+    {
+        if (subjects_ == elsewhere) return many_;
+        return {const_cast<LinkInfo*>(few_), subjects_, observers_, inside};
+    }
+    void keep(const Lists& all);
+    static void grow(Lists& all);
     // Work on one of the two parts; return the number of links that came or went.
-    unsigned insert(const LinkInfo& link, unsigned first, unsigned count);
-    unsigned erase(const Object* partner, unsigned first, unsigned count);
-    void grow();
+    static unsigned insert(Lists& all, const LinkInfo& link, unsigned first, unsigned count);
+    static unsigned erase(const Lists& all, const Object* partner, unsigned first, unsigned count);
 
-    LinkInfo* links_ = inside_;
-    unsigned subjects_ = 0;
-    unsigned observers_ = 0;
-    unsigned capacity_ = inside;
-
-    LinkInfo inside_[inside];
+    union {
+        LinkInfo few_[inside];
+        Lists many_;
+    };
+    uint8_t subjects_ = 0; // how many of the few, or `elsewhere`
+    uint8_t observers_ = 0;
 };
 
 // The place of the first link in a sorted list that doesn't come before the key.
@@ -83,7 +118,7 @@ class Watch {
     {
         for (Watch* watch = innermost; watch; watch = watch->outer_)
             for (LinkInfo& link : watch->links_)
-                if (link.other == object) link.other = nullptr;
+                if (link.other() == object) link = {};
     }
 
   private:
@@ -96,7 +131,7 @@ class Watch {
 class WatchedObject {
   public:
     explicit WatchedObject(Object* object) : link_{object, 0, 0}, watch_({&link_, 1}) {}
-    bool isGone() const { return !link_.other; }
+    bool isGone() const { return !link_.other(); }
 
   private:
     LinkInfo link_;

@@ -48,7 +48,7 @@ enum TaskKind { OperateTask, UpdateActivityTask, UpdateLinksTask, DestroyTask, T
 
 } // namespace de
 
-// What a drag reads stands at the end, next to the data of the classes.
+// What a drag reads stands at the end, in one line of the cache and next to the data of the classes.
 struct alignas(64) sDEObject {
     using Object = sDEObject;
 
@@ -64,17 +64,18 @@ struct alignas(64) sDEObject {
     uint64_t visited = 0;
     int replayId = 0;
     int id = 0;
-    bool keepsReferences = false; // its end leaves the id in the attributes that refer to it
+    unsigned otherTasks[de::TaskKinds - 1] = {}; // as operateTask
+    bool keepsReferences = false;                // its end leaves the id in the attributes that refer to it
 
     alignas(64) const de::ClassInfo* info;
     de::AttributeVector* attributes = nullptr;
-    unsigned tasks[de::TaskKinds] = {}; // places in the task queue, counted from 1; 0 for none
     unsigned state = 0;
-    bool desynchronized = false;        // waits to be computed again
-    bool outputsDesynchronized = false; // a relation all of whose outputs wait
-    bool waiting = false;               // a relation whose operation was put off because an input was desynchronised
+    unsigned operateTask = 0;                  // its place in the task queue, counted from 1; 0 for none
+    [[no_unique_address]] de::LinkTable links; // has room at its end for what follows
+    bool desynchronized = false;               // waits to be computed again
+    bool outputsDesynchronized = false;        // a relation all of whose outputs wait
+    bool waiting = false; // a relation whose operation was put off because an input was desynchronised
     bool dying = false;
-    de::LinkTable links;
 
     static inline int alive = 0; // number of objects
     // Grows whenever objects come or go, refer or are linked to others, or become defined or undefined.
@@ -88,6 +89,7 @@ struct alignas(64) sDEObject {
     bool isA(const de::ClassInfo* base) const { return info->isA(base); }
     bool has(unsigned bits) const { return (state & bits) == bits; }
     bool isActive() const { return state & DEActive; }
+    unsigned& taskPlace(int kind) { return kind == de::OperateTask ? operateTask : otherTasks[kind - 1]; }
     void* rep(const de::ClassInfo* part) const
     {
         return info->totalRepSize ? reinterpret_cast<char*>(const_cast<Object*>(this) + 1) + part->repOffset : nullptr;
@@ -157,7 +159,7 @@ struct alignas(64) sDEObject {
     void notifyObserversFrom(de::LinkKey key);
 };
 
-static_assert(sizeof(sDEObject) == 4 * 64, "a drag reads the last two lines of every object");
+static_assert(sizeof(sDEObject) == 3 * 64, "a drag reads the last line of every object");
 
 namespace de {
 
@@ -171,11 +173,11 @@ inline uint64_t nextWalk()
 // The relations that use an object as input, and the objects that a relation computes.
 inline bool isInputLink(const LinkInfo& link)
 {
-    return link.event == DEValueChanged && link.action == DEOperateAction;
+    return link.is(DEValueChanged, DEOperateAction);
 }
 inline bool isOutputLink(const LinkInfo& link)
 {
-    return link.event == DEOutputOf;
+    return link.event() == DEOutputOf;
 }
 
 void executeAction(Object* observer, Object* subject, const LinkInfo& link);

@@ -56,9 +56,9 @@ int extendSet(sDEObjectSet* set, LinkKind toSubjects, LinkKind toObservers, bool
     std::vector<Object*> work = set->sorted();
     const auto addNeighbours = [&](const Object* object) {
         for (const LinkInfo& link : object->subjects())
-            if (link.event == toSubjects.event && link.action == toSubjects.action) work.push_back(link.other);
+            if (link.event() == toSubjects.event && link.action() == toSubjects.action) work.push_back(link.other());
         for (const LinkInfo& link : object->observers())
-            if (link.event == toObservers.event && link.action == toObservers.action) work.push_back(link.other);
+            if (link.event() == toObservers.event && link.action() == toObservers.action) work.push_back(link.other());
     };
     if (!recursive)
         for (size_t i = 0, count = work.size(); i < count; ++i) addNeighbours(work[i]);
@@ -78,7 +78,7 @@ Object* findControllingRelation(const Object* object, bool superseded)
 {
     if (object)
         for (const LinkInfo& link : object->observers())
-            if (isOutputLink(link) && link.other->has(DENoOperate) == superseded) return link.other;
+            if (isOutputLink(link) && link.other()->has(DENoOperate) == superseded) return link.other();
     return nullptr;
 }
 

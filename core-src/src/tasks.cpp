@@ -8,7 +8,7 @@ TaskTable Tasks;
 
 void TaskTable::insertTask(TaskInfo task)
 {
-    unsigned& place = task.target->tasks[task.kind];
+    unsigned& place = task.target->taskPlace(task.kind);
     if (place) {
         if (place == tasks_.size()) return;
         tasks_[place - 1].target = nullptr;
@@ -31,7 +31,7 @@ void TaskTable::closeGaps()
         const TaskInfo task = tasks_[i];
         if (!task.target) continue;
         tasks_[end++] = task;
-        task.target->tasks[task.kind] = static_cast<unsigned>(end);
+        task.target->taskPlace(task.kind) = static_cast<unsigned>(end);
     }
     tasks_.resize(end);
     first_ = 0;
@@ -39,11 +39,16 @@ void TaskTable::closeGaps()
 
 void TaskTable::remove(Object* object, int kind)
 {
-    unsigned& place = object->tasks[kind];
+    unsigned& place = object->taskPlace(kind);
     if (!place) return;
     tasks_[place - 1].target = nullptr;
     place = 0;
     if (--count_ > 0) return;
+    clear();
+}
+
+void TaskTable::clear()
+{
     tasks_.clear();
     first_ = 0;
 }
@@ -63,12 +68,9 @@ bool TaskTable::getNextTask(TaskInfo& task)
 {
     while (count_ > 0) {
         task = tasks_[first_++];
-        if (!task.target) continue;
-        task.target->tasks[task.kind] = 0;
-        if (--count_ == 0) {
-            tasks_.clear();
-            first_ = 0;
-        }
+            if (!task.target) continue;
+        task.target->taskPlace(task.kind) = 0;
+        if (--count_ == 0) clear();
         if (task.kind != OperateTask || task.target->checkInputSynchronized()) return true;
         task.target->waiting = true;
     }

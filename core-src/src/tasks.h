@@ -18,7 +18,7 @@ class TaskTable {
     void insertTask(TaskInfo task);
     // Puts off the operations of relations with a desynchronised input. False when the queue is empty.
     bool getNextTask(TaskInfo& task);
-    bool hasTask(TaskInfo task) const { return task.target->tasks[task.kind] != 0; }
+    bool hasTask(TaskInfo task) const { return task.target->taskPlace(task.kind) != 0; }
     void removeTasksTo(Object* object);
     void removeOperations();
     size_t getNTasks() const { return count_; }
@@ -27,6 +27,7 @@ class TaskTable {
   private:
     void remove(Object* object, int kind);
     void closeGaps();
+    void clear();
 
     std::vector<TaskInfo> tasks_;
     size_t first_ = 0; // nothing before this place
