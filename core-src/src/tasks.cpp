@@ -20,6 +20,7 @@ void TaskTable::insertTask(TaskInfo task)
     tasks_.push_back(task);
     place = static_cast<unsigned>(tasks_.size());
     if (task.kind == OperateTask) task.target->waiting = false;
+    fetchAhead();
 }
 
 // Instead of growing a queue that is half empty.
@@ -34,7 +35,7 @@ void TaskTable::closeGaps()
         task.target->taskPlace(task.kind) = static_cast<unsigned>(end);
     }
     tasks_.resize(end);
-    first_ = 0;
+    first_ = fetched_ = 0;
 }
 
 void TaskTable::remove(Object* object, int kind)
@@ -50,7 +51,30 @@ void TaskTable::remove(Object* object, int kind)
 void TaskTable::clear()
 {
     tasks_.clear();
-    first_ = 0;
+    first_ = fetched_ = 0;
+}
+
+// A large figure doesn't fit into the cache. While one relation operates, the processor fetches what the next ones
+// read: first the relation itself, then, since it tells where these are, its attributes, inputs and outputs.
+void TaskTable::fetchAhead()
+{
+    constexpr size_t soon = 4, later = 8;
+    constexpr int fitting = 2000; // objects
+    if (Object::alive < fitting) return;
+    fetched_ = std::max(fetched_, first_);
+    for (const size_t end = std::min(tasks_.size(), first_ + soon); fetched_ < end; ++fetched_) {
+        if (fetched_ + later < tasks_.size())
+            if (const Object* one = tasks_[fetched_ + later].target) __builtin_prefetch(&one->info);
+        const Object* next = tasks_[fetched_].target;
+        if (!next || !next->attributes) continue;
+        // The second attribute, as a rule, lies behind the first one and its few elements.
+        __builtin_prefetch(next->attributes);
+        __builtin_prefetch(reinterpret_cast<const char*>(next->attributes) + 128);
+        for (const LinkInfo& link : next->subjects()) {
+            __builtin_prefetch(&link.other()->info);
+            __builtin_prefetch(link.other() + 1); // the data of the class
+        }
+    }
 }
 
 void TaskTable::removeTasksTo(Object* object)
@@ -68,7 +92,8 @@ bool TaskTable::getNextTask(TaskInfo& task)
 {
     while (count_ > 0) {
         task = tasks_[first_++];
-            if (!task.target) continue;
+        fetchAhead();
+        if (!task.target) continue;
         task.target->taskPlace(task.kind) = 0;
         if (--count_ == 0) clear();
         if (task.kind != OperateTask || task.target->checkInputSynchronized()) return true;

@@ -28,9 +28,11 @@ class TaskTable {
     void remove(Object* object, int kind);
     void closeGaps();
     void clear();
+    void fetchAhead();
 
     std::vector<TaskInfo> tasks_;
-    size_t first_ = 0; // nothing before this place
+    size_t first_ = 0;   // nothing before this place
+    size_t fetched_ = 0; // what the tasks before this place need is on its way to the cache
     size_t count_ = 0;
 };
 
