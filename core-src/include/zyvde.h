@@ -309,7 +309,10 @@ DE_EXPORT MKFunctionTable* DEGetMathKernelInstance110();
 // Leaves the function with its failure value when a precondition doesn't hold. Costs one comparison when it does.
 #define DE_REQUIRE(condition, failure)                                                                                 \
     do {                                                                                                               \
-        if (!(condition) && DEFailsHere(0, DE_WIDE(__FILE_NAME__), __LINE__, L"" #condition)) return failure;          \
+        if (!(condition)) {                                                                                            \
+            DEFailsHere(0, DE_WIDE(__FILE_NAME__), __LINE__, L"" #condition);                                          \
+            return failure;                                                                                            \
+        }                                                                                                              \
     } while (false)
 #define DE_WIDE(text) DE_WIDE2(text)
 #define DE_WIDE2(text) L"" text

@@ -7,8 +7,6 @@ namespace de {
 ClassTable Classes;
 
 namespace {
-constexpr int near_ids = 1 << 16;
-
 // Data of a class may hold doubles and pointers whatever the size of its parent's data.
 constexpr int aligned(int size)
 {
@@ -29,18 +27,17 @@ bool ClassTable::add(int id, int parentId, int repSize, DEMessageProc procedure)
     ClassInfo* parent = find(parentId);
     const int offset = parent ? parent->totalRepSize : 0;
     ClassInfo* info = &records_.emplace_back(ClassInfo{id, parent, offset + aligned(repSize), offset, procedure});
-    if (id < 0 || id >= near_ids) {
+    if (static_cast<unsigned>(id) < near_ids)
+        near_[id] = info;
+    else
         far_.push_back(info);
-        return true;
-    }
-    if (near_.size() <= static_cast<size_t>(id)) near_.resize(id + 1);
-    near_[id] = info;
     return true;
 }
 
 void ClassTable::clear()
 {
-    near_.clear();
+    for (const ClassInfo& info : records_)
+        if (static_cast<unsigned>(info.id) < near_ids) near_[info.id] = nullptr;
     far_.clear();
     records_.clear();
 }

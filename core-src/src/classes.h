@@ -24,17 +24,15 @@ struct ClassInfo {
 // one look; a drag asks for the data of a class several times for each relation.
 class ClassTable {
   public:
-    ClassInfo* find(int id) const
-    {
-        return static_cast<unsigned>(id) < near_.size() ? near_[static_cast<unsigned>(id)] : findFar(id);
-    }
+    ClassInfo* find(int id) const { return static_cast<unsigned>(id) < near_ids ? near_[id] : findFar(id); }
     bool add(int id, int parentId, int repSize, DEMessageProc procedure);
     void clear();
 
   private:
+    static constexpr unsigned near_ids = 1 << 16;
     ClassInfo* findFar(int id) const;
 
-    std::vector<ClassInfo*> near_;
+    ClassInfo* near_[near_ids] = {};
     std::vector<ClassInfo*> far_;
     std::list<ClassInfo> records_; // never move: objects point to them
 };

@@ -174,7 +174,7 @@ const Class<Point> point3_class{
 // Every step of a drag asks several times for each construction; a message would take longer than most constructions.
 sMKPoint3* pointToFill(sDEObject* point)
 {
-    const Point* rep = point && DEIsA(point, point3) > 0 ? repOf<Point>(point, point3) : nullptr;
+    const Point* rep = DEGetClass(point) == point3 ? repOf<Point>(point, point3) : nullptr;
     return rep ? static_cast<sMKPoint3*>(rep->handle) : nullptr;
 }
 
