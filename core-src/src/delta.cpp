@@ -91,9 +91,13 @@ bool areSame(const sDETreeRep* a, const sDETreeRep* b)
 std::vector<const sDETreeRep*> sortedChildren(const sDETreeRep* node)
 {
     std::vector<const sDETreeRep*> children;
-    for (const sDETreeRep* child = node->child; child; child = child->next) children.push_back(child);
     const auto before = [](const sDETreeRep* a, const sDETreeRep* b) { return Key(a) < Key(b); };
-    if (!std::ranges::is_sorted(children, before)) std::ranges::stable_sort(children, before);
+    bool isSorted = true;
+    for (const sDETreeRep* child = node->child; child; child = child->next) {
+        isSorted = isSorted && (children.empty() || !before(child, children.back()));
+        children.push_back(child);
+    }
+    if (!isSorted) std::ranges::stable_sort(children, before);
     return children;
 }
 

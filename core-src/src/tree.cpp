@@ -67,9 +67,11 @@ void destroyTreeRep(sDETreeRep* node)
     while (node) {
         sDETreeRep* next = node->next;
         if (node->child) {
-            sDETreeRep* last = node->child;
-            while (last->next) last = last->next;
-            last->next = next;
+            if (next) {
+                sDETreeRep* last = node->child;
+                while (last->next) last = last->next;
+                last->next = next;
+            }
             next = node->child;
         }
         std::free(node);
