@@ -1,11 +1,10 @@
 // What users wait for in the engine. The figure is a free triangle with N midpoints of midpoints inside: every triangle
 // joins the midpoints of the one before. A plain loop does the same arithmetic, to show what the engine itself costs.
-#include <benchmark/benchmark.h>
-#include <chrono>
+#include "rounds.h"
+
 #include <cmath>
 #include <cstdlib>
 #include <iostream>
-#include <limits>
 #include <memory>
 #include <zyvde.h>
 
@@ -108,23 +107,12 @@ struct Figure {
 
 void perRelation(benchmark::State& state)
 {
-    state.SetItemsProcessed(state.iterations() * state.range(0));
-    state.counters["s/relation"] =
-        benchmark::Counter(static_cast<double>(state.range(0)),
-                           benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    perThing(state, "relation", static_cast<double>(state.range(0)));
 }
 
-// Notes the best round too, since whatever else the machine does only makes the others slower.
 template <class Work> void repeat(benchmark::State& state, Work work)
 {
-    double best = std::numeric_limits<double>::max();
-    for (auto _ : state) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    perRelation(state);
-    state.counters["best s/relation"] = best / static_cast<double>(state.range(0));
+    ::repeat(state, "relation", static_cast<double>(state.range(0)), work);
 }
 
 void buildAndDestroy(benchmark::State& state)

@@ -1,7 +1,8 @@
 // What a drag costs in a real figure, and how long a document takes to open. The first figure is a triangle with the
 // midpoints of its sides, joined by the triangle of their midpoints, and so on, as in the engine's benchmark; the
 // second one mixes lines, planes, segments and their meeting points, the third one circles, spheres and theirs.
-#include <benchmark/benchmark.h>
+#include "rounds.h"
+
 #include <cstdlib>
 #include <iostream>
 #include <zyvde-class.h>
@@ -186,20 +187,13 @@ void dragAndDrawLocus(benchmark::State& state)
     state.counters["vertices"] = vertices;
 }
 
-void perConstruction(benchmark::State& state, int constructions)
-{
-    state.counters["s/construction"] =
-        benchmark::Counter(constructions, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-}
-
 template <class Kind> void drag(benchmark::State& state)
 {
     Kind figure(static_cast<int>(state.range(0)));
-    for (auto _ : state) {
+    repeat(state, "construction", figure.constructions, [&] {
         figure.moveCorner();
         if (DEProcessTasks(0) < state.range(0) * 9 / 10) state.SkipWithError("the figure wasn't recomputed");
-    }
-    perConstruction(state, figure.constructions);
+    });
 }
 
 // From the text of a file to a figure that can be dragged.
@@ -222,7 +216,7 @@ void openDocument(benchmark::State& state)
         DEDestroyObject(document);
         state.ResumeTiming();
     }
-    perConstruction(state, figure.constructions);
+    perThing(state, "construction", figure.constructions);
 }
 
 BENCHMARK(drag<MedialTriangles>)->Arg(300)->Arg(3000)->Arg(30000);
