@@ -1,6 +1,7 @@
 // What a drag costs in a real figure, and how long a document takes to open. The first figure is a triangle with the
 // midpoints of its sides, joined by the triangle of their midpoints, and so on, as in the engine's benchmark; the
-// second one mixes lines, planes, segments and their meeting points, the third one circles, spheres and theirs.
+// second one mixes lines, planes, segments and their meeting points, the third one circles, spheres and theirs; in the
+// fourth one the circles lie in planes, whose sides they follow.
 #include "rounds.h"
 
 #include <cstdlib>
@@ -23,8 +24,11 @@ class Figure {
     sDEObject* document = DECreateObject(board, nullptr, nullptr);
     int constructions = 0;
 
+    // As the user drags it: a hint that shows where it is comes and goes with every step.
     void moveCorner()
     {
+        if (hint_) DEDestroyObject(hint_);
+        hint_ = DECreateObject(pointhint3, document, nullptr);
         step_ += 0.001;
         place(corner_, step_, 0, 0);
     }
@@ -86,7 +90,7 @@ class Figure {
         de::notifyValueChanged(point);
     }
 
-    sDEObject* corner_ = nullptr;
+    sDEObject *corner_ = nullptr, *hint_ = nullptr;
     double step_ = 0;
 };
 
@@ -142,6 +146,22 @@ struct CirclesAndSpheres : Figure {
             construct(points_by_line_and_quadric3, {{in_line, {line}}, {in_quadric, {sphere}}}, out_points, point3, 2);
             construct(points_by_circle_and_sphere3, {{in_circle, {circle}}, {in_sphere, {sphere}}}, out_points, point3,
                       2);
+        }
+        DEProcessTasks(0);
+    }
+};
+
+// Smaller and smaller triangles, each with its plane and its circle, which meets a line once more.
+struct CirclesInPlanes : Figure {
+    explicit CirclesInPlanes(int count)
+    {
+        sDEObject *a = freePoint(0, 0, 0), *b = freePoint(10, 0, 0), *c = freePoint(0, 10, 5);
+        while (constructions < count) {
+            construct(plane_by_three_points3, {{in_points, {a, b, c}}}, out_plane, plane3);
+            b = middle(a, b);
+            sDEObject* circle = construct(circle_by_three_points3, {{in_points, {a, b, c}}}, out_conic, conic3);
+            sDEObject* line = construct(line_by_two_points3, {{in_points, {b, c}}}, out_line, line3);
+            construct(points_by_line_and_conic3, {{in_line, {line}}, {in_conic, {circle}}}, out_points, point3, 2);
         }
         DEProcessTasks(0);
     }
@@ -222,6 +242,7 @@ void openDocument(benchmark::State& state)
 BENCHMARK(drag<MedialTriangles>)->Arg(300)->Arg(3000)->Arg(30000);
 BENCHMARK(drag<LinesAndPlanes>)->Arg(300)->Arg(3000)->Arg(30000);
 BENCHMARK(drag<CirclesAndSpheres>)->Arg(300)->Arg(3000);
+BENCHMARK(drag<CirclesInPlanes>)->Arg(100)->Arg(300);
 BENCHMARK(dragAndDrawLocus)->Unit(benchmark::kMicrosecond);
 BENCHMARK(openDocument)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 

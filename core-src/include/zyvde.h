@@ -129,7 +129,8 @@ enum DEStateBits : unsigned {
     DEMacroOut = 1u << 17,
     DEMacroOpt = 1u << 18,
     DENotDeferred = 1u << 19, // links and operations of a private clone happen at once, or not at all
-    DENotForUndo = 1u << 20   // left out of the trees that undo compares
+    DENotForUndo = 1u << 20,  // left out of the trees that undo compares
+    DEHint = 1u << 21         // shown for a moment, and part of no construction
 };
 
 // Events and actions of links between objects.
@@ -187,7 +188,8 @@ DE_EXPORT int DEGetObjectStateBits(const sDEObject* object, int mask);
 DE_EXPORT int DESetObjectStateBits(sDEObject* object, int mask, int bits);
 DE_EXPORT int DECheckObjectStateBits(const sDEObject* object, int mask, int bits);
 // Stays the same while the constructions do: no object came or went, got other references or links (but for listeners),
-// or became defined or undefined. What was found out about them holds as long.
+// or became defined or undefined. What was found out about them holds as long. Hints come and go in every step of a drag
+// and don't count.
 DE_EXPORT long long DEGetChangeCount();
 
 // ---------------------------------------------------------------------------------------------- attributes, links

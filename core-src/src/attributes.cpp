@@ -15,7 +15,7 @@ void AttributeInfo::refer(Object* target)
     release();
     object = target;
     if (!target) return;
-    ++Object::changes;
+    holder->countChange();
     next = target->references;
     link = &target->references;
     if (next) next->link = &next;
@@ -25,7 +25,7 @@ void AttributeInfo::refer(Object* target)
 void AttributeInfo::release()
 {
     if (!object) return;
-    ++Object::changes;
+    holder->countChange();
     *link = next;
     if (next) next->link = link;
     object = nullptr;

@@ -175,7 +175,7 @@ int passLinks(std::span<const LinkInfo> links, int event, int action, int classI
 void sDEObject::registerObserver(Object* observer, int event, int action)
 {
     if (dying || observer->dying) return;
-    if (action != DESendMessage) ++changes; // who only listens constructs nothing
+    if (action != DESendMessage) observer->countChange(); // who only listens constructs nothing
     observer->links.insertSubject({this, event, action});
     links.insertObserver({observer, event, action});
     if (event == DEOutputOf) observer->outputsDesynchronized = false;
@@ -183,14 +183,14 @@ void sDEObject::registerObserver(Object* observer, int event, int action)
 
 void sDEObject::unregisterObserver(Object* observer)
 {
-    ++changes;
+    observer->countChange();
     observer->links.eraseSubject(this);
     links.eraseObserver(observer);
 }
 
 void sDEObject::unregisterInAllSubjects()
 {
-    ++changes;
+    countChange();
     for (const LinkInfo& link : subjects())
         if (link.other() != this) link.other()->links.eraseObserver(this);
     links.clearSubjects();
@@ -199,7 +199,7 @@ void sDEObject::unregisterInAllSubjects()
 
 void sDEObject::disconnectAllObservers()
 {
-    ++changes;
+    countChange();
     std::vector<LinkInfo> former = copyOf(observers());
     links.clearObservers();
     Watch watch(former);
@@ -246,7 +246,7 @@ sDEObject* sDEObject::getFirstMatchingObserver(int event, const ClassInfo* match
 
 void sDEObject::redirectAllLinks(Object* target)
 {
-    ++changes;
+    countChange();
     const std::vector<LinkInfo> oldSubjects = copyOf(subjects());
     unregisterInAllSubjects();
     for (const LinkInfo& link : oldSubjects) link.other()->registerObserver(target, link.event(), link.action());

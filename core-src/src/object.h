@@ -80,6 +80,7 @@ struct alignas(64) sDEObject {
     static inline int alive = 0; // number of objects
     // Grows whenever objects come or go, refer or are linked to others, or become defined or undefined.
     static inline long long changes = 0;
+    void countChange() const { changes += !(state & DEHint); }
 
     static Object* create(int classId, Object* owner, void* creationData);
     static void destroy(Object* object);
@@ -150,7 +151,6 @@ struct alignas(64) sDEObject {
     sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo)
     {
         ++alive;
-        ++changes;
     }
     ~sDEObject();
     void addToOwner(Object* newOwner);

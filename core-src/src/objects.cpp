@@ -10,7 +10,7 @@
 using namespace de;
 
 namespace {
-constexpr unsigned settable_bits = 0x1f1fff;
+constexpr unsigned settable_bits = 0x3f1fff;
 }
 
 sDEObject* sDEObject::create(int classId, Object* owner, void* creationData)
@@ -24,6 +24,7 @@ sDEObject* sDEObject::create(int classId, Object* owner, void* creationData)
     void* memory = takeMemory(sizeof(Object) + info->totalRepSize);
     auto object = new (memory) Object(info, ++created);
     object->send(names::notify_creation, creationData);
+    object->countChange();
     if (!owner) return object;
     if (watchedOwner.isGone()) {
         destroy(object);
@@ -63,7 +64,7 @@ sDEObject::~sDEObject()
     Tasks.removeTasksTo(this);
     Watch::forget(this);
     --alive;
-    ++changes;
+    countChange();
 }
 
 // The youngest go first: hardly anybody still uses them then, and has to be told.
@@ -310,7 +311,7 @@ int DESetObjectStateBits(sDEObject* object, int mask, int bits)
     if (!((object->state | wanted) & DEInactivable)) wanted |= DEActive;
     const unsigned changed = (wanted ^ object->state) & static_cast<unsigned>(mask) & settable_bits;
     object->state ^= changed;
-    if (changed & (DEDefined | DENoOperate)) ++sDEObject::changes;
+    if (changed & (DEDefined | DENoOperate)) object->countChange();
     return changed != 0;
 }
 

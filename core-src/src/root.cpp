@@ -27,7 +27,7 @@ int parseValueElement(Object& object, const sDETreeRep* element)
         unsigned bits = 0;
         if (element->text && !wcstobits(element->text, nullptr, state_bits, ObjectStateBitNames, bits)) return -1;
         object.state = bits;
-        ++Object::changes;
+        object.countChange();
         return 1;
     }
     default: return 0;
@@ -67,7 +67,7 @@ int sDEObject::messageProc(int message, void* data)
         DE_REQUIRE(data, -1);
         const unsigned former = state;
         state = (static_cast<Object*>(data)->state & (DEDefined | DEInactivable)) | DENoDisplay | DENoPicking;
-        if ((former ^ state) & (DEDefined | DENoOperate)) ++changes;
+        if ((former ^ state) & (DEDefined | DENoOperate)) countChange();
         return 0;
     }
     case names::get_object_label: {

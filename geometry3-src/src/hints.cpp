@@ -58,7 +58,7 @@ const Class<DEPointHint3Info> pointhint3_class{
     .id = pointhint3,
     .parent = gobject,
     .graphics = point_graphics | curve_graphics,
-    .birth = DEDefined,
+    .birth = DEDefined | DEHint,
     .messages = {{get_primitive_dimension, 3},
                  {set_pointhint_info, [](DEPointHint3Info& hint, const DEPointHint3Info& info) { hint = info; }},
                  {render_graphic3, drawPointHint}},
@@ -92,7 +92,7 @@ const Class<DEArrowHint3Info> arrowhint3_class{
     .id = arrowhint3,
     .parent = gobject,
     .graphics = curve_graphics,
-    .birth = DEDefined,
+    .birth = DEDefined | DEHint,
     .messages = {{get_primitive_dimension, 3}, {set_arrowhint_info, setArrow}, {render_graphic3, drawArrow}},
 };
 

@@ -42,7 +42,7 @@ TEST_F(FreePointsTest, DragsMoveAPointInSpace)
 {
     constexpr unsigned shift = DE_MODIFIER_SHIFT, alt = DE_MODIFIER_ALT;
     const Free point = makeFreeInSpace(1, 2, 3);
-    sDEObject* middle = create(point3);
+    sDEObject *middle = create(point3), *white = create(color);
     sDEObject* relation = create(point_middle_of_two_points3);
     set(relation, in_points, {point, freePoint(0, 0, 0)});
     set(relation, out_point, {middle});
@@ -54,6 +54,16 @@ TEST_F(FreePointsTest, DragsMoveAPointInSpace)
         ASSERT_EQ(drag.hints.size(), 3u);
         EXPECT_EQ(DEGetClass(drag.hints[0]), pointhint3);
         EXPECT_GT(Drawing(drag.hints[0]).markers(), 0);
+
+        // What was found out about the constructions outlives the hints.
+        const long long changes = DEGetChangeCount();
+        drag.to({{0, 0, 20}, {5, 6, 3}});
+        for (sDEObject* hint : drag.hints) {
+            set(hint, curve_color1, {white});
+            DEProcessTasks(0);
+            DEDestroyObject(hint);
+        }
+        EXPECT_EQ(DEGetChangeCount(), changes);
 
         // Shift: up and down only; then on at the new height.
         EXPECT_EQ(drag.to({{5, -20, 4}, {5, 0, 4}}, shift), 1);
