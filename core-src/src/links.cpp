@@ -213,12 +213,12 @@ void sDEObject::disconnectAllObservers()
 void sDEObject::notifyObservers(int event)
 {
     for (const LinkInfo& link : observers()) {
-        if (link.event() != event) continue;
-        if (link.action() != DEOperateAction) {
+        if (link.is(event, DEOperateAction)) {
+            scheduleOperate(link.other());
+        } else if (link.hasEvent(event)) {
             notifyObserversFrom(LinkKey(link));
             return;
         }
-        scheduleOperate(link.other());
     }
 }
 

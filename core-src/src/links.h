@@ -21,12 +21,13 @@ class LinkInfo {
     Object* other() const { return reinterpret_cast<Object*>(word_ & ~kind_bits); }
     int event() const { return static_cast<int>((word_ & kind_bits) / kinds); }
     int action() const { return static_cast<int>(word_ % kinds); }
+    bool hasEvent(int event) const { return (word_ & event_bits) == kind(event, 0); }
     bool is(int event, int action) const { return (word_ & kind_bits) == kind(event, action); }
     bool operator==(const LinkInfo&) const = default;
 
   private:
     static constexpr int kinds = 8; // of events, and of actions
-    static constexpr uintptr_t kind_bits = kinds * kinds - 1;
+    static constexpr uintptr_t kind_bits = kinds * kinds - 1, event_bits = kind_bits - (kinds - 1);
     static constexpr uintptr_t kind(int event, int action) { return static_cast<uintptr_t>(event * kinds + action); }
 
     uintptr_t word_ = 0;

@@ -148,10 +148,7 @@ struct alignas(64) sDEObject {
     void cloneAttributes(de::CloneTable& table, Object* source);
 
   private:
-    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo)
-    {
-        ++alive;
-    }
+    sDEObject(const de::ClassInfo* classInfo, uint64_t age) : serial(age), info(classInfo) { ++alive; }
     ~sDEObject();
     void addToOwner(Object* newOwner);
     void leaveOwner();
@@ -177,7 +174,7 @@ inline bool isInputLink(const LinkInfo& link)
 }
 inline bool isOutputLink(const LinkInfo& link)
 {
-    return link.event() == DEOutputOf;
+    return link.hasEvent(DEOutputOf);
 }
 
 void executeAction(Object* observer, Object* subject, const LinkInfo& link);

@@ -70,11 +70,11 @@ int mapped(int id, IdMap* ids)
 // first, so that the next save finds the members in the order in which they stood.
 void registerNames(const sDETreeRep* node)
 {
-    std::vector<const sDETreeRep*> members;
+    std::vector<const sDETreeRep*> named;
     for (const sDETreeRep* child = node->child; child; child = child->next)
-        if (child->child) members.push_back(child);
+        if (const wchar_t* text = idText(child); text && *text != L'%') named.push_back(child);
     int id = 0;
-    for (; !members.empty(); members.pop_back()) parseID(members.back(), Strings, &id);
+    for (; !named.empty(); named.pop_back()) parseID(named.back(), Strings, &id);
 }
 
 bool parseAttributeVector(const wchar_t* text, std::vector<int>& elements, IdMap* ids)

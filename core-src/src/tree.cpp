@@ -123,12 +123,17 @@ void addId(sDETreeRep* parent, int id, const StringTable& strings)
     addChild(parent, names::id, text);
 }
 
+const wchar_t* idText(const sDETreeRep* node)
+{
+    const sDETreeRep* child = node->child;
+    while (child && child->name != names::id) child = child->next;
+    return child ? child->text : nullptr;
+}
+
 bool parseID(const sDETreeRep* node, StringTable& strings, int* id)
 {
     if (!node || !id) return false;
-    const sDETreeRep* child = node->child;
-    while (child && child->name != names::id) child = child->next;
-    const wchar_t* text = child ? child->text : nullptr;
+    const wchar_t* text = idText(node);
     if (text && *text == L'%') {
         int number = 0;
         if (!wcstoi(text + 1, nullptr, number)) return false;

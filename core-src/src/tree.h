@@ -31,7 +31,8 @@ void insertChild(sDETreeRep* parent, sDETreeRep* child);
 sDETreeRep* addChild(sDETreeRep* parent, int name, std::wstring_view text);
 void addId(sDETreeRep* parent, int id, const StringTable& strings);
 
-// The object id that the node's child `id` holds.
+// The text of the node's child `id`, or null, and the object id that it stands for.
+const wchar_t* idText(const sDETreeRep* node);
 bool parseID(const sDETreeRep* node, StringTable& strings, int* id);
 
 // Gives every object id of the tree a new one: `counter` and the numbers below it.
