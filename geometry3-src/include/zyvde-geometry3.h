@@ -236,6 +236,7 @@ DE_EXPORT sMKPlane3* getMKPlane3(sDEObject* object);
 DE_EXPORT sMKConic3* getMKConic3(sDEObject* object);
 DE_EXPORT int getSubline3Info(sDEObject* object, DESubline3Info* info);
 DE_EXPORT int getSubplane3Info(sDEObject* object, DESubplane3Info* info);
+DE_EXPORT int getSubconic3Info(sDEObject* object, DESubconic3Info* info);
 DE_EXPORT int getPolynet3Info(sDEObject* object, DEPolynet3Info* info);
 DE_EXPORT int getPolynet3FoldingInfo(sDEObject* object, DEPolynet3FoldingInfo* info);
 DE_EXPORT sDEObject* getSupportPlane(sDEObject* object);

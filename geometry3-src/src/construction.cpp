@@ -77,8 +77,7 @@ bool hasConic(sDEObject* object)
 bool isCircle(sDEObject* object)
 {
     DESubconic3Info info{};
-    if (!hasConic(object) || DEProcessMessage(object, get_subconic3_info, &info) <= 0) return false;
-    return info.conicType == DECircle || info.conicType == DECircularConic || info.type == DECircleArc;
+    return getSubconic3Info(object, &info) && isRound(info);
 }
 
 bool isWholeCircle(sDEObject* object)

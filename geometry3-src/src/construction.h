@@ -59,7 +59,11 @@ bool isSegment(sDEObject* object); // a segment or vector that isn't reduced to 
 bool isFinite(sDEObject* object);  // a number, and not infinite or undefined
 bool isConvex(sDEObject* object);  // contains every segment, triangle or hull between its points
 bool hasConic(sDEObject* object);  // a conic, or an arc, which stands for its circle
-bool isCircle(sDEObject* object);  // a circle or an arc of one
+inline bool isRound(const DESubconic3Info& conic)
+{
+    return conic.conicType == DECircle || conic.conicType == DECircularConic || conic.type == DECircleArc;
+}
+bool isCircle(sDEObject* object); // a circle or an arc of one
 bool isWholeCircle(sDEObject* object);
 bool isSphere(sDEObject* object);
 bool isConvexSolid(sDEObject* object); // closed, as cuts and nets need it
@@ -520,6 +524,12 @@ struct Picks {
     void preview(int relationClass, std::initializer_list<sDEObject*> inputs) const;
 };
 
+// For a preview: what the first two points give, while the third is missing.
+template <int relationClass> void showFirstTwo(const Picks& picks)
+{
+    if (picks.count() == 2 && picks.hovers()) picks.preview(relationClass, {picks.picked(0), picks.picked(1)});
+}
+
 // The steps of the tool, for which a row with `help` is enough. An entry is accepted when an input takes it, when it
 // isn't a point or element that was picked already, and when `check` agrees; the construction is complete when all
 // inputs are filled. Then the relation and its outputs are created.
@@ -710,6 +720,17 @@ int describe(sDEObject* relation, const Construction& construction, const DEText
 bool isFoundOn(sDEObject* object, sDEObject* support);
 // The same by its construction alone: 1, 0, or -1 on failure.
 int isKnownOn(sDEObject* object, sDEObject* support);
+// Answers get_objects_on: one input, when it is known to lie on another.
+template <int point, int support>
+int listInputOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
+{
+    sDEObject* lying = inputOf(relation, construction.places[point]);
+    sDEObject* under = inputOf(relation, construction.places[support]);
+    if (!lying || !under) return -1;
+    const int known = isKnownOn(lying, under);
+    if (known > 0) stream.process(stream.context, lying);
+    return std::min(known, 0);
+}
 // The owner's planes on which all objects are known to lie, oldest first, and those of which it can't be said yet.
 std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDEObject* owner,
                                      std::vector<sDEObject*>& uncertain);

@@ -45,7 +45,7 @@ sMKPlane3* getMKPlane3(sDEObject* object)
 sMKConic3* getMKConic3(sDEObject* object)
 {
     DESubconic3Info info{};
-    return isDefinedA(object, conic3, subconic3) && ask(object, get_subconic3_info, &info) ? info.conic : nullptr;
+    return getSubconic3Info(object, &info) ? info.conic : nullptr;
 }
 
 int getSubline3Info(sDEObject* object, DESubline3Info* info)
@@ -56,6 +56,11 @@ int getSubline3Info(sDEObject* object, DESubline3Info* info)
 int getSubplane3Info(sDEObject* object, DESubplane3Info* info)
 {
     return isDefinedA(object, plane3, subplane3) && ask(object, get_subplane3_info, info);
+}
+
+int getSubconic3Info(sDEObject* object, DESubconic3Info* info)
+{
+    return isDefinedA(object, conic3, subconic3) && ask(object, get_subconic3_info, info);
 }
 
 int getPolynet3Info(sDEObject* object, DEPolynet3Info* info)

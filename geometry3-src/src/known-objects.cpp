@@ -225,7 +225,7 @@ bool isFoundOn(sDEObject* object, sDEObject* support)
     sMKPlane3* plane = getMKPlane3(support);
     if (point && supportLine) return mk().MKIsPointOnLine3(point, supportLine) > 0;
     if (point && plane) return mk().MKIsPointOnPlane3(point, plane) > 0;
-    if (point && hasConic(support)) return mk().MKIsPointOnConic3(point, getMKConic3(support)) > 0;
+    if (sMKConic3* conic = point ? getMKConic3(support) : nullptr) return mk().MKIsPointOnConic3(point, conic) > 0;
     return line && plane && mk().MKIsLineOnPlane3(line, plane) > 0;
 }
 

@@ -16,7 +16,7 @@ bool readSupport(sDEObject* object, DESubplane3Info& plane)
 }
 bool readSupport(sDEObject* object, DESubconic3Info& conic)
 {
-    return getMKConic3(object) && DEProcessMessage(object, get_subconic3_info, &conic) > 0;
+    return getSubconic3Info(object, &conic);
 }
 bool readSupport(sDEObject* object, DEQuadric3Info& quadric)
 {

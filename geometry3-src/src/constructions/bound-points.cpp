@@ -81,7 +81,7 @@ int canRun(const DESubline3Info& line)
 }
 int canRun(const DESubconic3Info& conic)
 {
-    return conic.conicType == DECircle || conic.conicType == DECircularConic || conic.type == DECircleArc;
+    return isRound(conic);
 }
 
 int go(const DESubline3Info& line, sMKPoint3* from, sMKReal* way, sMKPoint3* to)

@@ -65,11 +65,6 @@ void showWholeBorder(const Picks& picks)
     if (isA<vector3>(border)) picks.preview(line_of_vector3, {border});
 }
 
-void showBorder(const Picks& picks)
-{
-    if (picks.count() == 2 && picks.hovers()) picks.preview(line_by_two_points3, {picks.picked(0), picks.picked(1)});
-}
-
 const Construction half_planes[] = {
     {.id = half_plane_by_line_and_point3,
      .key = "hpblap3",
@@ -87,7 +82,7 @@ const Construction half_planes[] = {
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_subplane, subplane3}},
      .compute = byPoints,
-     .tool = {.help = {"half_plane_by_x", "by_x", "and_by_x"}, .preview = showBorder},
+     .tool = {.help = {"half_plane_by_x", "by_x", "and_by_x"}, .preview = showFirstTwo<line_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {isSameHalfPlane, followsInputs<plane3>}},
 };

@@ -110,16 +110,6 @@ bool hasSize(sDEObject* object)
 
 // ---------------------------------------------------------------------------------------------- particulars
 
-// A point reflection leaves nothing but its centre where it is.
-int listFixedPoint(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
-{
-    sDEObject *object = inputOf(relation, construction.places[0]), *center = inputOf(relation, construction.places[1]);
-    if (!object || !center) return -1;
-    const int known = isKnownOn(center, object);
-    if (known == 1) stream.process(stream.context, center);
-    return std::min(known, 0);
-}
-
 template <int attribute> bool lacks(sDEObject* relation)
 {
     return !DEGetAttributeElement(relation, attribute, 0);
@@ -196,7 +186,8 @@ const Construction images[] = {
      .out = image_of_same_class,
      .compute = reflect<sMKPoint3, &MK::MKGetPointReflectionByCenter3>,
      .tool = {.help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .repeats = true},
-     .messages = {{get_objects_on, listFixedPoint}}},
+     // A point reflection leaves nothing but its centre where it is.
+     .messages = {{get_objects_on, listInputOn<1, 0>}}},
 
     {.id = object_image_by_line_reflection3,
      .key = "oiblr3",

@@ -86,11 +86,6 @@ template <> struct arguments::Argument<const Meeting&> {
 
 namespace {
 
-bool isRound(const DESubconic3Info& conic)
-{
-    return conic.conicType == DECircle || conic.conicType == DECircularConic || conic.type == DECircleArc;
-}
-
 // ---------------------------------------------------------------------------------------------- with conics
 
 // A line that touches the conic, or crosses its plane, gives its one point to both outputs.

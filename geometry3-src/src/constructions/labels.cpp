@@ -101,8 +101,7 @@ int slide(sDEObject* object, Anchor<PlaceOnPlane>& anchor, const DEPickVector& r
     const std::optional<Vec> old = placeOf(anchor.point);
     if (!plane || !old || mk().MKGetPlaneDoubleCoordinates3(plane, c) < 0) return 0;
     const Vec sight = vec(ray.direction);
-    const std::optional<Vec> across =
-        direction({c[1] * sight.z - c[2] * sight.y, c[2] * sight.x - c[0] * sight.z, c[0] * sight.y - c[1] * sight.x});
+    const std::optional<Vec> across = direction(cross(vec(c), sight));
     if (!across) return 0;
     const Vec moved = *old + dot(vec(ray.origin) - *old, *across) * *across;
     const Point3 point;

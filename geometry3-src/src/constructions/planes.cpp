@@ -45,18 +45,13 @@ int bisectPoints(sMKPoint3* a, sMKPoint3* b, sMKPlane3* plane, Point3& middle, L
 
 // ---------------------------------------------------------------------------------------------- the classes
 
-void showLineOfTwoPoints(const Picks& picks)
-{
-    if (picks.count() == 2 && picks.hovers()) picks.preview(line_by_two_points3, {picks.picked(0), picks.picked(1)});
-}
-
 const Construction planes[] = {
     {.id = plane_by_three_points3,
      .key = "plbtp3",
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_plane, plane3}},
      .compute = &MK::MKGetPlaneByThreePoints3,
-     .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}, .preview = showLineOfTwoPoints},
+     .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}, .preview = showFirstTwo<line_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {followsInputs<plane3>},
      .moves = {0, 1, 2}},

@@ -11,15 +11,6 @@ namespace {
 using MK = MKFunctionTable;
 
 // A point that lies on the curve or surface lies on its polar, which is the tangent there.
-int listPointOfContact(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
-{
-    sDEObject *point = inputOf(relation, construction.places[0]), *shape = inputOf(relation, construction.places[1]);
-    if (!point || !shape) return -1;
-    const int isOn = isKnownOn(point, shape);
-    if (isOn > 0) stream.process(stream.context, point);
-    return std::min(isOn, 0);
-}
-
 const Construction polars[] = {
     {.id = polar_line_by_point_and_conic3,
      .key = "plbpac3",
@@ -27,7 +18,7 @@ const Construction polars[] = {
      .out = {{out_line, line3}},
      .compute = &MK::MKGetPolarLineByPointAndConic3,
      .tool = {.help = {"polar_line_of_x", "polar_line_wrt_x"}, .then = {"of_x", "wrt_x"}},
-     .messages = {{get_objects_on, listPointOfContact}, {get_text_facet, passOn}}}, // without a description
+     .messages = {{get_objects_on, listInputOn<0, 1>}, {get_text_facet, passOn}}}, // without a description
 
     {.id = polar_point_by_line_and_conic3,
      .key = "pplc3",
@@ -43,7 +34,7 @@ const Construction polars[] = {
      .out = {{out_plane, plane3}},
      .compute = &MK::MKGetPolarPlaneByPointAndQuadric3,
      .tool = {.help = {"polar_plane_wrt_x", "polar_plane_of_x"}, .then = {"of_x", "wrt_x"}},
-     .messages = {{get_objects_on, listPointOfContact}}},
+     .messages = {{get_objects_on, listInputOn<0, 1>}}},
 
     {.id = polar_point_by_plane_and_quadric3,
      .key = "pppq3",

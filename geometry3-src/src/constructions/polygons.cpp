@@ -67,11 +67,6 @@ void showFirstSide(const Picks& picks)
     if (picks.count() == 2) picks.preview(segment_by_two_points3, {picks.picked(0), picks.picked(1)});
 }
 
-void showFirstRay(const Picks& picks)
-{
-    if (picks.count() == 2 && picks.hovers()) picks.preview(ray_by_two_points3, {picks.picked(0), picks.picked(1)});
-}
-
 int areCoplanar(const Picks& picks)
 {
     std::vector<sMKPoint3*> points;
@@ -107,7 +102,9 @@ const Construction polygons[] = {
      .in = {{in_origin, isA<point3>}, {in_points, isA<point3>, 2}},
      .out = {{out_subplane, subplane3}},
      .compute = sector,
-     .tool = {.help = {"sector_by_x", "by_x", "and_by_x"}, .order = {1, 0, 2}, .preview = showFirstRay},
+     .tool = {.help = {"sector_by_x", "by_x", "and_by_x"},
+              .order = {1, 0, 2},
+              .preview = showFirstTwo<ray_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {sameInputsInAnyOrder},
      .moves = {0, 1, 2},

@@ -22,6 +22,7 @@ struct Transfer {
         isInverted = other.isInverted;
         return *this;
     }
+    bool operator==(const Transfer& other) const { return isInverted == other.isInverted; }
 };
 
 sMKReal* signedDistance(sMKReal* distance, const Transfer& own)
@@ -63,13 +64,7 @@ int alongCircle(sMKReal* distance, const DEConic3Info& circle, sMKPoint3* origin
 
 int isSameTransfer(const Question& question)
 {
-    if (!question.input(Origin)) return 0;
-    const int same = sameInputs(question);
-    if (same <= 0) return same;
-    const int id = question.construction.id;
-    const auto *own = repOf<Transfer>(question.relation, id),
-               *other = repOf<Transfer>(DEGetControllingRelation(question.object), id);
-    return own && other && own->isInverted == other->isInverted;
+    return question.input(Origin) ? sameInputsAndData<Transfer>(question) : 0;
 }
 
 // ---------------------------------------------------------------------------------------------- the tool
