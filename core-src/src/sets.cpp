@@ -56,9 +56,9 @@ int extendSet(sDEObjectSet* set, LinkKind toSubjects, LinkKind toObservers, bool
     std::vector<Object*> work = set->sorted();
     const auto addNeighbours = [&](const Object* object) {
         for (const LinkInfo& link : object->subjects())
-            if (link.event() == toSubjects.event && link.action() == toSubjects.action) work.push_back(link.other());
+            if (link.is(toSubjects.event, toSubjects.action)) work.push_back(link.other());
         for (const LinkInfo& link : object->observers())
-            if (link.event() == toObservers.event && link.action() == toObservers.action) work.push_back(link.other());
+            if (link.is(toObservers.event, toObservers.action)) work.push_back(link.other());
     };
     if (!recursive)
         for (size_t i = 0, count = work.size(); i < count; ++i) addNeighbours(work[i]);

@@ -21,8 +21,6 @@ class TaskTable {
     bool hasTask(TaskInfo task) const { return task.target->taskPlace(task.kind) != 0; }
     void removeTasksTo(Object* object);
     void removeOperations();
-    size_t getNTasks() const { return count_; }
-    bool isEmpty() const { return count_ == 0; }
 
   private:
     void remove(Object* object, int kind);

@@ -80,13 +80,6 @@ constexpr double cross(const Vec2& a, const Vec2& b)
     return a.v[0] * b.v[1] - a.v[1] * b.v[0];
 }
 
-// c = a x b on plain arrays; c may be a or b.
-inline void cross3(const double* a, const double* b, double* c)
-{
-    const Vec3 product = cross(xyz(a), xyz(b));
-    for (int i = 0; i < 3; i++) c[i] = product.v[i];
-}
-
 // The component that is farthest from zero, the first one of those that only rounding errors tell apart. Frames follow
 // from this choice, and what lies in a frame would jump if the choice changed without a reason.
 template <int N> int largestComponent(const Vec<N>& x)

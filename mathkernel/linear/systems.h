@@ -136,12 +136,10 @@ class Surface {
     // Restricts a subset of the surface to the clip volume, given by its matrix.
     virtual void clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) const = 0;
 
-    // Draws one triangle or quadrangle of a face; the corners are pairs (u, v). Bits 0 to 2 of the mask ask for the
+    // Draws one triangle of a face; the corners are pairs (u, v). Bits 0 to 2 of the mask ask for the
     // edges from corners 0, 1 and 2 to the next one, bits 3 to 5 for the corners.
     virtual void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
                                            const MKGraphicDevice* device, int mask) const = 0;
-    virtual void discretizePolygonGraphic4(int face, const double* p0, const double* p1, const double* p2,
-                                           const double* p3, const MKGraphicDevice* device, int mask) const = 0;
 };
 
 // What `update` of a line or plane rebuilds, in the order 2, 4, 1, 8, 16. It must run after every change.
@@ -248,10 +246,6 @@ class Plane3 final : public Object, public Surface {
     void clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) const override;
     void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
                                    const MKGraphicDevice* device, int mask) const override;
-    void discretizePolygonGraphic4(int, const double*, const double*, const double*, const double*,
-                                   const MKGraphicDevice*, int) const override
-    {
-    }
 
   private:
     bool updateAtInfinity(int flags);

@@ -8,16 +8,11 @@ namespace mk {
 
 static std::optional<Conic3> apply(const double* matrix, const Conic3& conic)
 {
-    const auto map = [&](const Vec4& x) {
-        Vec4 image{};
-        for (int i = 0; i < 16; i++) image[i % 4] += matrix[i] * x[i / 4];
-        return image;
-    };
     // The frame consists of points of the conic, so the coefficients hold in the image of the frame, too.
     Conic3 image = conic;
-    for (Vec4& point : image.frame) point = map(point);
+    for (Vec4& point : image.frame) point = multiply<4>(matrix, point);
     if (!image.update()) return {};
-    image.normal = xyz(map({conic.normal[0], conic.normal[1], conic.normal[2], 0}).v);
+    image.normal = xyz(multiply<4>(matrix, Vec4{conic.normal[0], conic.normal[1], conic.normal[2], 0}).v);
     normalize(3, image.normal.v);
     return image;
 }

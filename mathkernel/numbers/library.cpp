@@ -6,9 +6,6 @@
 
 namespace mk {
 
-// Where the kernel may report to its host; no operation does so yet.
-static sDEConsole* pConsole = nullptr;
-
 template <class Topology> static void createMissing(std::unique_ptr<const Topology>& topology)
 {
     if (!topology) topology = std::make_unique<Topology>();
@@ -20,7 +17,6 @@ int MKInitLibraryInternal(sDEConsole* console)
 {
     if (!console) return -1;
     return mk::guarded([&] {
-        mk::pConsole = console;
         mk::initRealApproxTable();
         mk::createMissing(mk::gLineTopology);
         mk::createMissing(mk::gConicTopology);

@@ -55,10 +55,6 @@ class Quadric3 final : public Object, public Surface {
                                    int) const override
     {
     }
-    void discretizePolygonGraphic4(int, const double*, const double*, const double*, const double*,
-                                   const MKGraphicDevice*, int) const override
-    {
-    }
 };
 
 // The part of a quadric that is drawn. It is always the whole: devices cut what a view doesn't show.

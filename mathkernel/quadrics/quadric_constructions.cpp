@@ -203,13 +203,7 @@ std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric)
 
     // The frame keeps its scale, so that stored places on a cone keep their meaning.
     Quadric3 result = quadric;
-    for (Vec4& x : result.frame) {
-        const Vec4 old = x;
-        for (int i = 0; i < 4; i++) {
-            x[i] = 0;
-            for (int j = 0; j < 4; j++) x[i] += matrix[i + 4 * j] * old[j];
-        }
-    }
+    for (Vec4& x : result.frame) x = multiply<4>(matrix, x);
     const auto applyToPlane = [&](const Vec4& from, Vec4& to) {
         const auto plane = Plane3::fromCoordinates(from);
         const auto image = plane ? apply(matrix, *plane) : std::nullopt;

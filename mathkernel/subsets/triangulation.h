@@ -29,7 +29,6 @@ struct Triangle {
     int kind;             // 2: a triangle of a surface chart; conics pass pieces of another kind
     const double* points; // kind 2: three pairs (u, v), clockwise
     int vertexIds[3];     // the polygon corner at each point, -1 for none
-    int edgeIds[3];       // the polygon side on the edge from each point to the next one, -1 for none
     int edgeKinds[3];     // an EdgeKind
 };
 
@@ -37,8 +36,6 @@ struct Triangle {
 struct BorderEdge {
     Vec2 a;
     Vec2 b;
-    int startId; // the polygon corners at a and b, -1 for none
-    int endId;
     int id; // the polygon side that it belongs to, -1 for none
 };
 

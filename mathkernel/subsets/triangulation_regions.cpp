@@ -210,7 +210,7 @@ bool Triangulation::isBorder(const Edge& edge) const
 BorderEdge Triangulation::borderEdge(const Edge& edge) const
 {
     const Vertex &a = vertices_[origin(edge.side)], &b = vertices_[target(edge.side)];
-    return {a.p, b.p, a.id, b.id, edge.id};
+    return {a.p, b.p, edge.id};
 }
 
 void Triangulation::genTriangles(TriangleProcessor& processor, int face) const
@@ -218,7 +218,7 @@ void Triangulation::genTriangles(TriangleProcessor& processor, int face) const
     for (int f = 0; f < static_cast<int>(faces_.size()); f++) {
         if (!faces_[f].inside) continue;
         double points[6];
-        Triangle triangle{2, points, {}, {}, {}};
+        Triangle triangle{2, points, {}, {}};
         // Visitors expect the corners clockwise: 0, 2, 1. So the edge from each corner is the side that ends there.
         for (int i = 0; i < 3; i++) {
             const int side = 4 * f + (3 - i) % 3;
@@ -227,7 +227,6 @@ void Triangulation::genTriangles(TriangleProcessor& processor, int face) const
             points[2 * i] = vertex.p[0];
             points[2 * i + 1] = vertex.p[1];
             triangle.vertexIds[i] = vertex.id;
-            triangle.edgeIds[i] = edge.id;
             triangle.edgeKinds[i] = edge.marks & MarkPolygon ? EdgePolygon
                                     : edge.marks & MarkCut   ? EdgeCut
                                     : twin(edge.side) < 0    ? EdgeBox
