@@ -1,0 +1,48 @@
+// Objects of a document on their way through a clipboard, and out of the document. None of these functions clears or
+// flushes a clipboard or marks a step for undo: that is up to the caller.
+#pragma once
+
+#include "zyvde-commands.h"
+
+#include <string>
+#include <vector>
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- copying
+
+// All answer whether something was stored.
+DE_EXPORT bool copyTextObjectToClipboard(const std::wstring& text, sDEObject* clipboard);
+DE_EXPORT bool copyBitmapObjectToClipboard(sDEObject* bitmap, sDEObject* clipboard);
+// The objects with their constructions. Points are cut loose from theirs; those of a template that have none stay
+// fixed.
+DE_EXPORT bool copyDynamicObjects(sDEObject* document, const std::vector<sDEObject*>& objects, sDEObject* clipboard,
+                                  bool isTemplate = false);
+// Just those of the objects that are members of the owner.
+DE_EXPORT bool copyLayoutObjectsToClipboard(sDEObject* owner, const std::vector<sDEObject*>& objects,
+                                            sDEObject* clipboard);
+// A page, or the page of a view, with all that it shows; without a target the whole document.
+DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEObject* clipboard);
+
+// ---------------------------------------------------------------------------------------------- pasting
+
+// Views go into the page, at (x, y) or with negative numbers into its middle. Pages go behind it, or in front of all
+// when it is null. `first` receives the first view or page. After a failure the document is as it was.
+DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sDEObject* clipboard, double x, double y,
+                                        sDEObject** first = nullptr);
+// The pasted objects become the selection. After a failure the document is as it was.
+DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard);
+
+// ---------------------------------------------------------------------------------------------- deleting
+
+// Takes along what depends on the objects and, if asked for, the points and hidden objects that only they used.
+DE_EXPORT int deleteObjects(sDEObject* owner, const std::vector<sDEObject*>& objects, bool withUnusedInputs = false);
+DE_EXPORT int deleteObject(sDEObject* object);
+
+// ---------------------------------------------------------------------------------------------- placing
+
+// To a place in centimetres of the page, which may be null, and on top of what is there.
+DE_EXPORT int moveViewInPage(sDEObject* document, sDEObject* view, sDEObject* page, double x, double y, bool snap);
+DE_EXPORT int moveWidgetInPage(sDEObject* document, sDEObject* widget, sDEObject* page, double x, double y, bool snap);
+
+} // namespace de
