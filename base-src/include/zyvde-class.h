@@ -1,7 +1,8 @@
 // The frame of a class. A class of the engine is described by one `Class` object: its data as a struct, and tables that
 // tie attributes, stored elements and messages to small functions. The frame does what all classes do alike:
 //
-// - it builds, copies and destroys the data (the constructor, assignment and destructor of `Rep`);
+// - it builds, copies and destroys the data (the constructor, assignment and destructor of `Rep`); data that
+//   can't be assigned (a `unique_ptr`, or `Uncopied` as its base) stays as it is in a copy;
 // - it accepts and links the attributes, writes and reads the stored elements;
 // - it finds the function for a message in constant time, and hands on to the parent class what the class leaves open.
 //
@@ -36,6 +37,14 @@ inline constexpr int passOn = INT_MIN;
 
 struct NoRep {};
 struct NoFamily {};
+
+// The base of data that a copy of the object doesn't take over. Containers of `unique_ptr` need it, since they claim
+// that they can be copied.
+struct Uncopied {
+    Uncopied() = default;
+    Uncopied(const Uncopied&) = delete;
+    Uncopied& operator=(const Uncopied&) = delete;
+};
 
 // How the elements of an attribute are linked to the object that holds them.
 enum Link {
@@ -304,9 +313,13 @@ template <class Rep, class Family> ClassDescription describeClass(const Class<Re
                             description.attributes,
                             {},
                             {}};
-    if constexpr (!std::is_same_v<Rep, NoRep>)
-        erased.data = {sizeof(Rep), [](void* at) { new (at) Rep(); }, [](void* at) { static_cast<Rep*>(at)->~Rep(); },
-                       [](void* to, const void* from) { *static_cast<Rep*>(to) = *static_cast<const Rep*>(from); }};
+    if constexpr (!std::is_same_v<Rep, NoRep>) {
+        erased.data = {sizeof(Rep), [](void* at) { new (at) Rep(); }, [](void* at) { static_cast<Rep*>(at)->~Rep(); }};
+        if constexpr (std::is_copy_assignable_v<Rep>)
+            erased.data.assign = [](void* to, const void* from) {
+                *static_cast<Rep*>(to) = *static_cast<const Rep*>(from);
+            };
+    }
     for (const auto& row : description.stored) erased.stored.push_back(row.element);
     for (const SharedAnswers* answers : description.shared)
         for (const auto& row : *answers) erased.messages.push_back(row.answer);

@@ -125,7 +125,7 @@ int copy(const Frame& frame, sDEObject* object, int message, void* data)
     if (DataHead* head = frame.dataOf(object)) {
         DataHead* other = DEIsA(source, frame.id) > 0 ? frame.dataOf(source) : nullptr;
         if (!head->alive || !other || !other->alive) return -1;
-        frame.data.assign(head->rep(), other->rep());
+        if (frame.data.assign) frame.data.assign(head->rep(), other->rep());
     }
     const int own = frame.hook(object, message, data);
     return own < 0 && own != passOn ? own : frame.parentAnswer(object, message, data);

@@ -34,7 +34,7 @@ int drawPointHint(sDEObject* object, const DEPointHint3Info& hint, const DEGraph
     const auto& [x, y, z] = hint.point;
     if (!isDefined(object) || !(length(vec(hint.point)) < farthest)) return 0;
     if (device.kernel.flags & MK_DEVICE_CURVES) {
-        Primitive lines(device.kernel, CurvePrimitive);
+        Primitive lines(device.kernel, MK_SEGMENTS);
         for (const int axis : {0, 1}) {
             const double last = std::ceil(hint.point[axis] + hint.radius);
             for (double place = std::floor(hint.point[axis] - hint.radius); place <= last; ++place)
@@ -45,7 +45,7 @@ int drawPointHint(sDEObject* object, const DEPointHint3Info& hint, const DEGraph
         lines.vertex(top, 0, &top[2]);
     }
     if (device.kernel.flags & MK_DEVICE_POINTS) {
-        Primitive dots(device.kernel, PointPrimitive);
+        Primitive dots(device.kernel, MK_POINTS);
         for (double height = 0; height < std::fabs(z); ++height) {
             const double dot[4] = {x, y, std::copysign(height, z), 1};
             dots.vertex(dot);
@@ -78,7 +78,7 @@ int drawArrow(sDEObject* object, const DEArrowHint3Info& hint, const DEGraphicDe
     constexpr int arrow_head = 2;
     constexpr double gap = 0.5, end = 1;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
-    Primitive arrows(device.kernel, CurvePrimitive);
+    Primitive arrows(device.kernel, MK_SEGMENTS);
     for (const double side : {1, -1})
         for (const double distance : {gap, end}) {
             const double along = distance - gap;

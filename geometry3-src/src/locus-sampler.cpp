@@ -194,14 +194,14 @@ void MKLocus1D::draw(const MKGraphicDevice& device) const
     if (device.flags & MK_DEVICE_CURVES)
         for (size_t i = 0; i < count; ++i) {
             if (!isGood(i)) continue;
-            Primitive piece(device, PolylinePrimitive);
+            Primitive piece(device, MK_POLYLINE);
             for (bool isLast = false; !isLast; ++i) {
                 isLast = !isGood(i + 1);
                 piece.vertex(samples_[i].place.homogeneous().data(), isLast, &start);
             }
         }
     if (!(device.flags & MK_DEVICE_POINTS)) return;
-    Primitive ends(device, PointPrimitive);
+    Primitive ends(device, MK_POINTS);
     const auto mark = [&](const LocusPoint& end) {
         if (end.isGood()) ends.vertex(end.place.homogeneous().data(), 0, &start);
     };

@@ -37,7 +37,7 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& mark, const DEGra
     constexpr double overhang = 1.2;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
-    Primitive lines(device.kernel, CurvePrimitive);
+    Primitive lines(device.kernel, MK_SEGMENTS);
     const auto draw = [&](const Vec& from, const Vec& to, int flags) {
         const double none = 0, way = length(to - from);
         lines.vertex(from.homogeneous().data(), flags, &none);
@@ -73,7 +73,7 @@ struct AngleMark {
 
 void drawCorner(const DEAngleMark3Info& mark, const MKGraphicDevice& device)
 {
-    Primitive lines(device, CurvePrimitive);
+    Primitive lines(device, MK_SEGMENTS);
     const auto draw = [&](const double* point, double along) {
         lines.vertex(vec(point).homogeneous().data(), 0, &along);
     };

@@ -33,7 +33,7 @@ int draw(sDEObject* object, const Point& rep, const DEGraphicDevice& device)
     if (!(device.kernel.flags & MK_DEVICE_POINTS) || !isDefined(object)) return 0;
     double place[4];
     if (mk().MKGetPointDoubleCoordinates3(rep.handle, place) < 0) return -1;
-    if (!isZero(place[3])) Primitive(device.kernel, PointPrimitive).vertex(place);
+    if (!isZero(place[3])) Primitive(device.kernel, MK_POINTS).vertex(place);
     return 0;
 }
 

@@ -94,7 +94,7 @@ int getMean(const std::vector<Point3>& points, sMKPoint3* mean)
 void drawMarkers(const DEGraphicDevice& device, const std::vector<Point3>& points, size_t step)
 {
     if (!(device.kernel.flags & MK_DEVICE_POINTS)) return;
-    Primitive markers(device.kernel, PointPrimitive);
+    Primitive markers(device.kernel, MK_POINTS);
     for (size_t i = 0; i < points.size(); i += step) {
         double place[4];
         if (mk().MKClipPoint3(points[i], device.clipTransfo) > 0 &&

@@ -14,20 +14,13 @@
 
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
+#include "zyvde-vectors.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
 
 namespace de {
-
-// A weight, length or difference that is too small to divide by.
-inline bool isZero(double x, int bits = 40)
-{
-    int exponent = 0;
-    std::frexp(x, &exponent);
-    return x == 0 || exponent <= -bits;
-}
 
 // ---------------------------------------------------------------------------------------------- attributes
 
@@ -178,14 +171,13 @@ int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_
     return (kernel.*Kind::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
 }
 
-enum PrimitiveKind { PointPrimitive = 1, CurvePrimitive = 2, PolylinePrimitive = 13 };
 // The flag of the last vertex of a polyline.
 inline constexpr int end_of_polyline = 1;
 
 // A primitive that an object sends to the device itself: begins here, ends with its scope.
 class Primitive {
   public:
-    Primitive(const MKGraphicDevice& device, PrimitiveKind kind, int id = 0) : device_(device)
+    Primitive(const MKGraphicDevice& device, MKPrimitiveKind kind, int id = 0) : device_(device)
     {
         send({MK_BEGIN_PRIMITIVE, kind, id, nullptr, nullptr});
     }

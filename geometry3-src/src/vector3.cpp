@@ -77,11 +77,11 @@ int draw(sDEObject* object, const Vector& rep, const DEGraphicDevice& device)
     const double w = from[3], length = std::hypot(v[0], v[1], v[2]);
     const double tip[4] = {from[0] + w * v[0], from[1] + w * v[1], from[2] + w * v[2], w};
     {
-        Primitive curve(device.kernel, CurvePrimitive);
+        Primitive curve(device.kernel, MK_SEGMENTS);
         curve.vertex(from, 0, &start);
         curve.vertex(tip, arrow_head, &length);
     }
-    Primitive ends(device.kernel, PointPrimitive);
+    Primitive ends(device.kernel, MK_POINTS);
     ends.vertex(from, 0, &start);
     ends.vertex(tip, 0, &start);
     return 0;

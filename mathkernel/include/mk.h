@@ -93,10 +93,28 @@ struct sMKPickingRay {
 enum MKGraphicDeviceFlag { MK_DEVICE_POINTS = 1, MK_DEVICE_CURVES = 2, MK_DEVICE_SURFACES = 4 };
 enum MKGraphicDeviceCommand { MK_BEGIN_PRIMITIVE = 1, MK_END_PRIMITIVE = 2, MK_VERTEX = 3 };
 
+// What the vertices between a begin and its end stand for.
+enum MKPrimitiveKind {
+    MK_POINTS = 1,
+    MK_SEGMENTS = 2, // pairs of points
+    MK_TRIANGLES = 3,
+    MK_BEZIER_ARCS = 4, // start, end and middle control point
+    MK_QUADRANGLES = 5, // which no device draws
+    MK_CUBICS = 6,      // groups of four control points
+    MK_BEZIER_CONE = 7, // a cubic and an apex
+    MK_BEZIER_FRUSTUM = 8,
+    MK_SPHERE = 9,
+    MK_STRIP = 10, // a curve, as one vertex that holds all its pieces
+    MK_CONE = 11,
+    MK_CYLINDER = 12,
+    MK_POLYLINE = 13,
+    MK_PRIMITIVE_KIND_COUNT
+};
+
 // One step of a drawing. It and what it points to live only during the call of the device.
 struct MKGraphicDeviceData {
     int command;         // an MKGraphicDeviceCommand
-    int kind;            // begin: the kind of primitive; vertex: its flags
+    int kind;            // begin: an MKPrimitiveKind; vertex: its flags
     int id;              // begin: a number chosen by the sender, else 0
     const double* point; // vertex: homogeneous world coordinates
     const double* tex;   // vertex: coordinates along a curve or on a surface, null for points

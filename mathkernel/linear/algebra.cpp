@@ -1,5 +1,7 @@
 #include "linear/algebra.h"
 
+#include "mk-bases.h"
+
 #include <algorithm>
 
 namespace mk {
@@ -22,86 +24,14 @@ bool hnormalize(int n, double* x, int eps)
     return true;
 }
 
-// ---- bases: k vectors are reduced to triangular form by reflections H = I - tau v v^T, whose product maps the unit
-// vectors to an orthonormal basis of their span and of its complement
-
-namespace {
-
-constexpr int LargestDimension = 8;
-
-struct Reflection {
-    double tau = 0;
-    double v[LargestDimension]{};
-};
-
-void reflect(int n, const Reflection& h, double* y, int stride = 1)
-{
-    if (h.tau == 0) return;
-    double sum = 0;
-    for (int i = 0; i < n; i++) sum += h.v[i] * y[i * stride];
-    for (int i = 0; i < n; i++) y[i * stride] += -h.tau * sum * h.v[i];
-}
-
-// The rank counts the significant diagonal entries of the triangular form, in the given order of the vectors.
-int reduce(int n, int k, const double* A, int lda, Reflection* reflections, int eps)
-{
-    double work[LargestDimension][LargestDimension];
-    for (int j = 0; j < k; j++) std::copy_n(A + j * lda, n, work[j]);
-
-    int rank = 0;
-    for (int j = 0; j < k; j++) {
-        const double* x = work[j];
-        double diagonal = x[j];
-        const double norm = length(n - j, x + j);
-        if (j < n - 1 && !isZero(norm, eps)) {
-            Reflection& h = reflections[j];
-            const double alpha = diagonal;
-            // Either sign would do. Rounding errors around zero may not choose it, since frames follow from this.
-            diagonal = sign(alpha / norm) >= 0 ? -norm : norm;
-            h.tau = 1 - alpha / diagonal;
-            const double scale = 1 / (alpha - diagonal);
-            h.v[j] = 1;
-            for (int i = j + 1; i < n; i++) h.v[i] = x[i] * scale;
-            for (int later = j + 1; later < k; later++) reflect(n, h, work[later]);
-        }
-        rank += !isZero(diagonal, eps);
-    }
-    return rank;
-}
-
-} // namespace
-
 int obasis(int n, int k, const double* A, int lda, double* Q, int ldq, int eps)
 {
-    Reflection reflections[LargestDimension];
-    const int rank = reduce(n, k, A, lda, reflections, eps);
-    for (int column = 0; column < n; column++)
-        for (int row = 0; row < n; row++) Q[row + column * ldq] = row == column;
-    for (int j = 0; j < k; j++)
-        for (int row = 0; row < n; row++) reflect(n, reflections[j], Q + row, ldq);
-
-    // Every basis vector lies on the side of its input; the last one then gives the basis its orientation.
-    const auto negate = [&](int column) {
-        for (int row = 0; row < n; row++) Q[row + column * ldq] = -Q[row + column * ldq];
-    };
-    int flips = 0;
-    for (int j = 0; j < k; j++)
-        if (dot(n, Q + j * ldq, A + j * lda) < 0) {
-            negate(j);
-            flips++;
-        }
-    if ((k + flips) % 2) negate(n - 1);
-    return rank;
+    return bases::obasis(n, k, A, lda, Q, ldq, powerOfTwo(-eps));
 }
 
 int cbasis(int n, const double* A, int lda, double* c, int eps)
 {
-    Reflection reflections[LargestDimension];
-    const int rank = reduce(n, n - 1, A, lda, reflections, eps);
-    std::fill_n(c, n, 0.0);
-    c[n - 1] = 1;
-    for (int j = n - 2; j >= 0; j--) reflect(n, reflections[j], c);
-    return rank;
+    return bases::cbasis(n, A, lda, c, powerOfTwo(-eps));
 }
 
 // ---- rotations

@@ -16,7 +16,7 @@ template <int N> void drawPiece(const Curve& line, const Vec<N - 1>& direction, 
     for (int i = 0; i < 2; i++)
         if (!line.getPointOnCurve(edge, ends[i], points[i])) return;
     const Vec<N - 1> unit = normalized(direction).value_or(direction);
-    Primitive primitive(*device, SegmentsPrimitive);
+    Primitive primitive(*device, MK_SEGMENTS);
     for (const auto& point : points) {
         const double w = point[N - 1], s = isZero(w) ? 0 : dot(N - 1, unit.v, point) / w;
         primitive.vertex(point, 0, s, s);

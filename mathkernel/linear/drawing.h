@@ -5,22 +5,10 @@
 
 namespace mk {
 
-// The kinds of primitives that graphic devices know.
-enum PrimitiveKind {
-    PointsPrimitive = 1,
-    SegmentsPrimitive = 2, // pairs of points
-    TrianglesPrimitive = 3,
-    CubicsPrimitive = 6, // groups of four control points
-    SpherePrimitive = 9,
-    StripPrimitive = 10, // a curve, as one vertex that holds all its pieces
-    ConePrimitive = 11,
-    CylinderPrimitive = 12,
-};
-
 // Begins a primitive, and ends it when it goes out of scope.
 class Primitive {
   public:
-    Primitive(const MKGraphicDevice& device, PrimitiveKind kind, int id = 0) : device_(device)
+    Primitive(const MKGraphicDevice& device, MKPrimitiveKind kind, int id = 0) : device_(device)
     {
         send({MK_BEGIN_PRIMITIVE, kind, id, nullptr, nullptr});
     }

@@ -30,7 +30,7 @@ class Drawing {
         // The picture on the face comes along the axis that it faces most.
         const Vec3& normal = face.mapping.rotation[2];
         const int axis = largestComponent(normal);
-        Primitive triangles(device_, TrianglesPrimitive, face.drawId);
+        Primitive triangles(device_, MK_TRIANGLES, face.drawId);
         for (const auto& triangle : face.triangles)
             for (int v : triangle) {
                 const Vec3& p = face.vertices[v].world;
@@ -41,7 +41,7 @@ class Drawing {
     void drawEdges(int f) const
     {
         const Face& face = net_.faces[f];
-        Primitive edges(device_, SegmentsPrimitive);
+        Primitive edges(device_, MK_SEGMENTS);
         for (int e = 0; e < face.edgeCount(); e++) {
             const Edge& edge = face.edges[e];
             if (edge.twin && edge.twin < EdgeRef{f, e}) continue;
@@ -54,7 +54,7 @@ class Drawing {
 
     void drawCorners(int f) const
     {
-        Primitive corners(device_, PointsPrimitive);
+        Primitive corners(device_, MK_POINTS);
         for (int e = 0; e < net_.faces[f].edgeCount(); e++) {
             const EdgeRef edge{f, e};
             bool first = true;

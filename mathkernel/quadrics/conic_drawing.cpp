@@ -65,7 +65,7 @@ void Conic3::discretizeArcGraphic(int edge, double t0, double t1, const MKGraphi
         if (length && *length < LARGEST_POSITIVE) arc.strip.fitPattern(*length);
         strip = &cache.drawing->keep(std::move(arc));
     }
-    Primitive primitive(*device, StripPrimitive);
+    Primitive primitive(*device, MK_STRIP);
     strip->send(primitive);
 }
 
@@ -76,7 +76,7 @@ void Conic2::discretizeArcGraphic(int edge, double t0, double t1, const MKGraphi
     if (!isEdgeEnabled(edge)) return;
     std::vector<ConicPiece> pieces;
     cutConicArc(mapping(), edge, t0, t1, drawing_flatness, pieces);
-    Primitive primitive(*device, CubicsPrimitive);
+    Primitive primitive(*device, MK_CUBICS);
     for (const ConicPiece& piece : pieces)
         for (const Vec3* point : {&piece.start, &piece.pole, &piece.pole, &piece.end}) {
             const double x[4] = {(*point)[0], (*point)[1], 1, 1};

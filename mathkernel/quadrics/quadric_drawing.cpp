@@ -19,7 +19,7 @@ double clippingRadius(const Vec3& center, double radius)
 
 void drawSphere(const Quadric3& sphere, const MKGraphicDevice& device)
 {
-    Primitive primitive(device, SpherePrimitive);
+    Primitive primitive(device, MK_SPHERE);
     const auto center = affine(sphere.frame[3]);
     if (!center) return;
     primitive.vertex(homogeneous(*center, sphere.a).v);
@@ -84,7 +84,7 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
         strips[i].fitPattern();
     }
     if (hasSide) {
-        Primitive side(device, hasTip ? ConePrimitive : CylinderPrimitive);
+        Primitive side(device, hasTip ? MK_CONE : MK_CYLINDER);
         const int start = isShown[0] ? 0 : 1;
         side.vertex(apex.v);
         if (!hasTip) side.vertex(withUnitNormal(rims[1 - start]->plane.coordinates).v);
@@ -92,7 +92,7 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
     }
     for (int i = 0; i < 2; i++) {
         if (!isShown[i] || !(device.flags & MK_DEVICE_CURVES)) continue;
-        Primitive edge(device, StripPrimitive);
+        Primitive edge(device, MK_STRIP);
         strips[i].send(edge);
     }
 }

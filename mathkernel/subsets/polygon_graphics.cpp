@@ -72,11 +72,11 @@ void Plane3::discretizePolygonGraphic3(int face, const double* p0, const double*
     for (Vec4& point : points) hnormalize(4, point.v);
 
     if (device->flags & MK_DEVICE_SURFACES) {
-        Primitive triangle(*device, TrianglesPrimitive);
+        Primitive triangle(*device, MK_TRIANGLES);
         for (int i = 0; i < 3; i++) triangle.vertex(points[i].v, 0, tex[i].v);
     }
     if (device->flags & MK_DEVICE_CURVES) {
-        Primitive border(*device, SegmentsPrimitive);
+        Primitive border(*device, MK_SEGMENTS);
         for (int i = 0; i < 3; i++) {
             if (!edges[i]) continue;
             const Vec4 &a = points[i], &b = points[(i + 1) % 3];
@@ -88,7 +88,7 @@ void Plane3::discretizePolygonGraphic3(int face, const double* p0, const double*
         }
     }
     if ((device->flags & MK_DEVICE_POINTS) && (corners[0] || corners[1] || corners[2])) {
-        Primitive vertices(*device, PointsPrimitive);
+        Primitive vertices(*device, MK_POINTS);
         for (int i = 0; i < 3; i++)
             if (corners[i]) vertices.vertex(points[i].v, 0, nullptr);
     }

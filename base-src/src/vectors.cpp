@@ -1,0 +1,34 @@
+// The text form of a list of numbers.
+
+#include "zyvde-vectors.h"
+
+#include "zyvde-kernel.h"
+
+namespace de {
+
+std::wstring vectorText(std::span<const double> numbers)
+{
+    std::wstring text;
+    const Real real;
+    for (double number : numbers) {
+        mk().MKSetRealDoubleValue(number, real);
+        text += (text.empty() ? L"(" : L",") + real.text();
+    }
+    return text + L')';
+}
+
+bool readVector(const wchar_t* text, std::span<double> numbers)
+{
+    if (!text) return false;
+    std::vector<double> found(numbers.size());
+    for (size_t i = 0; i < found.size(); i++) {
+        if (*text != (i ? L',' : L'(')) return false;
+        DESkipSpaces(text + 1, &text);
+        if (DEParseDouble(text, &text, &found[i]) <= 0) return false;
+    }
+    if (*text != L')') return false;
+    std::ranges::copy(found, numbers.begin());
+    return true;
+}
+
+} // namespace de

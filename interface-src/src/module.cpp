@@ -1,0 +1,62 @@
+// The module's entry: registers its names, then its classes.
+
+#include "zyvde-interface-names.h"
+
+// CLASS(Name) stands for the function de::registerNameClass. Parents stand before their children.
+// clang-format off
+
+// document/
+#define DOCUMENT_CLASSES(CLASS)
+
+// views/
+#define VIEW_CLASSES(CLASS)
+
+// tools/
+#define TOOL_CLASSES(CLASS)
+
+// commands/
+#define COMMAND_CLASSES(CLASS)
+
+// clang-format on
+
+#define INTERFACE_CLASSES(CLASS) DOCUMENT_CLASSES(CLASS) VIEW_CLASSES(CLASS) TOOL_CLASSES(CLASS) COMMAND_CLASSES(CLASS)
+
+namespace de {
+#define DECLARE_REGISTRATION(name) int register##name##Class();
+INTERFACE_CLASSES(DECLARE_REGISTRATION)
+} // namespace de
+
+namespace {
+
+struct Name {
+    int id;
+    const wchar_t* text;
+};
+
+#define NAME_ROW(id, name) {id, L"" #name},
+#define NUMBERED_ROW(id, number, name) {id, L"" #number "_" #name},
+constexpr Name all_names[] = {DE_INTERFACE_NAMES(NAME_ROW, NUMBERED_ROW)};
+
+bool registerInterfaceStrings()
+{
+    for (const Name& name : all_names)
+        if (DESetStringIndex(name.text, name.id) <= 0) return false;
+    return true;
+}
+
+bool registerInterfaceClasses()
+{
+    bool registered = true;
+#define REGISTER(name) registered &= de::register##name##Class() > 0;
+    INTERFACE_CLASSES(REGISTER)
+    return registered;
+}
+
+} // namespace
+
+extern "C" DE_EXPORT int initModuleInterface(void*)
+{
+    const bool strings = registerInterfaceStrings();
+    const bool classes = registerInterfaceClasses();
+    return strings && classes ? 0 : -1;
+}
