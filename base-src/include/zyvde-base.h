@@ -250,10 +250,12 @@ struct DEPickInfo {
     int element;
 };
 
-// Kinds of picked places that the classes of geometric objects tell apart. Edges and faces are those of polygons and
-// polyhedra, curves and surfaces whole objects.
+// Readings of a picked place. Edges and faces are those of polygons and polyhedra, curves and surfaces whole objects.
 enum DEPickType {
-    DEPickFacet = 4, // a number in an object's text
+    DEPickPoint = 1,
+    DEPickReal = 2,       // the number that a label shows
+    DEPickExpression = 3, // the formula that a label shows
+    DEPickFacet = 4,      // a number in an object's text
     DEPickVertex = 5,
     DEPickThreeSurfaces = 6,
     DEPickIntersection = 7, // of two curves
@@ -261,6 +263,7 @@ enum DEPickType {
     DEPickEdgeAndCurve = 9,
     DEPickEdgeAndSurface = 10,
     DEPickFaceAndCurve = 11,
+    DEPickCurve = 12,
     DEPickEdge = 13,
     DEPickSupport = 14,
     DEPickLineOfEdge = 15,
@@ -268,14 +271,27 @@ enum DEPickType {
     DEPickPointOnEdge = 17,
     DEPickTwoSurfaces = 18,
     DEPickPointOnTwoSurfaces = 19,
+    DEPickText = 20, // a label or a text view
     DEPickSurface = 21,
     DEPickFace = 22,
     DEPickPlane = 23, // of a polygon
     DEPickPlaneOfFace = 24,
     DEPickPointOnSurface = 25,
     DEPickPointOnFace = 26,
+    DEPickTwoCurves = 27,
+    DEPickNamedObject = 28, // through its name, or its place in a text
+    DEPickExisting = 29,    // an object that exists already where the place asked for a new one
     DEPickNothing = 30
 };
+
+// False for the readings that mean the picked object itself.
+constexpr bool isImplicitPickType(int type)
+{
+    return type != DEPickPoint && type != DEPickReal && type != DEPickExpression && type != DEPickCurve &&
+           type != DEPickText && type != DEPickSurface && type != DEPickNamedObject && type != DEPickExisting;
+}
+
+inline constexpr int DE_PICK_VECTOR_CAPACITY = 200;
 
 struct DEPickVector {
     int count;
@@ -288,10 +304,25 @@ struct DEPickVector {
     double screenY[3];
 };
 
+enum DEKeyKind {
+    DENoKey = -1,
+    DECharacterKey,
+    DEReturnKey,
+    DEEscapeKey,
+    DEBackspaceKey,
+    DEControlSpaceKey,
+    DELeftKey,
+    DERightKey,
+    DEDeleteKey,
+    DECompositionStartKey = 4097, // of an input method
+    DECompositionTextKey,
+    DECompositionEndKey
+};
+
 struct DEKeyEvent {
-    int kind;
+    int kind; // a DEKeyKind
     unsigned character;
-    const wchar_t* text;
+    const wchar_t* text; // what an input method has composed
 };
 
 enum DEInputEventKind {
@@ -302,7 +333,9 @@ enum DEInputEventKind {
     DEDragStartEvent,
     DEDragMoveEvent,
     DEDragEndEvent,
-    DEKeyInputEvent = 9,
+    DEFirstReservedEvent,
+    DESecondReservedEvent,
+    DEKeyInputEvent,
     DEDropMoveEvent,
     DEDropEvent,
     DECommitEvent

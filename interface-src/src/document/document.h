@@ -1,0 +1,187 @@
+// The data of a document, and what the rest of the module does with it. Pages, views and the figure are members of the
+// engine's object; here is what the document knows about them.
+#pragma once
+
+#include "name-edit.h"
+
+#include "zyvde-class.h"
+#include "zyvde-document.h"
+#include "zyvde-geometry3.h"
+
+#include <array>
+
+namespace de {
+
+// Where a tip stands, and how it speaks of its objects.
+struct Tooltip {
+    int text = 0, secondText = 0; // names of string members
+    std::span<sDEObject* const> objects = {};
+    int x = 0, y = 0;
+    bool alignRight = false, alignBottom = false;
+    bool lastIsNew = false;
+    int pickType = 0;
+    bool ellipsisAfter = false, ellipsisBefore = false;
+};
+
+// Who takes an input event.
+struct EventTarget {
+    sDEObject* object = nullptr;
+    unsigned acceptedEvents = 0;
+    bool isConstructor = false;
+};
+
+struct Document : Uncopied {
+    sDEObject* object = nullptr; // whose data this is
+    sDEObject* owner = nullptr;  // the application
+    sDEObject *documentWindow = nullptr, *toolbar = nullptr;
+    sDEObject *activeTool = nullptr, *arrowTool = nullptr;
+
+    double displayScale = 1;
+    int layoutFlags = 0;
+    std::optional<std::wstring> fileVersion;
+    std::wstring documentText;
+
+    int send(int message, void* data = nullptr) const { return DEProcessMessage(object, message, data); }
+    void tellOwner(int message, void* data = nullptr) const { DEProcessMessage(owner, message, data); }
+
+    // ------------------------------------------------------------------------------------------ sets
+
+    // These three tell nobody; the messages and the functions of zyvde-document.h do.
+    bool insertInDocumentSet(int set, sDEObject* member);
+    bool removeFromDocumentSet(int set, sDEObject* member);
+    bool clearDocumentSet(int set);
+    Objects objectsInSet(int set) const { return sets[set].members.objects(); } // oldest first
+    Objects selection() const { return objectsInSet(DESelectionSet); }
+    bool isInSet(int set, sDEObject* member) const { return sets[set].members.contains(member); }
+    int sizeOfSet(int set) const { return sets[set].size; }
+    void restoreSetBits();
+
+    struct Set {
+        ObjectSet members;
+        int size = 0;
+    };
+    std::array<Set, DE_DOCUMENT_SET_COUNT> sets;
+
+    // ------------------------------------------------------------------------------------------ pages.cpp
+
+    Objects getSortedPages() const;
+    int getPagesCount() const { return static_cast<int>(membersOf(object, names::page).size()); }
+    int getPageIndex(sDEObject* page) const;
+    sDEObject* getActivePage();
+    sDEObject* getActiveView();
+    int setActivePage(sDEObject* page);
+    int setActiveView(sDEObject* view);
+    void setActiveLayout(const DEBoxHierarchy* box);
+    sDEObject* getVisibleLayer();
+    sDEObject* getHiddenLayer();
+    void updateLayout() const; // tells window and owner that pages or views changed
+
+    bool addPageFromTemplate(const wchar_t* path, bool before);
+    void removePage(sDEObject* page);
+    void removeView(sDEObject* view);
+    bool gotoPage(int index, int mode);
+    int scrollLayout(sDEObject* target, int mode);
+    int changeViewDefinition(sDEObject* view, sDEObject* source);
+
+    sDEObject *activePage = nullptr, *activeView = nullptr;
+    int pendingActivePage = 0, pendingActiveView = 0; // ids that were read, until somebody asks
+
+    // ------------------------------------------------------------------------------------------ animation.cpp
+
+    int getAnimationState();
+    int setAnimationState(int state);
+
+    // ------------------------------------------------------------------------------------------ undo.cpp
+
+    // Runs the task queue, and makes what changed since the last call one step: 1, or 0 when nothing did.
+    int markRecoveryState(bool setDirty = true, bool stopPoint = true);
+    int undo(int count);
+    int redo(int count);
+    int recoverLastState(); // withdraws all that happened since the last step
+    int resetDocumentState();
+    void setDirty(bool isDirty);
+    int getUndoStackSize() const { return static_cast<int>(undoList.size()); }
+    int getRedoStackSize() const { return static_cast<int>(redoList.size()); }
+
+    struct Step {
+        OwnedTree undoTree, redoTree;
+        bool chained;  // undo and redo don't stop at the state after this step
+        bool isChange; // closing the document would lose it
+    };
+    OwnedTree undoSnapshot;
+    std::vector<Step> undoList, redoList; // the next step to take stands last in both
+    bool dirty = false;
+    int savedUndoDepth = 0; // -1: no undo or redo leads to the saved state
+
+    // ------------------------------------------------------------------------------------------ replay.cpp
+
+    struct Replay {
+        Objects steps; // step k shows steps[k - 1] and all before it; empty when no replay runs
+        Objects numbered;
+        int index = 0;
+        bool cycling = false;
+    };
+    Replay replay;
+    bool isReplaying() const { return !replay.steps.empty(); }
+    bool isShownInReplay(sDEObject* member) const;
+    void resetReplay();
+
+    // ------------------------------------------------------------------------------------------ construction.cpp
+
+    int setActiveTool(sDEObject* tool); // null: the default tool
+    void pushToolState();
+    void applyToolState();
+    void clearToolState(bool destroy);
+    void destroyHints();
+
+    struct ToolState {
+        size_t inputCount, createdCount;
+    };
+    Objects inputs, created, hints;
+    std::vector<ToolState> toolStates;
+    DEFpisCreationInfo freePointCreationInfo{};
+    bool verticalMode = false;
+
+    // ------------------------------------------------------------------------------------------ input events
+
+    int processInputEvent(DEInputEvent& event);                                       // routing.cpp
+    int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
+    void clearManipulationData();                                                     // routing.cpp
+    int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
+    bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
+    bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
+    sDEObject* findExistingDouble(sDEObject* candidate);
+
+    DEPickVector lastPickVector{}; // the ray of the last click, without entries
+    sDEObject* manipulatorOwner = nullptr;
+    void* manipulationData = nullptr;
+    unsigned long long eventSerial = 0;
+
+    // ------------------------------------------------------------------------------------------ naming.cpp
+
+    bool processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty);
+
+    sDEObject* labelTarget = nullptr; // what typed keys name
+    NameEdit nameEdit;
+
+    // ------------------------------------------------------------------------------------------ feedback.cpp
+
+    void setTooltip(const Tooltip& tip);
+    void clearTooltip();
+    bool hiliteFreePoints();
+    void hiliteCreated(double nowInMS); // before every drawing
+
+    // From 0 up to 1 and back while the objects with DEPulsing swell: draw them 1 + pulse times as large, and labels
+    // 1 + pulse / 4 times.
+    double pulse = 0;
+    double hiliteStart = -1;
+    bool freePointsHiliteMode = false;
+};
+
+// Null for anything but a document.
+inline Document* documentOf(const sDEObject* object)
+{
+    return isA(object, names::document) ? repOf<Document>(object, names::document) : nullptr;
+}
+
+} // namespace de
