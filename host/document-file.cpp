@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <unistd.h>
+#include <utility>
 
 namespace zyv {
 
