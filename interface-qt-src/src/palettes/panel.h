@@ -1,0 +1,51 @@
+// The frame of the palettes: windows beside the document that show something of the active one and send it messages.
+//
+// A palette is an object of the engine, which owns its widget. The widget sits in a dock of the main window, or floats
+// where there is none. To add a palette, derive from Panel and give it a row in the table of panel.cpp.
+#pragma once
+
+#include "zyvde.h"
+
+#include <QWidget>
+
+namespace deqt {
+
+class DE_EXPORT Panel : public QWidget {
+  public:
+    // Gets refresh_window, show_window, hide_window, set_window_info, notify_subject_value_changed and
+    // update_expression_window_state. `de::passOn` lets the class `window` answer.
+    virtual int process(int message, void* data);
+
+    // The dock, or the panel itself when it floats.
+    QWidget* outerWindow() const { return outer_; }
+
+  protected:
+    // Once, when the object has got its owner: the application's menus and strings can be read from now on.
+    virtual void bind() {}
+    // Shows the state of the active document, which is null when nothing is open. Keep no pointer into it.
+    virtual void refresh(sDEObject* document) = 0;
+    // Fills in texts that don't stand for a key of their own; a refresh follows.
+    virtual void translate() {}
+    // The window is put away, by its close button or by hide_window. Minimising, docking and floating don't count.
+    virtual void closed(bool /*byUser*/) {}
+
+    sDEObject* object() const { return object_; } // null in the constructor and while the palette is destroyed
+    sDEObject* application() const;
+    sDEObject* document() const;
+    // The active document's answer, 0 when nothing is open.
+    int tell(int message, void* data = nullptr) const;
+    // Makes one undo step of what was changed.
+    void commit() const;
+    void refreshNow();
+
+    void changeEvent(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+  private:
+    friend struct PanelFrame;
+    sDEObject* object_ = nullptr;
+    QWidget* outer_ = this;
+    bool bound_ = false;
+};
+
+} // namespace deqt
