@@ -1,0 +1,151 @@
+// Pages and what stands on them, as the windows and the tools see them: the records of their messages, of the layout of
+// the workspace, and of drawing and picking it. Pages and views are measured in centimetres, boxes in device pixels,
+// both with y downwards.
+#pragma once
+
+#include "zyvde-base.h"
+
+// ---------------------------------------------------------------------------------------------- pages
+
+enum DEAnimationState { DEAnimationStopped, DEAnimationStarting, DEAnimationRunning };
+
+// The data of get_page_info and set_page_info.
+struct DEPageInfo {
+    double width, height;
+    int number; // -1: none yet
+    sDEObject *visibleLayer, *hiddenLayer;
+    int animationState; // a DEAnimationState
+};
+
+// ---------------------------------------------------------------------------------------------- views and widgets
+
+// The data of get_widget_values and set_widget_values: a rectangle on a page.
+struct DEWidgetValues {
+    double width, height, x, y;
+    bool operator==(const DEWidgetValues&) const = default;
+};
+
+// The data of get_view_values and set_view_values.
+struct DEViewValues {
+    double width, height, x, y;
+    int showLocked; // locked points get a padlock
+    bool operator==(const DEViewValues&) const = default;
+};
+
+inline constexpr int DE_NB_MAX_VIEW_LAYERS = 10;
+
+// The data of set_view_attributes, where null and 0 leave an attribute as it is.
+struct DEViewAttributes {
+    sDEObject* layers[DE_NB_MAX_VIEW_LAYERS];
+    int nLayers;
+    sDEObject* background_color;
+    sDEObject* auto_rotate;
+};
+
+struct DEViewAttributeValues {
+    int layers[DE_NB_MAX_VIEW_LAYERS];
+    int nLayers;
+    DEColor background_color;
+};
+
+// The data of get_view_info.
+struct DEViewInfo {
+    DEViewValues values;
+    DEViewAttributes attributes;
+    DEViewAttributeValues attrValues;
+};
+
+// The data of get_gview3_info. Matrices are stored as OpenGL stores them, column after column.
+struct DEGView3Info {
+    DEViewInfo view;
+    sDEObject *projection, *clipping, *surfaceClipping, *optics;
+    double projectionMatrix[16], clippingMatrix[16], surfaceClippingMatrix[16], lensMatrix[16];
+};
+
+// The data of get_tview_info.
+struct DETViewInfo {
+    DEWidgetValues values;
+    sDEObject *text, *backgroundColor, *frameColor;
+    DEFontInfo defaultFont; // the family stays the view's own
+    DEColor backgroundColorValue, frameColorValue;
+};
+
+// The data of get_light_value and set_light_value.
+struct DELightValues {
+    float position[4], ambient[4], diffuse[4], specular[4];
+};
+
+// ---------------------------------------------------------------------------------------------- layout
+
+// The data of get_elements_layout: the receiver adds the boxes of what it holds to `parent`.
+struct DEElementsLayout {
+    DEBoxHierarchy* parent;
+    double scaleX, scaleY; // pixels per centimetre
+};
+
+// Higher bits are the sender's own.
+enum DELayoutFlags : unsigned {
+    DE_LAYOUT_FIT_WIDTH = 0x01, // of the given page or view
+    DE_LAYOUT_FIT_HEIGHT = 0x02,
+    DE_LAYOUT_ALONE = 0x04, // only the given page or view
+    DE_LAYOUT_ONE_ROW = 0x08,
+    DE_LAYOUT_TWO_PER_ROW = 0x10 // without these two: one column
+};
+
+// The data of get_document_workspace_layout.
+struct DEDocumentWorkspaceLayout {
+    unsigned flags;
+    double resolutionX, resolutionY; // pixels per centimetre
+    double width, height;            // of the window; written: of the whole workspace
+    double offsetX, offsetY;         // written: how far to scroll to centre the view, the page or everything
+    double scale;                    // written when it is fitted
+    double margin;                   // centimetres around and between the pages
+    sDEObject *page, *view;          // to show alone, to fit or to centre; the view wins
+    DEBoxHierarchy* root;            // written; the sender frees it with DEDestroyBoxHierarchy
+};
+
+// ---------------------------------------------------------------------------------------------- drawing and picking
+
+enum DERenderFlags : unsigned {
+    DE_RENDER_NO_GRID = 0x01,
+    DE_RENDER_NO_FRAMES = 0x02,
+    DE_RENDER_WHITE_PAGES = 0x04,
+    DE_RENDER_NO_TEXTS = 0x08, // of text views
+    DE_RENDER_NO_ACTIVE_PAGE = 0x10,
+    DE_RENDER_NO_HIGHLIGHT = 0x20,
+    DE_RENDER_NO_SELECTION = 0x40,
+    DE_RENDER_NO_LOCKS = 0x80
+};
+
+// A pick asks for a square of this many pixels with the pointer in its middle, and has room for so many entries.
+inline constexpr int DE_PICK_BOX_SIZE = 5;
+inline constexpr int DE_PICK_CAPACITY = 200;
+
+// The data of glrender_document_workspace: paints the boxes in the current OpenGL context, or picks in them.
+struct DERenderDocumentWorkspace {
+    DEBoxHierarchy* node;  // drawn with its children and the siblings that follow it
+    double scaleX, scaleY; // pixels per centimetre at zoom 1
+    double zoom;
+    double originX, originY; // where the parent of `node` begins in the window
+    double viewportOffsetX, viewportOffsetY;
+    int clipX, clipY, clipWidth, clipHeight; // the part of the window that is asked for
+    int windowHeight;
+    DEPickVector* pickVector; // null to paint
+    unsigned flags;           // DERenderFlags
+};
+
+// Pixels of an OpenGL context, whose rows count upwards.
+struct DERectRef {
+    int x, y, width, height;
+    bool operator==(const DERectRef&) const = default;
+};
+
+// The data of glrender_view.
+struct DEGLRenderView {
+    DEBoxHierarchy* node; // the box of the view; for a widget that of its page
+    double scaleX, scaleY, zoom;
+    DEPickVector* pickVector;
+    unsigned flags;
+    DERectRef viewport;  // the part of the box that is painted, or the square around the pointer
+    double left, bottom; // where the whole box begins, in the same pixels
+};

@@ -1,0 +1,29 @@
+// What lies under the pointer: the ray that it sends into a view, and the readings of what the ray hits.
+#pragma once
+
+#include "drawing/matrix.h"
+#include "zyvde-views.h"
+
+#include <cstdint>
+
+namespace de {
+
+// An object in the square around the pointer, and the depths between which it lies there.
+struct DEGLPickInfo {
+    std::uint32_t zmin, zmax;
+    sDEObject* object;
+};
+
+// Appends the entries of one 3D view: the readings of every hit and of their crossings, the most telling one first.
+DE_EXPORT void decodeSelectBuffer(std::vector<DEGLPickInfo> hits, DEPickVector& pick);
+
+// Appends an entry while there is room.
+void addEntry(DEPickVector& pick, const DEPickInfo& entry);
+
+// Sets the ray through the middle of the viewport on which the matrix shows the scene, and the axes of the screen.
+void setPickVectorFromGLProjection(const Matrix& sceneToClip, DEPickVector& pick);
+
+// Clears the whole vector, and sets a ray through a random place near the centre of a view, whose edge is 0.5 away.
+DE_EXPORT void setRandomPickVector3(const DEGView3Info* info, DEPickVector* pick, double radius);
+
+} // namespace de

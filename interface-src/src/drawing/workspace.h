@@ -1,0 +1,19 @@
+// Painting and picking pages and views in the OpenGL context that is current.
+#pragma once
+
+#include "zyvde-views.h"
+
+namespace de {
+
+// The answer to glrender_document_workspace. False when a view could not be drawn; the others are drawn all the same.
+DE_EXPORT bool renderWorkspaceNode(const DERenderDocumentWorkspace* request);
+
+// The answer to glrelease_context_data: frees what drawing keeps in the current context.
+DE_EXPORT void releaseGLContextData();
+
+// The answers to glrender_view.
+bool renderGView3(sDEObject* view, const DEGLRenderView& request);
+bool renderGNetView3(sDEObject* view, sDEObject* net, const DEGLRenderView& request);
+bool renderTView(sDEObject* view, const DEGLRenderView& request);
+
+} // namespace de
