@@ -7,8 +7,6 @@
 
 // ---------------------------------------------------------------------------------------------- pages
 
-enum DEAnimationState { DEAnimationStopped, DEAnimationStarting, DEAnimationRunning };
-
 // The data of get_page_info and set_page_info.
 struct DEPageInfo {
     double width, height;
@@ -117,9 +115,8 @@ enum DERenderFlags : unsigned {
     DE_RENDER_NO_LOCKS = 0x80
 };
 
-// A pick asks for a square of this many pixels with the pointer in its middle, and has room for so many entries.
+// A pick asks for a square of this many pixels with the pointer in its middle.
 inline constexpr int DE_PICK_BOX_SIZE = 5;
-inline constexpr int DE_PICK_CAPACITY = 200;
 
 // The data of glrender_document_workspace: paints the boxes in the current OpenGL context, or picks in them.
 struct DERenderDocumentWorkspace {
