@@ -58,13 +58,6 @@ struct DEToolsetInfo {
     sDEObject* image;
 };
 
-// The data of get_toolbars_info.
-struct DEToolbarsInfo {
-    sDEObject* defaultToolbar;  // the application's
-    sDEObject* embeddedToolbar; // stored inside the document
-    sDEObject* documentToolbar; // the one that the document names for itself
-};
-
 // ---------------------------------------------------------------------------------------------- colour palettes
 
 enum DEPaletteType { DEUnsetPalette, DEHexagonalPalette, DERectangularPalette };
