@@ -258,6 +258,7 @@ DE_EXPORT int DESetClone(de::CloneTable* table, sDEObject* source, sDEObject* cl
 DE_EXPORT int DEGetAllClones(de::CloneTable* table, sDEObjectStream* stream);
 DE_EXPORT int DECloneObjects(sDEObjectSet* set, de::CloneTable* table, sDEObject* owner, int keepIds);
 DE_EXPORT int DEParseAndCloneObjectElements(const sDETreeRep* node, sDEObject* owner);
+DE_EXPORT int DEParseAndCloneObjectElementsChecked(const sDETreeRep* node, sDEObject* owner, int* problems);
 DE_EXPORT sDEObject* DEGetControllingRelation(sDEObject* object);
 DE_EXPORT sDEObject* DEGetRedefinedControllingRelation(sDEObject* object);
 

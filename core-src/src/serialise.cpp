@@ -242,12 +242,21 @@ int DEParseObjectForUndo(const sDETreeRep* delta, sDEObject* object, sDEObjectSt
 
 int DEParseAndCloneObjectElements(const sDETreeRep* node, sDEObject* owner)
 {
+    return DEParseAndCloneObjectElementsChecked(node, owner, nullptr);
+}
+
+int DEParseAndCloneObjectElementsChecked(const sDETreeRep* node, sDEObject* owner, int* problems)
+{
+    if (problems) *problems = 0;
     DE_REQUIRE(node && owner, -1);
     int number = owner->getNextAvailableMemberID(true);
     IdMap ids;
     buildTreeRepMapID(node, Strings, &number, ids);
     int count = 0;
     for (const sDETreeRep* child = node->child; child; child = child->next)
-        if (Object::parse(child, owner, nullptr, &ids, nullptr, nullptr)) ++count;
+        if (Object::parse(child, owner, nullptr, &ids, problems, nullptr))
+            ++count;
+        else if (problems)
+            ++*problems;
     return count;
 }

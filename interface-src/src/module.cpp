@@ -15,7 +15,7 @@
 #define TOOL_CLASSES(CLASS)
 
 // commands/
-#define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(Toolbar) CLASS(Toolset)
+#define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(Print) CLASS(Toolbar) CLASS(Toolset)
 
 // clang-format on
 

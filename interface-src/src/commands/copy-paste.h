@@ -3,9 +3,9 @@
 #pragma once
 
 #include "zyvde-commands.h"
+#include "zyvde-objects.h"
 
 #include <string>
-#include <vector>
 
 namespace de {
 
@@ -16,11 +16,10 @@ DE_EXPORT bool copyTextObjectToClipboard(const std::wstring& text, sDEObject* cl
 DE_EXPORT bool copyBitmapObjectToClipboard(sDEObject* bitmap, sDEObject* clipboard);
 // The objects with their constructions. Points are cut loose from theirs; those of a template that have none stay
 // fixed.
-DE_EXPORT bool copyDynamicObjects(sDEObject* document, const std::vector<sDEObject*>& objects, sDEObject* clipboard,
+DE_EXPORT bool copyDynamicObjects(sDEObject* document, const Objects& objects, sDEObject* clipboard,
                                   bool isTemplate = false);
 // Just those of the objects that are members of the owner.
-DE_EXPORT bool copyLayoutObjectsToClipboard(sDEObject* owner, const std::vector<sDEObject*>& objects,
-                                            sDEObject* clipboard);
+DE_EXPORT bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard);
 // A page, or the page of a view, with all that it shows; without a target the whole document.
 DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEObject* clipboard);
 
@@ -36,11 +35,13 @@ DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObje
 // ---------------------------------------------------------------------------------------------- deleting
 
 // Takes along what depends on the objects and, if asked for, the points and hidden objects that only they used.
-DE_EXPORT int deleteObjects(sDEObject* owner, const std::vector<sDEObject*>& objects, bool withUnusedInputs = false);
+DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects, bool withUnusedInputs = false);
 DE_EXPORT int deleteObject(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- placing
 
+// Gives the pages the numbers 1, 2, 3 ... in this order.
+void numberPages(const Objects& pages);
 // To a place in centimetres of the page, which may be null, and on top of what is there.
 DE_EXPORT int moveViewInPage(sDEObject* document, sDEObject* view, sDEObject* page, double x, double y, bool snap);
 DE_EXPORT int moveWidgetInPage(sDEObject* document, sDEObject* widget, sDEObject* page, double x, double y, bool snap);

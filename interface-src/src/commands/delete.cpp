@@ -1,0 +1,115 @@
+// Deleting objects. All that must go is found before the first object is destroyed:
+//
+// 1. the objects, and the relations of which nothing else would be left;
+// 2. all that depends on them;
+// 3. what is there only for one of these, like the number of a measure's label, and again all that depends on it.
+//
+// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight.
+
+#include "copy-paste.h"
+
+#include "zyvde-interface-names.h"
+
+#include <algorithm>
+#include <ranges>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// A page holds its views and widgets as outputs, but it doesn't make them.
+sDEObject* makerOf(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return isA(relation, page) ? nullptr : relation;
+}
+
+bool containsAll(const ObjectSet& doomed, const Objects& objects, const sDEObject* but = nullptr)
+{
+    return std::ranges::all_of(objects, [&](sDEObject* object) { return object == but || doomed.contains(object); });
+}
+
+bool makesNothingElse(const ObjectSet& doomed, sDEObject* relation, const sDEObject* output)
+{
+    Objects outputs;
+    DEGetSubjects(relation, DEOutputOf, DENoAction, DEObjectStreamToVector(outputs));
+    return containsAll(doomed, outputs, output);
+}
+
+void addParts(sDEObject* object, Objects& parts)
+{
+    if (isA(object, tview)) parts.push_back(DEGetAttributeElement(object, in_text, 0));
+    if (!isA(object, label_relation)) return;
+    sDEObject* number = DEGetAttributeElement(object, in_target, 0);
+    sDEObject* labelled = DEGetAttributeElement(object, in_object, 0);
+    if (number != labelled && (isA(number, real) || isA(number, expression))) parts.push_back(number);
+    if (isA(labelled, angle_mark3) || isA(labelled, distance_mark3)) parts.push_back(labelled);
+}
+
+void addUnusedInputs(const ObjectSet& doomed, sDEObject* object, Objects& unused)
+{
+    if (!isA(object, gobject) || isA(object, glabel)) return;
+    Objects inputs;
+    DEGetSubjects(makerOf(object), DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
+    for (sDEObject* input : inputs) {
+        if (doomed.contains(input) || !makerOf(input) || !(isA(input, point3) || hasState(input, DENoDisplay)))
+            continue;
+        Objects users;
+        DEGetObservers(input, DEValueChanged, DEOperateAction, DEObjectStreamToVector(users));
+        if (containsAll(doomed, users) && makesNothingElse(doomed, makerOf(input), input)) unused.push_back(input);
+    }
+}
+
+ObjectSet findDoomed(const Objects& objects, bool withUnusedInputs)
+{
+    ObjectSet doomed(objects);
+    for (sDEObject* object : objects)
+        if (sDEObject* relation = makerOf(object); relation && makesNothingElse(doomed, relation, object))
+            doomed.insert(relation);
+    DEExtendSetToOutputs(doomed);
+
+    // A formula that goes with a number has a label of its own, and so on.
+    for (bool isFirst = true, grew = true; grew; isFirst = false) {
+        Objects more;
+        for (sDEObject* object : doomed.objects()) {
+            addParts(object, more);
+            if (withUnusedInputs && isFirst) addUnusedInputs(doomed, object, more);
+        }
+        grew = false;
+        for (sDEObject* object : more) grew |= doomed.insert(object) | doomed.insert(makerOf(object));
+        if (grew) DEExtendSetToOutputs(doomed);
+    }
+    return doomed;
+}
+
+} // namespace
+
+int deleteObjects(sDEObject* owner, const Objects& objects, bool withUnusedInputs)
+{
+    if (!owner) return 0;
+    DEProcessTasks(0);
+    const ObjectSet doomed = findDoomed(objects, withUnusedInputs);
+    Objects destroyed;
+    for (sDEObject* object : doomed.objects()) {
+        if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;
+        if (makerOf(object) && !doomed.contains(makerOf(object)))
+            setState(object, DENoDisplay);
+        else
+            destroyed.push_back(object);
+    }
+    // The youngest first: they stand last in the long lists of who observes a layer or a colour.
+    for (sDEObject* object : destroyed | std::views::reverse) {
+        if (isA(object, widget)) moveWidgetInPage(owner, object, nullptr, 0, 0, false);
+        DEDestroyObject(object);
+    }
+    return 1;
+}
+
+int deleteObject(sDEObject* object)
+{
+    return deleteObjects(DEGetOwner(object), {object});
+}
+
+} // namespace de

@@ -1,0 +1,286 @@
+// Clipboard data becomes objects of a document: pages are numbered in, views are put on a page, figures on its layers.
+
+#include "copy-paste.h"
+
+#include "zyvde-class.h"
+#include "zyvde-document.h"
+#include "zyvde-geometry3.h"
+#include "zyvde-views.h"
+
+#include <algorithm>
+#include <functional>
+#include <ranges>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------- reading
+
+// The youngest go first, since nothing uses them.
+void destroyAll(const Objects& objects)
+{
+    for (sDEObject* object : objects | std::views::reverse) DEDestroyObject(object);
+}
+
+// Takes the objects that fit out of the list, and out of the document.
+template <class Test> void destroyIf(Objects& objects, Test fits)
+{
+    const auto doomed = std::ranges::stable_partition(objects, std::not_fn(fits));
+    destroyAll({doomed.begin(), doomed.end()});
+    objects.erase(doomed.begin(), doomed.end());
+}
+
+// The data may come from any program. An element that is no object would be taken for a command, and no copy holds
+// objects that open windows.
+bool holdsOnlyContents(const sDETreeRep* parent, bool isRoot = true)
+{
+    for (const sDETreeRep* element = parent->child; element; element = element->next) {
+        if (isRoot && !DEGetClassMessageProc(element->name)) return false;
+        for (const int foreign : {window, print, document, system_clipboard})
+            if (DEIsClassA(element->name, foreign) > 0) return false;
+        if (!holdsOnlyContents(element, false)) return false;
+    }
+    return true;
+}
+
+const char* dataOf(sDEObject* clipboard, int kind)
+{
+    DEClipboardItem item{kind, nullptr};
+    return DEProcessMessage(clipboard, get_clipboard_data, &item) == 1 ? item.mData : nullptr;
+}
+
+// The new members, not linked yet. All of the data or nothing: half a construction is of no use.
+Objects createObjects(sDEObject* document, const char* bytes)
+{
+    if (!bytes) return {};
+    DEProcessTasks(0);
+    const OwnedTree tree(DEParseTreeRepFromString(bytes, static_cast<int>(std::string_view(bytes).size())));
+    if (tree && holdsOnlyContents(tree.get())) {
+        const auto known = std::ssize(membersOf(document));
+        int problems = 0;
+        DEParseAndCloneObjectElementsChecked(tree.get(), document, &problems);
+        Objects created = membersOf(document);
+        created.erase(created.begin(), created.begin() + known);
+        if (!problems && !created.empty()) return created;
+        destroyAll(created);
+    }
+    Message(DEWarning) << L"The data on the clipboard is damaged, nothing was pasted.";
+    return {};
+}
+
+Objects only(Objects objects, int classId)
+{
+    std::erase_if(objects, [=](const sDEObject* object) { return !isA(object, classId); });
+    return objects;
+}
+
+void linkAndCompute(sDEObject* document)
+{
+    DEProcessMessage(document, queue_document_tasks, nullptr);
+    DEProcessTasks(0);
+}
+
+DEPageInfo infoOf(sDEObject* onePage)
+{
+    DEPageInfo info{};
+    DEProcessMessage(onePage, get_page_info, &info);
+    return info;
+}
+
+// ---------------------------------------------------------------------------------------------- pages and views
+
+Objects pagesAmong(const Objects& objects)
+{
+    Objects pages = only(objects, page);
+    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return infoOf(one).number; });
+    return pages;
+}
+
+// Where something of this size begins: as wished while it fits, and without a wish in the middle.
+double placeWithin(double room, double size, double wish)
+{
+    return wish < 0 ? (room - size) / 2 : std::min(wish, room - size);
+}
+
+void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
+{
+    const DEPageInfo paper = infoOf(target);
+    DEViewValues values{};
+    if (DEProcessMessage(pasted, get_view_values, &values) == 1 && values.width > 0 && values.height > 0) {
+        values.width = std::min(values.width, paper.width);
+        values.height = std::min(values.height, paper.height);
+        values.x = placeWithin(paper.width, values.width, left);
+        values.y = placeWithin(paper.height, values.height, top);
+    } else {
+        const double side = std::min(paper.width, paper.height);
+        values = {side / 2, side / 2, side / 4, side / 4, 0};
+    }
+    setElement(pasted, layers, paper.visibleLayer);
+    DEProcessMessage(pasted, set_view_values, &values);
+    Objects onPage = elementsOf(target, views);
+    onPage.push_back(pasted);
+    setElements(target, views, onPage);
+}
+
+// A page without layers of its own uses those of the application, which its copy must not share with it.
+void giveOwnLayers(sDEObject* document, sDEObject* pasted, const Objects& created)
+{
+    const DEPageInfo info = infoOf(pasted);
+    Objects both{info.visibleLayer, info.hiddenLayer};
+    for (sDEObject*& one : both) {
+        if (one && DEGetID(one) < 0) continue;
+        sDEObject* shared = std::exchange(one, DECreateObject(layer, document, nullptr));
+        DEAssignID(one);
+        for (sDEObject* user : created)
+            for (const int attribute : {layers, graphic_layers}) {
+                Objects used = elementsOf(user, attribute);
+                std::ranges::replace(used, shared, one);
+                if (!used.empty()) setElements(user, attribute, used);
+            }
+    }
+    setElements(pasted, layers, both);
+}
+
+// ---------------------------------------------------------------------------------------------- figures
+
+template <class Handle> Handle* handleOf(sDEObject* object)
+{
+    Handle* handle = nullptr;
+    return isDefined(object) && DEProcessMessage(object, get_mk_handle, &handle) > 0 ? handle : nullptr;
+}
+
+bool areEqual(sDEObject* a, sDEObject* b)
+{
+    return isA(a, point3) ? mk().MKArePointsEqual3(handleOf<sMKPoint3>(a), handleOf<sMKPoint3>(b)) == 1
+                          : mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
+}
+
+void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* shownIn)
+{
+    for (sDEObject* object : created) {
+        if (isA(object, gobject) && !isA(object, gstyle)) {
+            const bool isHidden = isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0));
+            setElement(object, graphic_layers, isHidden ? paper.hiddenLayer : paper.visibleLayer);
+        }
+        // A label at a fixed place of a view, which didn't come along.
+        if (isA(object, label_relation) &&
+            (DEGetAttributeSize(object, in_view) || !DEGetAttributeElement(object, in_object, 0)))
+            setElement(object, in_view, shownIn);
+        // What has become free is there to be dragged.
+        if (isA(object, free_point_in_space3))
+            setState(DEGetAttributeElement(object, out_point, 0), DENoDisplay | DENoPicking, false);
+    }
+}
+
+// What nothing constructs, like the ground, is taken for the equal object that the page has already.
+void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo& paper)
+{
+    ObjectSet merged;
+    for (sDEObject* object : created) {
+        if (DEGetControllingRelation(object) || !(isA(object, point3) || isA(object, plane3))) continue;
+        const auto equal = std::ranges::find_if(former, [&](sDEObject* other) {
+            if (DEGetClass(other) != DEGetClass(object)) return false;
+            const sDEObject* itsLayer = DEGetAttributeElement(other, graphic_layers, 0);
+            return (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) && areEqual(object, other);
+        });
+        if (equal == former.end()) continue;
+        if (sDEObject* secondName = getNameLabel(*equal) ? getNameLabel(object) : nullptr) {
+            merged.insert(secondName);
+            merged.insert(DEGetControllingRelation(secondName));
+        }
+        DEUnregisterObserverInAllSubjects(object); // the other one keeps its own looks
+        DERedirectAllLinks(object, *equal);
+        merged.insert(object);
+    }
+    destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
+}
+
+bool canBeSelected(sDEObject* object)
+{
+    return isA(object, widget) ||
+           (isA(object, gobject) && !isA(object, gstyle) && !DEGetObjectStateBits(object, DENoDisplay | DENoPicking));
+}
+
+} // namespace
+
+void numberPages(const Objects& pages)
+{
+    int count = 0;
+    for (sDEObject* one : pages) {
+        DEPageInfo info = infoOf(one);
+        info.number = ++count;
+        DEProcessMessage(one, set_page_info, &info);
+    }
+}
+
+bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject* clipboard, double left, double top,
+                              sDEObject** first)
+{
+    DE_REQUIRE(document && (!target || isA(target, page)), false);
+    Objects pages = pagesAmong(membersOf(document, page));
+    const char* bytes = dataOf(clipboard, DEClipboardDocument);
+    const Objects created = createObjects(document, bytes ? bytes : dataOf(clipboard, DEClipboardLayout));
+
+    Objects newPages = pagesAmong(created), orphans = only(created, view);
+    for (sDEObject* newPage : newPages)
+        for (sDEObject* held : elementsOf(newPage, views)) std::erase(orphans, held);
+    if (newPages.empty() && (orphans.empty() || !target)) {
+        destroyAll(created);
+        return false;
+    }
+
+    // In another document the number of a net that stayed behind may be that of anything.
+    for (sDEObject* netView : only(created, gnetview3))
+        if (!isA(DEGetAttributeElement(netView, target_polynet, 0), polynet3))
+            DEClearAttribute(netView, target_polynet);
+    for (sDEObject* newPage : newPages) giveOwnLayers(document, newPage, created);
+    const auto before = std::ranges::find(pages, target);
+    pages.insert(before == pages.end() ? pages.begin() : before + 1, newPages.begin(), newPages.end());
+    numberPages(pages);
+
+    if (!target) destroyAll(std::exchange(orphans, {}));
+    for (sDEObject* orphan : orphans) putOnPage(orphan, target, left, top);
+    linkAndCompute(document);
+    if (!newPages.empty()) DEProcessMessage(document, set_active_page, newPages.front());
+    clearDocumentSet(document, DELayoutSelectionSet);
+    insertInDocumentSet(document, DELayoutSelectionSet, orphans);
+    DEUpdateWorkspaceLayout update{true, false, 0, 0};
+    DEProcessMessage(document, update_workspace_layout, &update);
+    if (first) *first = orphans.empty() ? newPages.front() : orphans.front();
+    return true;
+}
+
+bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard)
+{
+    const DEPageInfo paper = infoOf(target);
+    if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
+    const Objects former = membersOf(document, gobject);
+    Objects created = createObjects(document, dataOf(clipboard, DEClipboardFigure));
+    if (created.empty()) return false;
+
+    putOnLayers(created, paper, shownIn);
+    destroyIf(created, [](sDEObject* object) { return isA(object, layer); });
+    linkAndCompute(document);
+    mergeFixedObjects(created, former, paper);
+
+    Objects selection = created;
+    std::erase_if(selection, std::not_fn(canBeSelected));
+    if (selection.empty()) {
+        destroyAll(created);
+        return false;
+    }
+    for (sDEObject* box : only(created, widget)) {
+        DEWidgetValues values{};
+        DEProcessMessage(box, get_widget_values, &values);
+        moveWidgetInPage(document, box, target, values.x, values.y, false);
+    }
+    DEProcessTasks(0);
+    clearDocumentSet(document, DESelectionSet);
+    insertInDocumentSet(document, DESelectionSet, selection);
+    return true;
+}
+
+} // namespace de

@@ -1,0 +1,76 @@
+// Moving a view or a widget to a place on a page, which may be another one than before.
+
+#include "copy-paste.h"
+
+#include "zyvde-document.h"
+#include "zyvde-views.h"
+
+#include <cmath>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// Puts the object on top of all that the target holds, and off every other page. True when a page changed.
+bool moveToPage(sDEObject* document, sDEObject* moved, sDEObject* target)
+{
+    bool changed = false;
+    for (sDEObject* one : membersOf(document, page)) {
+        Objects held = elementsOf(one, views);
+        if (!std::erase(held, moved) && one != target) continue;
+        if (one == target) held.push_back(moved);
+        setElements(one, views, held);
+        changed = true;
+    }
+    return changed;
+}
+
+template <class Values> void snapToGrid(sDEObject* document, Values& values)
+{
+    double grid = 0;
+    if (getSettingsDoubleValue(DEGetOwner(document), L"app_settings/layout_grid_size", &grid) != 1 || grid <= 0) return;
+    values.x = std::floor(values.x / grid) * grid;
+    values.y = std::floor(values.y / grid) * grid;
+}
+
+} // namespace
+
+int moveViewInPage(sDEObject* document, sDEObject* moved, sDEObject* target, double left, double top, bool snap)
+{
+    const bool changed = moveToPage(document, moved, target);
+    DEViewValues values{};
+    if (DEProcessMessage(moved, get_view_values, &values) == 1) {
+        values.x = left;
+        values.y = top;
+        if (DEPageInfo paper{}; DEProcessMessage(target, get_page_info, &paper) == 1) {
+            values.x = std::min(std::max(left, 0.0), paper.width - values.width);
+            values.y = std::min(std::max(top, 0.0), paper.height - values.height);
+        }
+        if (snap) snapToGrid(document, values);
+        DEProcessMessage(moved, set_view_values, &values);
+    }
+    DEUpdateWorkspaceLayout update{!target, false, 0, 0};
+    if (changed || !target) DEProcessMessage(document, update_workspace_layout, &update);
+    return 1;
+}
+
+// Unlike a view, a text that is larger than the page keeps its beginning on it.
+int moveWidgetInPage(sDEObject* document, sDEObject* moved, sDEObject* target, double left, double top, bool snap)
+{
+    moveToPage(document, moved, target);
+    DEWidgetValues values{};
+    if (DEProcessMessage(moved, get_widget_values, &values) != 1) return 1;
+    values.x = left;
+    values.y = top;
+    if (DEPageInfo paper{}; DEProcessMessage(target, get_page_info, &paper) == 1) {
+        values.x = std::max(std::min(left, paper.width - values.width), 0.0);
+        values.y = std::max(std::min(top, paper.height - values.height), 0.0);
+    }
+    if (snap) snapToGrid(document, values);
+    DEProcessMessage(moved, set_widget_values, &values);
+    return 1;
+}
+
+} // namespace de
