@@ -7,7 +7,7 @@
 // clang-format off
 
 // windows/
-#define WINDOW_CLASSES(CLASS)
+#define WINDOW_CLASSES(CLASS) CLASS(Window) CLASS(SystemClipboard)
 
 // text/
 #define TEXT_CLASSES(CLASS)

@@ -1,0 +1,67 @@
+// The printer with the user's choices, for the messages of class `printer_interface` and for the print preview.
+#pragma once
+
+#include "offscreen.h"
+#include "resources.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <memory>
+
+class QPainter;
+class QPrinter;
+
+namespace deqt {
+
+enum PrintWhat { PRINT_ALL_PAGES, PRINT_CURRENT_PAGE, PRINT_CURRENT_VIEW };
+
+struct PrinterSettings {
+    int printWhat = PRINT_ALL_PAGES;
+    double scale = 1;
+    int resolution = 150; // dots per inch of the pictures; texts have the printer's own
+};
+
+class DE_EXPORT PrinterInterface {
+  public:
+    // `object` finds the application's settings and menus; dialogs stand over `parent`.
+    PrinterInterface(sDEObject* object, QWidget* parent);
+    ~PrinterInterface();
+
+    void setTarget(const DEPrintDialogData& target) { target_ = target; }
+    QPrinter& printer();
+    QWidget* parent() const { return parent_; }
+
+    PrinterSettings getCurrentSettings() const { return mCurrentSettings; }
+    void setCurrentSettings(const PrinterSettings& settings) { mCurrentSettings = settings; }
+    void resetCurrentSettings();
+
+    QString getQualitySettingString() const;
+    int printingQualityStringToDPI(const QString& quality) const;
+    QList<ChoiceItem> getPrintWhatItemList() const;
+    QList<ChoiceItem> getQualityItemList() const;
+
+    QSizeF getCurrentPaperSizeInInch();
+    double getMaxPrintingScale();
+    QImage makePreviewImage(int width, int height); // the whole sheet; null when it can't be drawn
+
+    // Both run a dialog, and answer false when the user cancels it or printing fails.
+    bool pageSetup();
+    bool printDocument();
+    // Prints as the printer is set up, without asking.
+    bool print();
+
+  private:
+    std::vector<sDEObject*> pagesToPrint() const;
+    DEDocumentWorkspaceLayout sheetLayout(sDEObject* page, double dotsPerInch);
+    QPointF originInInch();
+    bool printPage(sDEObject* page, QPainter& painter, const Progress& progress);
+
+    sDEObject* object_;
+    QPointer<QWidget> parent_;
+    PrinterSettings mCurrentSettings;
+    DEPrintDialogData target_{};
+    std::unique_ptr<QPrinter> printer_;
+};
+
+} // namespace deqt
