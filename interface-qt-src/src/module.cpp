@@ -13,7 +13,7 @@
 #define TEXT_CLASSES(CLASS)
 
 // palettes/ and dialogs/
-#define PALETTE_CLASSES(CLASS)
+#define PALETTE_CLASSES(CLASS) CLASS(Panel) CLASS(Dialog)
 
 // clang-format on
 

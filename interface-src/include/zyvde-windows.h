@@ -39,6 +39,23 @@
 // system_clipboard        Not a window: a member of a `clipboard`, made with null, that follows the desktop's
 // clipboard.
 //
+// The palettes help_window, style_box, view_palette, animation_palette, replay_construction_palette and
+// coordinates_palette are members of the application object, made after its resources are read, with the application
+// window for a creator. They start hidden and docked: send load_window_info. They read the active document
+// (get_active_document to their owner) when they are shown and on refresh_window, which the host sends to the open ones
+// when the document has changed, has reported something, or is another one. Their changes come to the owner as
+// set_view_attributes (pass it on), set_graphic_attributes_info (pass it on and mark the undo step) and
+// notify_menu_activated.
+//
+// These are members of the application object too, and answer run_modal_dialog with -1 when they can't run:
+//
+// settings_dialog               No data. At OK it writes the settings and styles, and sends its owner
+//                               notify_settings_changed when language, size of pictures or antialiasing have changed.
+// toolbar_configuration_dialog  The data is the document, which gets its own tool bar at OK.
+// template_selection_dialog     DETemplateDialogData: 1 chosen, 0 not. It asks its owner load_document_preview, and
+//                               takes another title with set_window_title (wchar_t*).
+// view_selection_dialog         No data. Answers the id of the menu entry that inserts the chosen view, or 0.
+//
 // Places and sizes inside a document's drawing area are in device pixels throughout.
 #pragma once
 
@@ -105,6 +122,12 @@ struct DEFileDialogData {
     sDEOutStream* outputName;
     sDEOutStream* outputFilter; // may be null; gets the text of the chosen filter
     int html, png;              // the filters that an export offers
+};
+
+struct DETemplateDialogData {
+    int reserved;
+    wchar_t* path; // written: a buffer of `capacity` characters
+    int capacity;
 };
 
 enum DEMessageBoxButton { DEOkButton = 1, DEYesButton = 2, DENoButton = 4, DECancelButton = 8 };

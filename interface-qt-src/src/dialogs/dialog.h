@@ -1,0 +1,34 @@
+// The frame of the modal dialogs that are objects of the engine, and what all dialogs have in common.
+#pragma once
+
+#include "zyvde.h"
+
+#include <QDialog>
+
+class QBoxLayout;
+class QPushButton;
+
+namespace deqt {
+
+class Dialog : public QDialog {
+  public:
+    // Answers run_modal_dialog.
+    virtual int run(void* data) = 0;
+
+  protected:
+    sDEObject* application() const { return DEGetOwner(object_); }
+    // Shows the dialog where it stood last time. Touch no member when it says no: the dialog may be gone.
+    bool isAccepted();
+
+  private:
+    friend struct DialogFrame;
+    sDEObject* object_ = nullptr;
+};
+
+// A button that Return doesn't press just because it has the focus.
+QPushButton* makeButton(const char* name, const char* textKey);
+
+// Adds the last row of a dialog: its own buttons on the left, Cancel and OK on the right.
+void addButtonRow(QDialog* dialog, QBoxLayout* rows, std::initializer_list<QPushButton*> own = {});
+
+} // namespace deqt

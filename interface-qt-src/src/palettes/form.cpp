@@ -1,0 +1,157 @@
+#include "palettes/form.h"
+
+#include "windows/color-picker.h"
+#include "windows/resources.h"
+#include "zyvde-interface-names.h"
+#include "zyvde-objects.h"
+
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+
+namespace deqt {
+
+namespace {
+
+// Looks at the events of the widget that owns it; an answer of true ends an event.
+template <class Function> void watch(QWidget* widget, Function function)
+{
+    struct Watcher : QObject {
+        Watcher(QWidget* widget, Function function) : QObject(widget), function(std::move(function)) {}
+        bool eventFilter(QObject*, QEvent* event) override { return function(event); }
+        Function function;
+    };
+    widget->installEventFilter(new Watcher(widget, std::move(function)));
+}
+
+void showText(QWidget* widget, const QString& text)
+{
+    // Menus share their texts with the forms, where the marks of their shortcuts mean nothing.
+    if (auto* label = qobject_cast<QLabel*>(widget))
+        label->setText(cleanMenuString(text));
+    else if (auto* button = qobject_cast<QAbstractButton*>(widget))
+        button->setText(cleanMenuString(text));
+    else if (auto* group = qobject_cast<QGroupBox*>(widget))
+        group->setTitle(cleanMenuString(text));
+    else
+        widget->setWindowTitle(cleanMenuString(text));
+}
+
+void showToolTip(QWidget* widget, const QString& text)
+{
+    widget->setToolTip(cleanMenuString(text));
+}
+
+// The key is kept as a property of the widget, so that a later one replaces it.
+void setKey(QWidget* widget, const char* property, const QByteArray& key, void (*show)(QWidget*, const QString&))
+{
+    const auto translate = [=] { show(widget, textNamed(widget->property(property).toString())); };
+    if (!widget->property(property).isValid())
+        watch(widget, [=](QEvent* event) {
+            if (event->type() == QEvent::LanguageChange) translate();
+            return false;
+        });
+    widget->setProperty(property, key);
+    translate();
+}
+
+} // namespace
+
+void setTextKey(QWidget* widget, const QByteArray& key)
+{
+    setKey(widget, "textKey", key, showText);
+}
+
+void setToolTipKey(QWidget* widget, const QByteArray& key)
+{
+    setKey(widget, "toolTipKey", key, showToolTip);
+}
+
+void leaveUndoToDocument(QLineEdit* field)
+{
+    watch(field, [field](QEvent* event) {
+        if (event->type() != QEvent::ShortcutOverride) return false;
+        const auto* key = static_cast<QKeyEvent*>(event);
+        if (!(key->modifiers() & Qt::ControlModifier) || (key->key() != Qt::Key_Z && key->key() != Qt::Key_Y))
+            return false;
+        const bool redo = key->key() == Qt::Key_Y || key->modifiers() & Qt::ShiftModifier;
+        if (redo ? field->isRedoAvailable() : field->isUndoAvailable()) return false;
+        event->ignore();
+        return true;
+    });
+}
+
+StepSlider::StepSlider() : QSlider(Qt::Horizontal)
+{
+    setFocusPolicy(Qt::NoFocus);
+    setTickPosition(TicksBelow);
+    setPageStep(1);
+    connect(this, &QSlider::valueChanged, [this](int position) {
+        emit changing(position);
+        moved_ = isSliderDown();
+        if (!moved_) emit changed(value());
+    });
+    connect(this, &QSlider::sliderReleased, [this] {
+        if (std::exchange(moved_, false)) emit changed(value());
+    });
+}
+
+void StepSlider::showValue(int value)
+{
+    const QSignalBlocker quiet(this);
+    if (!isSliderDown()) setValue(value);
+}
+
+ColorButton::ColorButton()
+{
+    setFocusPolicy(Qt::NoFocus);
+    setIconSize({24, 18});
+    showColor(nullptr);
+    connect(this, &QToolButton::clicked, this, &ColorButton::openPalette);
+}
+
+void ColorButton::showColor(sDEObject* color)
+{
+    color_ = color;
+    setIcon(getColorPixmap(color, iconSize().width(), iconSize().height()));
+}
+
+void ColorButton::openPalette()
+{
+    sDEObject* palette = de::memberNamed(application_, L"default_palette");
+    if (!palette) return;
+    // The button may be destroyed while its pop-up is open, and takes that along.
+    const QPointer picker = new ColorPicker(palette, color_, this);
+    sDEObject* picked = nullptr;
+    connect(picker, &ColorPicker::colorHovered, this, &ColorButton::hovered);
+    connect(picker, &ColorPicker::colorPicked, [&](sDEObject* color) { picked = color; });
+    picker->exec(mapToGlobal(rect().bottomLeft()));
+    if (!picker) return;
+    delete picker;
+    emit finished(picked);
+}
+
+RichTextView::RichTextView()
+{
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setContextMenuPolicy(Qt::NoContextMenu);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setOpenLinks(false);
+    viewport()->setAutoFillBackground(false);
+}
+
+QVariant RichTextView::loadResource(int type, const QUrl& name)
+{
+    return type == QTextDocument::ImageResource ? pictureNamed(name.toString()) : QVariant();
+}
+
+void openInBrowser(const QUrl& link)
+{
+    DEProcessClassMessage(names::application_window, names::open_url_in_default_browser,
+                          link.toString().toStdWString().data());
+}
+
+} // namespace deqt

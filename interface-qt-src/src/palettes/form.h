@@ -1,0 +1,81 @@
+// What the forms of palettes and dialogs are made of.
+#pragma once
+
+#include "zyvde.h"
+
+#include <QByteArray>
+#include <QSlider>
+#include <QTextBrowser>
+#include <QToolButton>
+
+class QLineEdit;
+
+namespace deqt {
+
+// The widget shows the text of the key, in every language to come: a label or a button as its text, a group box or a
+// window as its title.
+void setTextKey(QWidget* widget, const QByteArray& key);
+void setToolTipKey(QWidget* widget, const QByteArray& key);
+
+template <class Widget>
+Widget* make(const QByteArray& name, const QByteArray& textKey = {}, const QByteArray& tipKey = {})
+{
+    auto* widget = new Widget;
+    widget->setObjectName(name);
+    if (!textKey.isEmpty()) setTextKey(widget, textKey);
+    if (!tipKey.isEmpty()) setToolTipKey(widget, tipKey);
+    return widget;
+}
+
+// The keys for undo and redo go to the document when the field has no typing of its own to undo or redo.
+void leaveUndoToDocument(QLineEdit* field);
+
+// A slider whose drag is one change of the document, however many positions it passes.
+class DE_EXPORT StepSlider : public QSlider {
+    Q_OBJECT
+
+  public:
+    StepSlider();
+
+    // Sends no signal, and leaves a handle alone that the user is holding.
+    void showValue(int value);
+
+  signals:
+    void changing(int value); // for every new position, whether by dragging, by the wheel or by a click
+    void changed(int value);  // after `changing`: at once, or when a handle that was moved is let go
+
+  private:
+    bool moved_ = false;
+};
+
+// Shows a colour, and opens the application's palette of colours.
+class DE_EXPORT ColorButton : public QToolButton {
+    Q_OBJECT
+
+  public:
+    ColorButton();
+
+    void setApplication(sDEObject* application) { application_ = application; }
+    void showColor(sDEObject* color); // null: none, or several
+
+  signals:
+    void hovered(sDEObject* color);
+    void finished(sDEObject* color); // the pop-up has closed; null when nothing was picked
+
+  private:
+    void openPalette();
+
+    sDEObject* application_ = nullptr;
+    sDEObject* color_ = nullptr; // only compared
+};
+
+// Rich text on its window's own background, with the application's pictures. It follows no link by itself.
+class DE_EXPORT RichTextView : public QTextBrowser {
+  public:
+    RichTextView();
+    QVariant loadResource(int type, const QUrl& name) override;
+};
+
+void openInBrowser(const QUrl& link);
+
+} // namespace deqt

@@ -1,0 +1,161 @@
+#include "palettes/panel.h"
+
+#include "palettes/form.h"
+#include "windows/window.h"
+#include "zyvde-class.h"
+#include "zyvde-document.h"
+
+#include <QDockWidget>
+#include <QEvent>
+#include <QMainWindow>
+#include <QPointer>
+
+using namespace names;
+
+namespace deqt {
+
+Panel* makeHelpWindow();
+Panel* makeStylePalette();
+Panel* makeViewPalette();
+Panel* makeAnimationPalette();
+Panel* makeReplayPalette();
+Panel* makeCoordinatesPalette();
+
+struct PanelKind {
+    int id;
+    const char *dock, *name, *titleKey;
+    int floatingX;
+    Panel* (*make)();
+};
+
+constexpr PanelKind panel_kinds[] = {
+    {help_window, "HelpDock", "help", "help_window_title_string", 600, makeHelpWindow},
+    {style_box, "Styles", "StyleBox", "style_dialog_title_string", 500, makeStylePalette},
+    {view_palette, "ViewPaletteDock", "ViewPalette", "view_view_palette_menu_string", 400, makeViewPalette},
+    {animation_palette, "AnimationPaletteDock", "AnimationPalette", "view_animation_palette_menu_string", 450,
+     makeAnimationPalette},
+    {replay_construction_palette, "ReplayConstructionPaletteDock", "ReplayConstructionPalette",
+     "view_replay_construction_palette_menu_string", 480, makeReplayPalette},
+    {coordinates_palette, "CoordinatesPaletteDock", "CoordinatesPalette", "view_coordinates_palette_menu_string", 450,
+     makeCoordinatesPalette},
+};
+
+// The data of a palette's object. Qt may destroy the widgets first, with the main window.
+struct PanelFrame {
+    QPointer<Panel> panel;
+
+    PanelFrame() = default;
+    PanelFrame(const PanelFrame&) = delete;
+    ~PanelFrame()
+    {
+        if (panel) panel->object_ = nullptr; // whatever its widgets signal while they go reaches nobody
+    }
+
+    static int build(sDEObject* object, PanelFrame& frame, const PanelKind& kind, sDEObject* creator)
+    {
+        const std::optional<QWidget*> parent = parentWindowFor(creator);
+        DE_REQUIRE(parent, -1);
+        Panel* panel = frame.panel = kind.make();
+        panel->object_ = object;
+        panel->setObjectName(kind.name);
+        if (auto* main = qobject_cast<QMainWindow*>(*parent)) {
+            auto* dock = make<QDockWidget>(kind.dock);
+            dock->setWidget(panel);
+            dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+            main->addDockWidget(Qt::RightDockWidgetArea, dock);
+            panel->outer_ = dock;
+        } else {
+            panel->setWindowFlags(Qt::Tool);
+            panel->move(kind.floatingX, 30);
+        }
+        setTextKey(panel->outer_, kind.titleKey);
+        panel->outer_->hide();
+        panel->outer_->installEventFilter(panel);
+        setWidget(object, panel->outer_);
+        return 1;
+    }
+
+    static int bind(PanelFrame& frame)
+    {
+        Panel* panel = frame.panel;
+        if (!panel || !panel->application() || std::exchange(panel->bound_, true)) return de::passOn;
+        panel->bind();
+        panel->translate();
+        panel->refreshNow();
+        return de::passOn;
+    }
+
+    static int forward(PanelFrame& frame, int message, void* data)
+    {
+        if (frame.panel) return frame.panel->process(message, data);
+        return message == refresh_window || message == notify_subject_value_changed ? -1 : de::passOn;
+    }
+};
+
+int registerPanelClass()
+{
+    for (const PanelKind& kind : panel_kinds) {
+        de::Class<PanelFrame, PanelKind> description{
+            .id = kind.id,
+            .parent = names::window,
+            .family = &kind,
+            .messages = {{notify_creation, PanelFrame::build}, {notify_owner_changed, PanelFrame::bind}}};
+        for (int message : {refresh_window, show_window, hide_window, set_window_info, notify_subject_value_changed,
+                            update_expression_window_state})
+            description.messages.emplace_back(message, PanelFrame::forward);
+        if (de::registerClass(description) <= 0) return 0;
+    }
+    return 1;
+}
+
+int Panel::process(int message, void*)
+{
+    if (message == refresh_window) {
+        refreshNow();
+        return 1;
+    }
+    if (message == hide_window && !outer_->isHidden()) closed(false);
+    return de::passOn;
+}
+
+sDEObject* Panel::application() const
+{
+    return object_ ? DEGetOwner(object_) : nullptr;
+}
+
+sDEObject* Panel::document() const
+{
+    return application() ? de::askObject(application(), get_active_document) : nullptr;
+}
+
+int Panel::tell(int message, void* data) const
+{
+    sDEObject* active = document();
+    return active ? DEProcessMessage(active, message, data) : 0;
+}
+
+void Panel::commit() const
+{
+    tell(mark_document_recovery_state);
+}
+
+void Panel::refreshNow()
+{
+    refresh(document());
+}
+
+void Panel::changeEvent(QEvent* event)
+{
+    if (event->type() != QEvent::LanguageChange || !bound_) return;
+    translate();
+    refreshNow();
+}
+
+bool Panel::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == outer_ && event->type() == QEvent::Show) refreshNow();
+    if (watched == outer_ && event->type() == QEvent::Close) closed(true);
+    return false;
+}
+
+} // namespace deqt
