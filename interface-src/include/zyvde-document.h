@@ -210,15 +210,4 @@ inline bool isInDocumentSet(sDEObject* document, int set, sDEObject* object)
     return DEProcessMessage(document, names::is_in_document_set, &info) > 0;
 }
 
-// Makes a document that was just read ready for work: computes its figure, chooses page, view and tool, and takes the
-// state that the first undo returns to.
-inline void startDocument(sDEObject* document)
-{
-    DEProcessMessage(document, names::queue_document_tasks, nullptr);
-    DEProcessTasks(0);
-    askObject(document, names::get_active_view);
-    askObject(document, names::get_active_page);
-    DEProcessMessage(document, names::mark_document_recovery_state, nullptr);
-}
-
 } // namespace de

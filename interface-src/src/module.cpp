@@ -6,7 +6,7 @@
 // clang-format off
 
 // document/
-#define DOCUMENT_CLASSES(CLASS)
+#define DOCUMENT_CLASSES(CLASS) CLASS(Document)
 
 // views/
 #define VIEW_CLASSES(CLASS)

@@ -25,11 +25,13 @@ inline std::pair<size_t, size_t> findAttribute(const std::wstring& markup, int i
     return {begin, markup.find_first_of(L" >", begin) - begin};
 }
 
-inline int registerClass()
+// `more` are further messages that a test needs.
+inline int registerClass(const de::SharedAnswers& more = {})
 {
     using namespace names;
     return de::registerClass(de::Class<>{
         .id = text_interface,
+        .shared = {&more},
         .messages =
             {
                 {tk_create_text,

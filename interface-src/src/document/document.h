@@ -8,7 +8,9 @@
 #include "zyvde-document.h"
 #include "zyvde-geometry3.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace de {
 
@@ -54,7 +56,6 @@ struct Document : Uncopied {
     Objects selection() const { return objectsInSet(DESelectionSet); }
     bool isInSet(int set, sDEObject* member) const { return sets[set].members.contains(member); }
     int sizeOfSet(int set) const { return sets[set].size; }
-    void restoreSetBits();
 
     struct Set {
         ObjectSet members;
@@ -74,6 +75,7 @@ struct Document : Uncopied {
     void setActiveLayout(const DEBoxHierarchy* box);
     sDEObject* getVisibleLayer();
     sDEObject* getHiddenLayer();
+    void putOnVisibleLayer(sDEObject* member);
     void updateLayout() const; // tells window and owner that pages or views changed
 
     bool addPageFromTemplate(const wchar_t* path, bool before);
@@ -99,17 +101,18 @@ struct Document : Uncopied {
     int redo(int count);
     int recoverLastState(); // withdraws all that happened since the last step
     int resetDocumentState();
+    int recordEdit(int status, sDEObject* editor); // makes a step when the answer of a tool says so
     void setDirty(bool isDirty);
     int getUndoStackSize() const { return static_cast<int>(undoList.size()); }
     int getRedoStackSize() const { return static_cast<int>(redoList.size()); }
 
     struct Step {
         OwnedTree undoTree, redoTree;
-        bool chained;  // undo and redo don't stop at the state after this step
-        bool isChange; // closing the document would lose it
+        bool chained; // undo and redo don't stop at the state after this step
     };
     OwnedTree undoSnapshot;
     std::vector<Step> undoList, redoList; // the next step to take stands last in both
+    unsigned revision = 0;                // grows with every step that is made, undone, redone or withdrawn
     bool dirty = false;
     int savedUndoDepth = 0; // -1: no undo or redo leads to the saved state
 
@@ -117,7 +120,6 @@ struct Document : Uncopied {
 
     struct Replay {
         Objects steps; // step k shows steps[k - 1] and all before it; empty when no replay runs
-        Objects numbered;
         int index = 0;
         bool cycling = false;
     };
@@ -133,6 +135,7 @@ struct Document : Uncopied {
     void applyToolState();
     void clearToolState(bool destroy);
     void destroyHints();
+    void forgetInConstruction(sDEObject* member);
 
     struct ToolState {
         size_t inputCount, createdCount;
@@ -146,7 +149,7 @@ struct Document : Uncopied {
 
     int processInputEvent(DEInputEvent& event);                                       // routing.cpp
     int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
-    void clearManipulationData();                                                     // routing.cpp
+    int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
@@ -177,6 +180,12 @@ struct Document : Uncopied {
     double hiliteStart = -1;
     bool freePointsHiliteMode = false;
 };
+
+// Each part of the document brings its own rows of the table of messages; document.cpp lists them.
+using DocumentAnswers = std::vector<Answer<Document, NoFamily>>;
+
+// The text of a tip with live items in place of its placeholders.
+DE_EXPORT std::wstring tooltipMarkup(const std::wstring& text, const std::wstring& secondText, const Tooltip& tip);
 
 // Null for anything but a document.
 inline Document* documentOf(const sDEObject* object)

@@ -1,0 +1,128 @@
+// Points that run by themselves, and views that turn. The application sends the ticks; each page knows whether its
+// animation runs.
+
+#include "document.h"
+
+#include "zyvde-views.h"
+
+using namespace names;
+
+namespace de {
+
+int Document::getAnimationState()
+{
+    DEPageInfo info{};
+    return DEProcessMessage(getActivePage(), get_page_info, &info) == 1 ? info.animationState : DEAnimationStopped;
+}
+
+int Document::setAnimationState(int state)
+{
+    DEPageInfo info{};
+    if (DEProcessMessage(getActivePage(), get_page_info, &info) != 1 || info.animationState == state) return 0;
+    info.animationState = state;
+    DEProcessMessage(activePage, set_page_info, &info);
+    tellOwner(notify_animation_state_changed);
+    return 1;
+}
+
+namespace {
+
+Objects pointsOfPage(Document& document)
+{
+    sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
+    Objects points = membersOf(document.object, point3);
+    std::erase_if(points, [&](sDEObject* point) {
+        sDEObject* layer = DEGetAttributeElement(point, graphic_layers, 0);
+        return !layer || (layer != visible && layer != hidden);
+    });
+    return points;
+}
+
+// Whether any of them answers 1; all are asked.
+bool sendToAll(const Objects& receivers, int message)
+{
+    bool any = false;
+    for (sDEObject* receiver : receivers) any |= DEProcessMessage(receiver, message, nullptr) == 1;
+    return any;
+}
+
+// The time that has passed since the last tick doesn't count.
+void restart(Document& document)
+{
+    if (document.getAnimationState() != DEAnimationStopped) document.setAnimationState(DEAnimationStarting);
+}
+
+bool tick(Document& document)
+{
+    const int state = document.getAnimationState();
+    if (state == DEAnimationStopped) return false;
+    Objects points = pointsOfPage(document);
+    if (state == DEAnimationStarting) sendToAll(points, perform_animation_init);
+    std::erase_if(points, [](sDEObject* point) { return DEProcessMessage(point, query_animated, nullptr) <= 0; });
+    // A figure that is still being computed leaves out a tick.
+    const bool isReady =
+        std::ranges::all_of(points, [](sDEObject* point) { return DECheckPrimitiveSynchronized(point, true) > 0; });
+    document.eventSerial += isReady;
+    const bool moved = isReady && sendToAll(points, perform_animation);
+    document.setAnimationState(DEAnimationRunning);
+    return moved;
+}
+
+sDEObject* selectedRunner(const Document& document)
+{
+    sDEObject* selected = document.sizeOfSet(DESelectionSet) == 1 ? document.selection().front() : nullptr;
+    return DEProcessMessage(selected, support_animation, nullptr) == 1 ? selected : nullptr;
+}
+
+int getSelectionData(const Document& document, DEAnimationData& data)
+{
+    sDEObject* runner = selectedRunner(document);
+    if (!runner) return 0;
+    const Objects stored = membersOf(runner, animation_data);
+    if (stored.empty()) return 1;
+    return DEProcessMessage(stored.front(), get_animation_data, &data) == 1 ? 2 : 0;
+}
+
+int setSelectionData(Document& document, DEAnimationData& data)
+{
+    sDEObject* runner = selectedRunner(document);
+    if (!runner) return 0;
+    const Objects stored = membersOf(runner, animation_data);
+    sDEObject* holder = stored.empty() ? DECreateObject(animation_data, runner, nullptr) : stored.front();
+    if (DEProcessMessage(holder, set_animation_data, &data) != 1) return -1;
+    DEAssignID(holder);
+    restart(document);
+    document.tellOwner(notify_animation_state_changed);
+    return 1;
+}
+
+} // namespace
+
+DocumentAnswers animationAnswers()
+{
+    return {
+        {get_document_animation_data,
+         [](Document& d, DEDocumentAnimationData& out) {
+             out.state = d.getAnimationState();
+             return d.activePage != nullptr;
+         }},
+        {set_document_animation_data,
+         [](Document& d, const DEDocumentAnimationData& data) { return d.setAnimationState(data.state); }},
+        {perform_animation, tick},
+        {support_animation, [](Document& d) { return sendToAll(pointsOfPage(d), support_animation); }},
+        {perform_auto_rotate, [](Document& d) { return sendToAll(membersOf(d.object, view), perform_auto_rotate); }},
+        {get_selection_animation_data, getSelectionData},
+        {set_selection_animation_data, setSelectionData},
+        {notify_document_activated,
+         [](Document& d, int message) {
+             restart(d);
+             return DEProcessMessage(d.owner, message, d.object);
+         }},
+        {get_free_points_hilite_mode, [](const Document& d) { return d.freePointsHiliteMode; }},
+        {set_free_points_hilite_mode, [](Document& d, const int& on) { d.freePointsHiliteMode = on; }},
+        {hilite_free_points,
+         [](Document& d) { return d.freePointsHiliteMode = d.freePointsHiliteMode && d.hiliteFreePoints(); }},
+    };
+}
+
+} // namespace de

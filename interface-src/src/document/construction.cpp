@@ -1,0 +1,151 @@
+// A construction in progress: its inputs, the objects made for it, and a stack that tells how long both lists were
+// after each click. Going back to the top of the stack takes away what the pointer's last move added as a preview;
+// dropping the top first takes back a click. Until the construction is complete its objects are not stored.
+
+#include "construction.h"
+
+#include "zyvde-tools.h"
+
+using namespace names;
+
+namespace de {
+
+bool isPairOfPoints(const Objects& created, size_t place)
+{
+    constexpr int pairs[] = {points_by_line_and_conic3,  points_by_circle_and_sphere3, points_by_line_and_quadric3,
+                             points_by_plane_and_conic3, points_by_two_circles3,       points_by_two_coplanar_circles3,
+                             points_by_three_surfaces3};
+    return place > 1 && std::ranges::count(pairs, DEGetClass(created[place])) && isA(created[place - 1], point3) &&
+           isA(created[place - 2], point3);
+}
+
+void resume(sDEObject* relation)
+{
+    setState(relation, DENoOperate, false);
+    DEScheduleOperate(relation);
+}
+
+std::optional<Vec> placeOfPoint(sDEObject* point)
+{
+    sMKPoint3* handle = nullptr;
+    double place[4];
+    if (!isA(point, point3) || DEProcessMessage(point, get_mk_handle, &handle) != 1 || !handle ||
+        mk().MKGetPointDoubleCoordinates3(handle, place) < 0)
+        return {};
+    const double weight = isZero(place[3]) ? 1 : place[3];
+    return Vec{place[0] / weight, place[1] / weight, place[2] / weight};
+}
+
+namespace {
+
+// The list is shortened first: an object that is destroyed is looked for in it.
+void destroyFrom(Objects& objects, size_t first)
+{
+    while (objects.size() > first) {
+        sDEObject* last = objects.back();
+        objects.pop_back();
+        DEDestroyObject(last);
+    }
+}
+
+void goBackTo(Document& document, Document::ToolState state)
+{
+    destroyFrom(document.created, state.createdCount);
+    Objects& inputs = document.inputs;
+    // The preview of a redefinition has just gone, and left its point without a relation.
+    for (sDEObject* input : inputs)
+        if (sDEObject* former = DEGetRedefinedControllingRelation(input); former && !DEGetControllingRelation(input))
+            resume(former);
+    for (sDEObject* input : inputs) setState(input, DEConstInput, false);
+    inputs.resize(std::min(inputs.size(), state.inputCount));
+    for (sDEObject* input : inputs) setState(input, DEConstInput);
+}
+
+// The newest object of the class that the user sees.
+sDEObject* newest(const Objects& created, int classId)
+{
+    for (size_t place = created.size(); place-- > 0;) {
+        if (isPairOfPoints(created, place)) return created[place - 2];
+        if (isA(created[place], classId)) return created[place];
+    }
+    return nullptr;
+}
+
+} // namespace
+
+void Document::pushToolState()
+{
+    for (size_t place = toolStates.empty() ? 0 : toolStates.back().createdCount; place < created.size(); ++place) {
+        DEAssignID(created[place]);
+        setState(created[place], DENoPicking, false);
+        insertInDocumentSet(DEPulsingSet, created[place]);
+    }
+    toolStates.push_back({inputs.size(), created.size()});
+}
+
+void Document::applyToolState()
+{
+    goBackTo(*this, toolStates.empty() ? ToolState{} : toolStates.back());
+    if (sDEObject* shown = newest(created, gobject)) labelTarget = shown;
+}
+
+void Document::clearToolState(bool destroy)
+{
+    if (!destroy) {
+        labelTarget = newest(created, point3);
+        if (!labelTarget) labelTarget = newest(created, gobject);
+        nameEdit = {};
+        for (sDEObject* made : created) setState(made, DENoSerialize, false);
+        created.clear();
+    }
+    toolStates.clear();
+    goBackTo(*this, {});
+}
+
+void Document::destroyHints()
+{
+    destroyFrom(hints, 0);
+}
+
+void Document::forgetInConstruction(sDEObject* member)
+{
+    const auto takeOut = [&](Objects& list, size_t ToolState::*count) {
+        for (size_t place = list.size(); place-- > 0;) {
+            if (list[place] != member) continue;
+            list.erase(list.begin() + static_cast<std::ptrdiff_t>(place));
+            for (ToolState& state : toolStates) state.*count -= state.*count > place;
+        }
+    };
+    takeOut(inputs, &ToolState::inputCount);
+    takeOut(created, &ToolState::createdCount);
+    std::erase(hints, member);
+}
+
+int Document::setActiveTool(sDEObject* tool)
+{
+    if (!tool) {
+        sDEObject* reference = memberNamed(object, L"default_document_tool");
+        tool = isA(reference, ref) ? DEDereference(reference) : nullptr;
+        if (!tool) return -1;
+    }
+    if (tool == activeTool) return 0;
+    DEToolInfo info{};
+    DEProcessMessage(tool, get_tool_info, &info);
+    if (!info.keepSelection)
+        for (const int set : {DESelectionSet, DELayoutSelectionSet}) de::clearDocumentSet(object, set);
+    if (!isA(tool, arrow_tool)) send(replay_construction_quit);
+    labelTarget = nullptr;
+    DEProcessMessage(activeTool, notify_tool_deactivated, nullptr);
+
+    activeTool = tool;
+    verticalMode = false;
+    destroyHints();
+    clearToolState(true);
+    DEProcessMessage(documentWindow, notify_tool_activated, tool);
+    DEProcessMessage(tool, notify_tool_activated, nullptr);
+    tellOwner(notify_tool_activated, tool);
+    clearTooltip();
+    return 1;
+}
+
+} // namespace de

@@ -1,0 +1,32 @@
+// What the parts of the document that deal with a construction in progress have in common.
+#pragma once
+
+#include "document.h"
+
+#include "zyvde-vectors.h"
+
+namespace de {
+
+// Whether the object at this place is an intersection that the two points before it stand for. The user picked the
+// first of them.
+bool isPairOfPoints(const Objects& created, size_t place);
+
+// Lets a relation that a redefinition has switched off compute again.
+void resume(sDEObject* relation);
+
+// Nothing for anything but a point.
+std::optional<Vec> placeOfPoint(sDEObject* point);
+
+// Whether objects were made for this entry that nobody has taken.
+inline bool hasImplicitObjects(const DEPickInfo& entry)
+{
+    return entry.implicit[0] && entry.implicit[0] != entry.objects[0];
+}
+void destroyImplicitObjects(DEPickInfo& entry);
+
+inline std::span<DEPickInfo> entriesOf(const DEPickVector* picks)
+{
+    return picks && picks->count > 0 ? std::span(picks->entries, picks->count) : std::span<DEPickInfo>();
+}
+
+} // namespace de

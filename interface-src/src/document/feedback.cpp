@@ -1,0 +1,148 @@
+// What the document shows without being asked: the tip beside the pointer, and the pulse of objects that are new.
+
+#include "document.h"
+
+#include "zyvde-views.h"
+
+#include <cwchar>
+
+using namespace names;
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- tips
+
+namespace {
+
+// "${1:line}" is the second object, in the words for the role "line"; "${-1}" is the last one.
+std::wstring liveItem(const std::wstring& placeholder, const Tooltip& tip)
+{
+    const long count = std::ssize(tip.objects);
+    const long index = count ? (std::wcstol(placeholder.c_str(), nullptr, 10) % count + count) % count : 0;
+    // A part of a figure is there for the user even before it is an object.
+    const int type = tip.pickType;
+    const bool isPart = type == DEPickFacet || type == DEPickVertex || type == DEPickEdge || type == DEPickFace;
+    std::wstring facet = tip.lastIsNew && !isPart && index == count - 1 ? L"a_new" : L"the";
+    if (const size_t colon = placeholder.rfind(L':'); colon != std::wstring::npos)
+        facet += L"_" + placeholder.substr(colon + 1);
+    return L"<zvobject index=" + std::to_wstring(index) + L" facet=" + facet + L"_type_label></zvobject>";
+}
+
+// What has been put in is not read again, since a text may quote itself.
+std::wstring fillIn(const std::wstring& text, const std::wstring& secondMarkup, const Tooltip& tip)
+{
+    std::wstring markup;
+    size_t done = 0;
+    for (;;) {
+        const size_t start = text.find(L"${", done), end = text.find(L'}', start);
+        if (end == std::wstring::npos) return markup + text.substr(done);
+        const std::wstring placeholder = text.substr(start + 2, end - start - 2);
+        markup += text.substr(done, start - done) + (placeholder == L"x" ? secondMarkup : liveItem(placeholder, tip));
+        done = end + 1;
+    }
+}
+
+// A construction's first tip is asked for under the name of its class, which is also that of its tool.
+std::wstring textNamed(sDEObject* document, int name)
+{
+    std::wstring text;
+    sDEObject* member = DEGetMemberByID(document, name);
+    if (isA(member, names::string))
+        appendStringValue(member, text);
+    else if (name > 0 && DEGetString(name))
+        appendStringValue(document, (DEGetString(name) + std::wstring(L"_string")).c_str(), text);
+    return text;
+}
+
+bool measure(sDEObject* view, sTKHandle* text, DEWidgetValues& box)
+{
+    constexpr int widest = 300; // pixels
+    DETViewInfo info{};
+    DEProcessMessage(view, get_tview_info, &info);
+    sTKRenderDevice* device = TKCreateBitmapDevice(32, 32, nullptr);
+    if (!device) return false;
+    int width = widest, height = 0;
+    TKSetFont(device, &info.defaultFont, 1, nullptr);
+    TKGetTextBoundingRect(text, device, &width, &height);
+    TKDestroyDevice(device);
+    box.width = width;
+    box.height = height;
+    return true;
+}
+
+sDEObject* tooltipView(sDEObject* document)
+{
+    return memberNamed(document, L"tooltip_view");
+}
+
+} // namespace
+
+std::wstring tooltipMarkup(const std::wstring& text, const std::wstring& secondText, const Tooltip& tip)
+{
+    const std::wstring markup = fillIn(text, fillIn(secondText, {}, tip), tip);
+    if (markup.empty()) return markup;
+    return (tip.ellipsisBefore ? L"&hellip;" : L"") + markup + (tip.ellipsisAfter ? L"&hellip;" : L"");
+}
+
+void Document::setTooltip(const Tooltip& tip)
+{
+    sDEObject* view = tooltipView(object);
+    sDEObject* text = DEGetAttributeElement(view, in_text, 0);
+    sTKHandle* handle = text ? getTextHandle(text) : nullptr;
+    if (!handle) return;
+    const std::wstring markup = tooltipMarkup(textNamed(object, tip.text), textNamed(object, tip.secondText), tip);
+    setElements(text, in_objects, tip.objects);
+    DEWidgetValues box{};
+    if (TKSetToolTipText(handle, markup.c_str()) < 0) return;
+    if (!markup.empty()) {
+        if (!measure(view, handle, box)) return;
+        box.x = tip.alignRight ? tip.x - box.width : tip.x;
+        box.y = tip.alignBottom ? tip.y - box.height : tip.y;
+    }
+    DEProcessMessage(view, set_widget_values, &box);
+}
+
+void Document::clearTooltip()
+{
+    sDEObject* view = tooltipView(object);
+    sDEObject* text = DEGetAttributeElement(view, in_text, 0);
+    if (!text) return;
+    DEClearAttribute(text, in_objects);
+    DEWidgetValues hidden{};
+    DEProcessMessage(view, set_widget_values, &hidden);
+}
+
+// ---------------------------------------------------------------------------------------------- the pulse
+
+void Document::hiliteCreated(double nowInMS)
+{
+    constexpr double duration = 400;
+    if (hiliteStart < 0) hiliteStart = nowInMS;
+    const double phase = (nowInMS - hiliteStart) / duration;
+    if (phase < 0 || phase > 1) clearDocumentSet(DEPulsingSet);
+    const bool runs = sizeOfSet(DEPulsingSet) > 0;
+    pulse = runs ? 1 - std::fabs(2 * phase - 1) : 0;
+    if (!runs) hiliteStart = -1;
+}
+
+bool Document::hiliteFreePoints()
+{
+    sDEObject* visible = getVisibleLayer();
+    if (!getActiveView() || !visible) return false;
+    const bool showsHidden = std::ranges::count(elementsOf(activeView, layers), getHiddenLayer()) > 0;
+    constexpr int movable[] = {free_point_in_space3, free_point_on_conic3, free_point_on_line3, free_point_on_plane3,
+                               free_point_on_quadric3};
+    bool found = false;
+    for (sDEObject* point : membersOf(object, point3)) {
+        sDEObject* layer = DEGetAttributeElement(point, graphic_layers, 0);
+        if (!layer || (layer != visible && !showsHidden) || hasState(point, DELocked) ||
+            !std::ranges::count(movable, DEGetClass(DEGetControllingRelation(point))))
+            continue;
+        insertInDocumentSet(DEPulsingSet, point);
+        found = true;
+    }
+    if (found) send(refresh_window);
+    return found;
+}
+
+} // namespace de

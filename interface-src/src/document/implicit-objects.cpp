@@ -1,0 +1,119 @@
+// A construction may need an object that doesn't exist yet: a point in empty space or on a curve, the face of a solid,
+// the place where two surfaces meet. Each reading of the picked place gets such implicit objects. A second look at the
+// picture then sorts out those that aren't under the pointer, and what exists already takes the place of its double.
+
+#include "construction.h"
+
+#include "zyvde-views.h"
+
+using namespace names;
+
+namespace de {
+
+void destroyImplicitObjects(DEPickInfo& entry)
+{
+    for (sDEObject*& slot : entry.implicit)
+        if (slot) DEDestroyObject(std::exchange(slot, nullptr));
+}
+
+bool Document::createImplicitObjects(DEPickVector& picks, int index)
+{
+    DEPickInfo& entry = picks.entries[index];
+    if (entry.type != DEPickNothing) {
+        DECreateImplicitObjects request{&picks, index, object};
+        for (sDEObject* picked : entry.objects)
+            if (picked && !entry.implicit[0] && DEProcessMessage(picked, create_implicit_objects, &request) < 0)
+                return false;
+        return true;
+    }
+    OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));
+    OwnedObject point(DECreateObject(point3, object, nullptr));
+    if (!relation || !point) return false;
+    DEProcessMessage(relation.get(), set_fpis_creation_info, &freePointCreationInfo);
+    setElement(relation.get(), out_point, point.get());
+    const int placed = DEProcessMessage(relation.get(), set_position_from_pick_vector, &picks);
+    if (placed <= 0) return placed == 0;
+    return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
+}
+
+sDEObject* Document::findExistingDouble(sDEObject* candidate)
+{
+    if (!candidate) return nullptr;
+    // A piece of a line or a plane also belongs to a larger piece.
+    const bool isPiece = isA(candidate, subline3) || isA(candidate, subplane3);
+    for (sDEObject* other : membersOf(object, DEGetClass(candidate))) {
+        if (other == candidate || !DEGetID(other) || !isDefined(other) || hasState(other, DENoPicking)) continue;
+        if (hasState(other, DENoDisplay) && !DEGetControllingRelation(other)) continue;
+        if (DEProcessMessage(candidate, does_belong_to, other) == 1 &&
+            (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1))
+            return other;
+    }
+    return nullptr;
+}
+
+namespace {
+
+// The objects that lie under the pointer now.
+Objects pickAgain(const Document& document, DERenderDocumentWorkspace request)
+{
+    std::vector<DEPickInfo> entries(DE_PICK_VECTOR_CAPACITY);
+    DEPickVector picks{};
+    picks.capacity = DE_PICK_VECTOR_CAPACITY;
+    picks.entries = entries.data();
+    request.pickVector = &picks;
+    document.send(glrender_document_workspace, &request);
+    Objects seen;
+    for (const DEPickInfo& entry : entriesOf(&picks)) seen.push_back(entry.objects[0]);
+    return seen;
+}
+
+// A point on an edge comes with the edge, which may exist already.
+void reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
+{
+    const std::span supports = std::span(entry.implicit).subspan(1);
+    bool replaced = false;
+    for (sDEObject*& slot : supports) {
+        sDEObject* existing = isA(slot, gobject) ? document.findExistingDouble(slot) : nullptr;
+        if (!existing) continue;
+        // The relation goes first, or it would become that of the existing object.
+        if (sDEObject* relation = DEGetControllingRelation(slot)) {
+            std::ranges::replace(supports, relation, nullptr);
+            DEDestroyObject(relation);
+        }
+        DERedirectAllLinks(slot, existing);
+        DEDestroyObject(std::exchange(slot, nullptr));
+        replaced = true;
+    }
+    if (!replaced) return;
+    std::fill(std::remove(supports.begin(), supports.end(), nullptr), supports.end(), nullptr);
+    askRelation(entry.implicit[0], set_position_from_pick_vector, &picks);
+    askRelation(entry.implicit[0], operate, nullptr);
+}
+
+} // namespace
+
+bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request)
+{
+    const auto needsCheck = [](const DEPickInfo& entry) {
+        return entry.type != DEPickNothing && hasImplicitObjects(entry);
+    };
+    if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
+    const Objects seen = pickAgain(*this, *request);
+    for (DEPickInfo& entry : entriesOf(&picks)) {
+        if (!needsCheck(entry)) continue;
+        // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
+        const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
+                            std::ranges::count(seen, entry.implicit[0]);
+        if (!isSeen) {
+            destroyImplicitObjects(entry);
+        } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
+            destroyImplicitObjects(entry);
+            entry = {DEPickExisting, entry.depth, {existing}, {existing}, entry.facet, entry.element};
+        } else {
+            reuseSupports(*this, picks, entry);
+        }
+    }
+    return true;
+}
+
+} // namespace de

@@ -1,0 +1,184 @@
+// Typing names an object: the one that was just made, or the selected one. The keys edit the plain beginning of its
+// label and leave the live items behind it alone. An object without a label gets one with the first key.
+
+#include "document.h"
+
+#include "commands/copy-paste.h"
+#include "drawing/pick.h"
+#include "zyvde-views.h"
+
+#include <cwctype>
+
+using namespace names;
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- keys
+
+namespace {
+
+// No white space at the start, and never two in a row.
+void tidy(std::wstring& name, int& caret)
+{
+    for (int place = 0; place < std::ssize(name);) {
+        const bool isDouble = std::iswspace(name[place]) && std::iswspace(name[place + 1]);
+        if (isDouble) name[place + 1] = L' ';
+        if (isDouble || (place == 0 && std::iswspace(name[0]))) {
+            name.erase(place, 1);
+            caret -= caret > place;
+        } else
+            ++place;
+    }
+}
+
+std::wstring trimmed(std::wstring text)
+{
+    int caret = 0;
+    tidy(text, caret);
+    if (!text.empty() && std::iswspace(text.back())) text.pop_back();
+    return text;
+}
+
+} // namespace
+
+bool NameEdit::key(const DEKeyEvent& event, std::wstring& name)
+{
+    const int length = static_cast<int>(name.size());
+    if (caret < 0 || caret > length) caret = length;
+    if (composed > caret) composed = 0;
+    const bool isComposing = composed >= 0;
+    switch (event.kind) {
+    case DECharacterKey:
+        if (!event.character) return false;
+        name.insert(caret++, 1, static_cast<wchar_t>(event.character));
+        break;
+    case DEBackspaceKey:
+        if (caret > 0) name.erase(--caret, 1);
+        break;
+    case DEDeleteKey: name.erase(caret, 1); break;
+    case DELeftKey:
+        if (isComposing || caret == 0) return false;
+        --caret;
+        break;
+    case DERightKey:
+        if (isComposing || caret == length) return false;
+        ++caret;
+        break;
+    case DEControlSpaceKey: break; // concerns what follows the name
+    case DECompositionStartKey: composed = 0; break;
+    case DECompositionTextKey:
+    case DECompositionEndKey: {
+        if (!isComposing || !event.text) return false;
+        const bool ends = event.kind == DECompositionEndKey;
+        const std::wstring text = ends ? event.text : trimmed(event.text);
+        name.replace(caret - composed, composed, text);
+        caret += static_cast<int>(text.size()) - composed;
+        composed = ends ? -1 : static_cast<int>(text.size());
+        break;
+    }
+    default: return false;
+    }
+    if (composed < 0) tidy(name, caret);
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- labels
+
+namespace {
+
+// Control+Space shows the coordinates or the equation of the object behind its name, or takes them away.
+bool toggleCoordinates(sDEObject* named, std::wstring& tail)
+{
+    if (!tail.empty()) {
+        tail.clear();
+        return true;
+    }
+    std::wstring facet;
+    DEOutStreamToString out(facet);
+    if (DEProcessMessage(named, get_coordinates_facet, &out.stream) <= 0 || facet.empty()) return false;
+    tail = L"<zvobject index=0 facet=" + facet + L" precision=1 approx=1></zvobject>";
+    return true;
+}
+
+// On the object where it was last clicked, or else where rays around the middle of the view first meet it.
+bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info&)
+{
+    constexpr int attempts = 1;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) continue;
+        DEProcessMessage(relation, operate, nullptr);
+        DELabelAnchor place{};
+        if (DEProcessMessage(relation, get_label_anchor, &place) > 0) return true;
+    }
+    return false;
+}
+
+sDEObject* makeLabel(Document& document, sDEObject* named)
+{
+    sDEObject* owner = DEGetOwner(named);
+    DEGView3Info view{};
+    const int relationClass = DEProcessMessage(named, get_label_relation_class, nullptr);
+    if (!owner || relationClass <= 0 || !isA(document.getActiveView(), gview3) || !document.getVisibleLayer() ||
+        DEProcessMessage(document.activeView, get_gview3_info, &view) < 0)
+        return nullptr;
+    OwnedObject relation(DECreateObject(relationClass, owner, nullptr)), label(DECreateObject(glabel, owner, nullptr));
+    if (!relation || !label) return nullptr;
+    DESetReplayID(label.get(), DEGetReplayID(named));
+    document.putOnVisibleLayer(label.get());
+    setElement(relation.get(), in_object, named);
+    setElement(relation.get(), out_label, label.get());
+    DEProcessMessage(relation.get(), create_links, nullptr);
+    for (sDEObject* made : {relation.get(), label.get()}) {
+        DEAssignID(made);
+        DEScheduleUpdateActivity(made);
+    }
+    DEProcessMessage(relation.get(), operate, nullptr);
+    if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
+    relation.release();
+    return label.release();
+}
+
+} // namespace
+
+bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty)
+{
+    const bool isFirstKey = target != labelTarget;
+    if (isFirstKey) {
+        // These two keys delete a selected object, not its name.
+        if (key.kind == DEBackspaceKey || key.kind == DEDeleteKey) return false;
+        labelTarget = target;
+        nameEdit = {};
+    }
+    if (!target) return false;
+
+    sDEObject* label = isA(target, glabel) ? target : getNameLabel(target);
+    sDEObject* relation = DEGetControllingRelation(label);
+    sDEObject* named = label == target && relation ? DEGetAttributeElement(relation, in_object, 0) : target;
+    if (!label && DEProcessMessage(named, query_accept_name_label, nullptr) < 1) return false;
+
+    std::wstring name;
+    if (label) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
+    const size_t firstItem = std::min(name.find(L"<zvobject"), name.size());
+    std::wstring tail = name.substr(firstItem);
+    name.erase(firstItem);
+    if (!nameEdit.key(key, name)) return false;
+    if (key.kind == DEControlSpaceKey) {
+        const bool belongsToObject = named || DEGetAttributeElement(relation, in_target, 0);
+        if (!belongsToObject || !toggleCoordinates(named, tail)) return false;
+    }
+    name += tail;
+
+    if (name.empty()) {
+        if (!label || keepEmpty) return false;
+        deleteObject(label);
+        return true;
+    }
+    if (!label)
+        label = makeLabel(*this, named);
+    else if (isFirstKey && lastPickVector.rayValid)
+        DEProcessMessage(relation, move_label_anchor, &lastPickVector);
+    if (label) TKSetLabelText(getTextHandle(label), name.c_str());
+    return label;
+}
+
+} // namespace de

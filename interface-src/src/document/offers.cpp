@@ -1,0 +1,376 @@
+// One event of a construction. The objects at the picked place are offered to the tool, one after the other, as its
+// next input. What the tool takes and makes joins the construction in progress: as a preview when the pointer only
+// moves, as a step when it clicks, and for good when the tool says that the construction is complete.
+
+#include "construction.h"
+
+#include "zyvde-views.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+enum ToolAnswer { Refused, Taken, Complete };
+
+bool isOneOf(int value, std::initializer_list<int> values)
+{
+    return std::ranges::count(values, value) > 0;
+}
+
+// ---------------------------------------------------------------------------------------------- keys
+
+// The status of a key that went into a name, or 0.
+int typeName(Document& document, const DEKeyEvent& key)
+{
+    sDEObject* named = document.labelTarget;
+    if (!named) return DEInputNotTaken;
+    const bool isInProgress = std::ranges::count(document.created, named);
+    const bool hadName = getNameLabel(named);
+    if (!document.processLabelInputEvent(named, key, !document.inputs.empty())) return DEInputNotTaken;
+    if (!isInProgress) return DEInputEdited;
+    // A new name is a step of the construction, and goes with it.
+    if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {
+        for (sDEObject* made : {name, DEGetControllingRelation(name)}) {
+            setState(made, DENoSerialize);
+            document.created.push_back(made);
+        }
+        document.pushToolState();
+    }
+    return DEInputTaken;
+}
+
+// Gives up the lifting of a point, or else the construction, or else the tool.
+void escape(Document& document)
+{
+    if (!std::exchange(document.verticalMode, false)) {
+        const bool wasIdle = document.inputs.empty();
+        document.clearToolState(true);
+        if (wasIdle) document.send(activate_tool);
+    }
+    document.send(request_mouse_move_event);
+}
+
+void takeBackStep(Document& document)
+{
+    if (!document.toolStates.empty()) document.toolStates.pop_back();
+    document.applyToolState();
+    document.verticalMode = false;
+}
+
+// ---------------------------------------------------------------------------------------------- redefinition
+
+void destroyLabel(sDEObject* label)
+{
+    if (sDEObject* relation = DEGetControllingRelation(label)) DEDestroyObject(relation);
+    if (label) DEDestroyObject(label);
+}
+
+// The relation gives up the object. One that makes two points keeps the other, and gets a hidden one, which is
+// returned, in its place.
+sDEObject* release(sDEObject* relation, sDEObject* object)
+{
+    Objects points = elementsOf(relation, out_points);
+    if (points.size() != 2) {
+        DEDestroyObject(relation);
+        return nullptr;
+    }
+    sDEObject* substitute = DECreateObject(point3, DEGetOwner(object), nullptr);
+    setState(substitute, DENoDisplay);
+    points[points[0] == object ? 0 : 1] = substitute;
+    setElements(relation, out_points, points);
+    DEUnregisterObserverInSubject(relation, object);
+    DEProcessMessage(relation, create_links, nullptr);
+    resume(relation);
+    return substitute;
+}
+
+// The successor gets the name, the looks, the animation and the dependents of an object, which then goes.
+void replace(sDEObject* former, sDEObject* successor)
+{
+    if (getNameLabel(former)) destroyLabel(getNameLabel(successor));
+    // The label of a measure, and its mark, tell of the old definition.
+    if (sDEObject* relation =
+            isA(former, real) ? DEGetFirstMatchingObserver(former, DEValueChanged, label_relation) : nullptr) {
+        sDEObject* mark = DEGetAttributeElement(relation, in_object, 0);
+        destroyLabel(DEGetAttributeElement(relation, out_label, 0));
+        if (isA(mark, angle_mark3) || isA(mark, distance_mark3)) DEDestroyObject(mark);
+    }
+    DEGraphicAttributesInfo looks;
+    if (DEProcessMessage(former, get_graphic_attributes_info, &looks) > 0)
+        DEProcessMessage(successor, set_graphic_attributes_info, &looks);
+    if (const Objects animations = membersOf(former, animation_data); !animations.empty()) {
+        for (sDEObject* own : membersOf(successor, animation_data)) DEDestroyObject(own);
+        DESetOwner(animations.front(), successor);
+    }
+    DEAssignID(successor);
+    DERedirectAllLinks(former, successor);
+    DEDestroyObject(former);
+    DEScheduleUpdateLinks(successor);
+    notifyValueChanged(successor);
+}
+
+// ---------------------------------------------------------------------------------------------- one event
+
+class Turn {
+  public:
+    Turn(Document& document, DEInputEvent& event, const EventTarget& target)
+        : document_(document), event_(event), target_(target), isClick_(event.kind != DEMoveEvent)
+    {
+    }
+
+    int run()
+    {
+        if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
+        if (!offerPicks() && !askWithoutPick()) return DEInputNotTaken;
+        if (!suspended_.empty()) redefine();
+        takeEntry();
+        const bool madeNothing = made_.empty();
+        for (sDEObject* made : made_) adopt(made);
+        setCursorAndTip();
+        arrange();
+        if (!isClick_) return DEInputTaken;
+
+        document_.verticalMode = false;
+        if (answer_ == Taken) document_.pushToolState();
+        if (answer_ != Complete) return DEInputTaken;
+        if (!existing_.empty()) showExisting(madeNothing);
+        document_.pushToolState();
+        document_.clearToolState(false);
+        if (successor_) document_.labelTarget = successor_;
+        return DEInputEdited;
+    }
+
+  private:
+    int ask(int pickIndex)
+    {
+        DEObjectStreamToVector made(made_), hints(document_.hints), suspended(suspended_), existing(existing_);
+        Objects offered = document_.inputs;
+        DEProcessConstructorInput input{static_cast<int>(offered.size()),
+                                        offered.data(),
+                                        &event_,
+                                        pickIndex,
+                                        document_.object,
+                                        !isClick_,
+                                        made,
+                                        hints,
+                                        suspended,
+                                        existing,
+                                        tip_.text,
+                                        tip_.secondText,
+                                        0};
+        answer_ = DEProcessMessage(target_.object, process_constructor_input, &input);
+        tip_.text = input.help;
+        tip_.secondText = input.helpArg;
+        keepsInput_ = !(input.flags & 1);
+        return answer_;
+    }
+
+    // True when the tool took an entry.
+    bool offerPicks()
+    {
+        Objects& inputs = document_.inputs;
+        // What has just been made is left in peace while it pulses.
+        const bool isBlocked = !isClick_ && inputs.empty() && document_.sizeOfSet(DEPulsingSet) > 0;
+        if (!event_.pickVector || event_.kind == DECommitEvent || isBlocked || !document_.getActiveView()) return false;
+        const std::span entries = entriesOf(event_.pickVector);
+        for (size_t index = 0; index < entries.size(); ++index) {
+            sDEObject* candidate = entries[index].implicit[0];
+            if (!candidate) continue;
+            inputs.push_back(candidate);
+            if (ask(static_cast<int>(index)) == Refused) {
+                inputs.pop_back();
+            } else if (const size_t lifted = followHeight(entries, index); lifted != index) {
+                inputs.pop_back();
+                discard();
+                index = lifted - 1;
+            } else {
+                if (isClick_ && !keepsInput_) {
+                    inputs.pop_back();
+                    return true;
+                }
+                entry_ = &entries[index];
+                document_.insertInDocumentSet(DEHighlightedSet, candidate);
+                setState(candidate, DEConstInput);
+                return true;
+            }
+        }
+        document_.verticalMode = false;
+        return false;
+    }
+
+    // New points lie as high as the last point that was taken. Shift over a point starts to lift a new one from there:
+    // the entry of that new point is returned in place of the one that was taken.
+    size_t followHeight(std::span<DEPickInfo> entries, size_t taken)
+    {
+        const std::optional<Vec> place = placeOfPoint(entries[taken].implicit[0]);
+        if (!place) {
+            document_.verticalMode = false;
+            return taken;
+        }
+        DEFpisCreationInfo& reference = document_.freePointCreationInfo;
+        if (!document_.verticalMode || entries[taken].type == DEPickNothing)
+            reference = {place->x, place->y, place->z, reference.vertical, reference.snap};
+        if (isClick_ || document_.verticalMode || !(event_.modifiers & DE_MODIFIER_SHIFT)) return taken;
+        document_.verticalMode = true;
+        for (size_t index = taken; index < entries.size(); ++index) {
+            if (entries[index].type != DEPickNothing || !entries[index].implicit[0]) continue;
+            DEProcessMessage(entries[index].implicit[1], set_affine_double_coordinates, place->homogeneous().data());
+            DEProcessMessage(entries[index].implicit[1], operate, nullptr);
+            return index;
+        }
+        return taken;
+    }
+
+    void discard()
+    {
+        for (sDEObject* made : std::exchange(made_, {})) DEDestroyObject(made);
+        for (sDEObject* relation : std::exchange(suspended_, {})) resume(relation);
+        existing_.clear();
+        document_.destroyHints();
+    }
+
+    bool askWithoutPick()
+    {
+        const unsigned accepted = target_.acceptedEvents;
+        if (!(accepted & DE_ACCEPT_WITHOUT_PICK) && !(accepted & DE_ACCEPT_RETURN && event_.kind == DECommitEvent))
+            return false;
+        if (ask(-1) != Complete) isClick_ = false;
+        return answer_ != Refused;
+    }
+
+    // The tool has switched off the relation of its first input, and made a copy from the second as a preview.
+    void redefine()
+    {
+        event_.cursor = DEHandCursor;
+        const auto copy = std::ranges::find(made_, object_copy_of_object, DEGetClass);
+        if (!isClick_ || answer_ != Complete || copy == made_.end() || document_.inputs.size() < 2) return;
+        DEDestroyObject(*copy);
+        made_.erase(copy);
+        sDEObject* former = document_.inputs[0];
+        successor_ = document_.inputs[1];
+        for (sDEObject* relation : suspended_)
+            if (sDEObject* substitute = release(relation, former)) made_.push_back(substitute);
+        if (entry_) std::ranges::replace(entry_->objects, former, nullptr);
+        replace(former, successor_);
+    }
+
+    void adopt(sDEObject* made)
+    {
+        setState(made, DENoSerialize | DENoPicking);
+        DEProcessMessage(made, create_links, nullptr);
+        DEScheduleUpdateActivity(made);
+        document_.created.push_back(made);
+    }
+
+    void takeEntry()
+    {
+        if (!entry_) return;
+        if (sDEObject* picked = entry_->objects[0]; picked && !isA(picked, gobject))
+            document_.insertInDocumentSet(DEHighlightedSet, getFirstContainingLabel(picked));
+        if (!hasImplicitObjects(*entry_)) return;
+        tip_.pickType = entry_->type;
+        tip_.lastIsNew = true;
+        // A part of a figure that only serves as an input is seen well enough in that figure.
+        const bool hides = isClick_ && !successor_ && (!made_.empty() || answer_ == Taken) &&
+                           isOneOf(entry_->type, {DEPickFacet, DEPickVertex, DEPickEdge, DEPickSupport,
+                                                  DEPickLineOfEdge, DEPickFace, DEPickPlane, DEPickPlaneOfFace});
+        for (sDEObject*& slot : entry_->implicit) {
+            if (hides) setState(slot, DENoDisplay);
+            if (slot) adopt(std::exchange(slot, nullptr));
+        }
+        for (sDEObject* picked : entry_->objects) document_.insertInDocumentSet(DEHighlightedSet, picked);
+    }
+
+    void setCursorAndTip()
+    {
+        const Objects& inputs = document_.inputs;
+        const bool isOnObject =
+            isOneOf(tip_.pickType, {DEPickFacet, DEPickVertex, DEPickEdge, DEPickLineOfEdge, DEPickPointOnEdge,
+                                    DEPickFace, DEPickPlaneOfFace, DEPickPointOnFace});
+        if (event_.cursor == DEArrowCursor)
+            event_.cursor = isOnObject || (!inputs.empty() && DEGetID(inputs.back())) ? DEHandCursor : DEPenCursor;
+        if (isClick_) return;
+        tip_.objects = inputs;
+        tip_.x = event_.x + 16;
+        tip_.y = event_.y - 25;
+        tip_.alignBottom = true;
+        tip_.ellipsisAfter = answer_ != Complete;
+        tip_.ellipsisBefore = inputs.size() > 1;
+        document_.setTooltip(tip_);
+    }
+
+    // The objects of this event go onto the page. Of two intersections only the picked one shows, and a solid that was
+    // cut or opened gives way to the result.
+    void arrange()
+    {
+        const Objects& created = document_.created;
+        const size_t first = document_.toolStates.empty() ? 0 : document_.toolStates.back().createdCount;
+        for (size_t place = first; place < created.size(); ++place) {
+            sDEObject* made = created[place];
+            document_.putOnVisibleLayer(made);
+            if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
+            if (!isClick_ || answer_ != Complete ||
+                !isOneOf(DEGetClass(made),
+                         {polynet_intersection_with_half_space3, polynet_intersection_with_visible_half_space3,
+                          polynet_free_folding_from_polynet3}))
+                continue;
+            sDEObject* solid = DELookupAttributeElement(made, in_polynet, 0, 0, polynet3);
+            if (solid && document_.getHiddenLayer()) setElement(solid, graphic_layers, document_.getHiddenLayer());
+        }
+    }
+
+    // What was to be constructed exists already. It is brought into sight, and its label to the pointer.
+    void showExisting(bool madeNothing)
+    {
+        const auto isNew = [&](sDEObject* one) { return std::ranges::count(document_.created, one) > 0; };
+        if (madeNothing && std::ranges::none_of(existing_, isNew)) document_.clearToolState(true);
+        DEViewInfo view{};
+        const bool hasView = DEProcessMessage(document_.getActiveView(), get_view_info, &view) == 1;
+        for (sDEObject* one : existing_) {
+            if (DEGetOwner(one) != document_.object) continue;
+            document_.insertInDocumentSet(DEPulsingSet, one);
+            if (!hasView) continue;
+            sDEObject* label = isA(one, glabel) ? one : nullptr;
+            if (isA(one, gobject)) {
+                if (view.attributes.nLayers > 0) setElement(one, graphic_layers, view.attributes.layers[0]);
+                setState(one, DENoDisplay, false);
+            } else {
+                label = getFirstContainingLabel(one);
+                document_.insertInDocumentSet(DEPulsingSet, label);
+            }
+            if (label) askRelation(label, set_position_from_pick_vector, &document_.lastPickVector);
+        }
+    }
+
+    Document& document_;
+    DEInputEvent& event_;
+    const EventTarget& target_;
+    bool isClick_; // anything but a move: what it makes stays
+
+    int answer_ = Refused;
+    Objects made_, suspended_, existing_; // as the tool reports them
+    bool keepsInput_ = true;
+    Tooltip tip_;
+    DEPickInfo* entry_ = nullptr;    // that became an input
+    sDEObject* successor_ = nullptr; // of a point that was redefined
+};
+
+} // namespace
+
+int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarget& target)
+{
+    if (event.kind == DEKeyInputEvent) {
+        if (const int status = typeName(*this, event.key)) return status;
+        switch (event.key.kind) {
+        case DEEscapeKey: escape(*this); return DEInputTaken;
+        case DEBackspaceKey: takeBackStep(*this); return DEInputTaken;
+        case DEReturnKey: event.kind = DECommitEvent; break;
+        default: return DEInputNotTaken;
+        }
+    }
+    return Turn(*this, event, target).run();
+}
+
+} // namespace de

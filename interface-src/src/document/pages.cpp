@@ -1,0 +1,330 @@
+// The pages of a document and their views: which are active, and how they come and go.
+
+#include "document.h"
+
+#include "commands/copy-paste.h"
+#include "drawing/workspace.h"
+#include "views/layout.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+DEPageInfo infoOf(sDEObject* page)
+{
+    DEPageInfo info{};
+    return DEProcessMessage(page, get_page_info, &info) == 1 ? info : DEPageInfo{};
+}
+
+bool holds(sDEObject* page, sDEObject* view)
+{
+    return std::ranges::count(elementsOf(page, views), view) > 0;
+}
+
+void announceActiveLayout(Document& document)
+{
+    document.tellOwner(notify_layout_active_changed);
+    DEProcessMessage(document.documentWindow, notify_layout_active_changed, nullptr);
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- what is active
+
+Objects Document::getSortedPages() const
+{
+    Objects pages = membersOf(object, page);
+    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return infoOf(one).number; });
+    return pages;
+}
+
+int Document::getPageIndex(sDEObject* page) const
+{
+    const Objects pages = getSortedPages();
+    const auto found = std::ranges::find(pages, page);
+    return found == pages.end() ? -1 : static_cast<int>(found - pages.begin());
+}
+
+// Pending ids are cleared before anybody is told, since the window then asks what is active.
+int Document::setActivePage(sDEObject* page)
+{
+    if (page != activePage && !isA(page, names::page)) return -1;
+    pendingActivePage = 0;
+    if (pendingActiveView && !holds(page, DEGetMemberByID(object, pendingActiveView))) pendingActiveView = 0;
+    if (page == activePage) return 0;
+    activePage = page;
+    if (!holds(page, activeView)) activeView = nullptr;
+    announceActiveLayout(*this);
+    if (isReplaying()) send(replay_construction_quit);
+    if (getAnimationState() == DEAnimationRunning) setAnimationState(DEAnimationStarting);
+    if (checkSettingsBoolValue(DEGetTopOwner(object), L"default_app_settings/dont_select_views") > 0)
+        de::clearDocumentSet(object, DESelectionSet);
+    setActiveTool(nullptr);
+    return 1;
+}
+
+sDEObject* Document::getActivePage()
+{
+    if (pendingActivePage)
+        if (sDEObject* pending = DEGetMemberByID(object, std::exchange(pendingActivePage, 0))) setActivePage(pending);
+    if (!activePage)
+        for (sDEObject* one : membersOf(object, page))
+            if (!activePage && !hasState(one, DENoPicking)) setActivePage(one);
+    return activePage;
+}
+
+int Document::setActiveView(sDEObject* view)
+{
+    if (view != activeView && !isA(view, names::view)) return -1;
+    pendingActiveView = 0;
+    if (view == activeView) return 0;
+    for (sDEObject* one : membersOf(object, page)) {
+        if (!holds(one, view)) continue;
+        activeView = view;
+        setActivePage(one);
+        announceActiveLayout(*this);
+        return 1;
+    }
+    return -1;
+}
+
+sDEObject* Document::getActiveView()
+{
+    if (pendingActiveView)
+        if (sDEObject* pending = DEGetMemberByID(object, std::exchange(pendingActiveView, 0))) setActiveView(pending);
+    if (pendingActivePage || !activeView) getActivePage();
+    if (activeView) return activeView;
+    const Objects pages = activePage ? Objects{activePage} : membersOf(object, page);
+    for (sDEObject* one : elementsOf(pages.empty() ? nullptr : pages.front(), views))
+        if (!activeView && isA(one, view) && isDefined(one) && !hasState(one, DENoPicking)) setActiveView(one);
+    return activeView;
+}
+
+void Document::setActiveLayout(const DEBoxHierarchy* box)
+{
+    // A view's box lies inside that of its page, so that it is met first.
+    while (box && !isA(box->object, view) && !isA(box->object, page)) box = box->parent;
+    if (!box) return;
+    if (isA(box->object, view))
+        setActiveView(box->object);
+    else
+        setActivePage(box->object);
+}
+
+sDEObject* Document::getVisibleLayer()
+{
+    return infoOf(getActivePage()).visibleLayer;
+}
+
+sDEObject* Document::getHiddenLayer()
+{
+    return infoOf(getActivePage()).hiddenLayer;
+}
+
+void Document::putOnVisibleLayer(sDEObject* member)
+{
+    sDEObject* layer = isA(member, gobject) ? getVisibleLayer() : nullptr;
+    if (!layer) return;
+    setElement(member, graphic_layers, layer);
+    DEProcessMessage(member, create_links, nullptr);
+}
+
+void Document::updateLayout() const
+{
+    DEUpdateWorkspaceLayout request{};
+    send(update_workspace_layout, &request);
+}
+
+bool Document::gotoPage(int index, int mode)
+{
+    const Objects pages = getSortedPages();
+    if (index < 0 || index >= std::ssize(pages)) return false;
+    if (pages[index] == getActivePage()) return true;
+    resetDocumentState();
+    setActivePage(pages[index]);
+    scrollLayout(pages[index], mode);
+    return true;
+}
+
+int Document::scrollLayout(sDEObject* target, int mode)
+{
+    if (!target) return -1;
+    if (isA(target, view)) setActiveView(target);
+    DEScrollToLayoutObject request{target, mode};
+    return documentWindow ? DEProcessMessage(documentWindow, scroll_to_layout_object, &request) : 0;
+}
+
+// ---------------------------------------------------------------------------------------------- adding, removing
+
+namespace {
+
+// Its pages with what stands on them, and its figure.
+bool copyTemplate(sDEObject* application, const wchar_t* path, sDEObject* layout, sDEObject* figure)
+{
+    DELoadDocumentTemplate request{path};
+    const bool loaded = DEProcessMessage(application, load_document_template, &request) == 1;
+    const OwnedObject source(request.document);
+    if (!loaded || !source) return false;
+    DEProcessMessage(source.get(), queue_document_tasks, nullptr);
+    DEProcessTasks(0);
+
+    ObjectSet parts(membersOf(source.get(), view));
+    for (sDEObject* one : membersOf(source.get(), page)) {
+        parts.insert(one);
+        for (const int attribute : {views, layers})
+            for (sDEObject* part : elementsOf(one, attribute)) parts.insert(part);
+    }
+    DEExtendSetToInputs(parts, true, source.get());
+    Objects objects = membersOf(source.get());
+    std::erase_if(objects,
+                  [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real) && !isA(one, expression); });
+    copyDynamicObjects(source.get(), objects, figure, true);
+    return copyLayoutObjectsToClipboard(source.get(), parts.objects(), layout);
+}
+
+bool isUsedByAnotherView(sDEObject* part, sDEObject* view)
+{
+    Objects users;
+    DEGetMatchingObservers(part, DEValueChanged, 0, DEObjectStreamToVector(users));
+    return std::ranges::any_of(
+        users, [&](sDEObject* user) { return user != view && (isA(user, names::view) || isA(user, widget)); });
+}
+
+// With the relations that compute them. The youngest go first, since fewest depend on them.
+void destroyWithRelations(const Objects& objects)
+{
+    ObjectSet all(objects);
+    for (sDEObject* one : objects)
+        if (sDEObject* relation = DEGetControllingRelation(one); !isA(relation, page)) all.insert(relation);
+    const Objects ordered = all.objects();
+    std::for_each(ordered.rbegin(), ordered.rend(), DEDestroyObject);
+}
+
+} // namespace
+
+bool Document::addPageFromTemplate(const wchar_t* path, bool before)
+{
+    const OwnedObject layout(DECreateObject(clipboard, nullptr, nullptr));
+    const OwnedObject figure(DECreateObject(clipboard, nullptr, nullptr));
+    if (!layout || !figure || !copyTemplate(owner, path, layout.get(), figure.get())) return false;
+
+    sDEObject* previous = getActivePage();
+    if (before) {
+        const int index = getPageIndex(previous);
+        previous = index > 0 ? getSortedPages()[index - 1] : nullptr;
+    }
+    sDEObject* first = nullptr;
+    if (!pasteLayoutFromClipboard(object, previous, layout.get(), -1, -1, &first)) return false;
+    pasteDynamicObjects(object, getActivePage(), getActiveView(), figure.get());
+    de::clearDocumentSet(object, DESelectionSet);
+    scrollLayout(first, DEScrollToNewObject);
+    return true;
+}
+
+void Document::removePage(sDEObject* page)
+{
+    const int index = getPageIndex(page);
+    if (index < 0) return;
+    const Objects pages = getSortedPages();
+    if (page == getActivePage() && pages.size() > 1) setActivePage(pages[index > 0 ? index - 1 : 1]);
+    for (sDEObject* one : elementsOf(page, views))
+        if (one && holds(page, one)) removeView(one);
+    DEClearAttribute(page, views);
+
+    const auto dependents = [&] {
+        DEProcessTasks(0);
+        const DEPageInfo info = infoOf(page);
+        ObjectSet all(Objects{page, info.visibleLayer, info.hiddenLayer});
+        DEExtendSetToOutputs(all);
+        Objects found = all.objects();
+        std::erase_if(found, [&](sDEObject* one) {
+            return DEGetOwner(one) != object || (isA(one, names::page) && one != page) ||
+                   (isA(one, layer) && DEGetID(one) > 0);
+        });
+        return found;
+    };
+    // Views of other pages that show something of this one, such as a net.
+    Objects orphans = dependents();
+    std::erase_if(orphans, [](sDEObject* one) { return !isA(one, view) && !isA(one, widget); });
+    for (sDEObject* one : orphans) removeView(one);
+    destroyWithRelations(dependents());
+}
+
+void Document::removeView(sDEObject* view)
+{
+    if (DEGetOwner(view) != object) return;
+    DEProcessTasks(0); // links tell who uses what
+    ObjectSet parts({&view, 1});
+    DEExtendSetToInputs(parts, false, object);
+    Objects own = parts.objects();
+    std::erase_if(own, [&](sDEObject* part) {
+        return part != view &&
+               (isA(part, gobject) || isA(part, layer) || isA(part, page) || isUsedByAnotherView(part, view));
+    });
+    for (sDEObject* one : membersOf(object, page)) {
+        Objects remaining = elementsOf(one, views);
+        std::erase_if(remaining, [&](sDEObject* other) {
+            return other == view || (!isA(other, names::view) && !isA(other, widget));
+        });
+        setElements(one, views, remaining);
+    }
+    destroyWithRelations(own);
+}
+
+int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
+{
+    if (!view || !source || DEGetOwner(view) != object) return -1;
+    if (DEGetClass(view) != DEGetClass(source)) return 0;
+    DEGView3Info own{}, wanted{};
+    if (DEProcessMessage(view, get_gview3_info, &own) != 1 || DEProcessMessage(source, get_gview3_info, &wanted) != 1 ||
+        !own.projection || !wanted.projection)
+        return -1;
+
+    sDEObject* wantedBall = DEGetControllingRelation(wanted.projection);
+    sDEObject* ball = DEGetControllingRelation(own.projection);
+    if (!wantedBall && ball) DEDestroyObject(std::exchange(ball, nullptr));
+    if (wantedBall && !ball) {
+        ball = DECreateObject(DEGetClass(wantedBall), object, nullptr);
+        if (!ball) return -1;
+        DEAssignID(ball);
+        setDefined(ball, true);
+        setElement(ball, in_center, DEGetAttributeElement(wantedBall, in_center, 0));
+    }
+    DEProcessMessage(own.projection, copy_value, wanted.projection);
+    DEScheduleUpdateActivity(own.projection);
+    if (ball) {
+        DEProcessMessage(ball, copy_value, wantedBall);
+        setElement(ball, out_transfo, own.projection);
+        DEScheduleUpdateLinks(ball);
+        DEScheduleUpdateActivity(ball);
+        DEScheduleOperate(ball);
+    }
+    setElement(view, projection, own.projection);
+    setElement(view, optics, wanted.optics);
+    return 1;
+}
+
+DocumentAnswers pageAnswers()
+{
+    return {
+        {get_active_page, [](Document& d, sDEObject*& out) { out = d.getActivePage(); }},
+        {get_active_view, [](Document& d, sDEObject*& out) { out = d.getActiveView(); }},
+        {set_active_page, [](Document& d, sDEObject* chosen) { d.setActivePage(chosen); }},
+        {scroll_to_layout_object,
+         [](Document& d, const DEScrollToLayoutObject& request) {
+             return d.scrollLayout(request.object, request.mode);
+         }},
+        {change_view_definition,
+         [](Document& d, const DEChangeViewDefinition& request) {
+             return d.changeViewDefinition(request.view, request.source);
+         }},
+        {set_view_attributes,
+         [](Document& d, int message, void* data) {
+             return d.getActiveView() ? DEProcessMessage(d.activeView, message, data) : 0;
+         }},
+    };
+}
+
+} // namespace de

@@ -1,0 +1,160 @@
+// Replay shows the construction of the active page step by step. Every object gets the number of its step, inputs
+// before what is built from them, and the views leave out what has a higher number than the step that is shown.
+
+#include "document.h"
+
+#include "commands/copy-paste.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+bool isFigure(sDEObject* object)
+{
+    return isA(object, gobject) && !isA(object, gstyle);
+}
+
+Objects inputsOf(sDEObject* object)
+{
+    Objects inputs;
+    DEGetMatchingSubjects(DEGetControllingRelation(object), DEValueChanged, gobject, DEObjectStreamToVector(inputs));
+    std::erase_if(inputs, [](sDEObject* input) { return !isFigure(input); });
+    return inputs;
+}
+
+// A name appears with its object. A measure of the object, or its coordinates, were a step of their own.
+int stepOfLabelledObject(sDEObject* label)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    if (!isA(relation, label_relation)) return 0;
+    sDEObject* labelled = DELookupAttributeElement(relation, in_object, 0, 0, gobject);
+    if (sDEObject* shown = DEGetAttributeElement(relation, in_target, 0)) {
+        sDEObject* measure = DEGetControllingRelation(shown);
+        if (shown == labelled || isA(measure, volume_of_object3) || isA(measure, area_of_object3) ||
+            isA(measure, length_of_object3))
+            return 0;
+    }
+    return DEGetReplayID(labelled);
+}
+
+// Depth first, with a list of its own: after a redefinition the first object may stand at the end of a long chain.
+void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
+{
+    std::vector<std::pair<sDEObject*, bool>> work{{first, false}};
+    while (!work.empty()) {
+        const auto [object, hasInputs] = work.back();
+        work.pop_back();
+        if (hasInputs) {
+            const int shared = stepOfLabelledObject(object);
+            if (!shared) steps.push_back(object);
+            DESetReplayID(object, shared ? shared : static_cast<int>(steps.size()));
+        } else if (visited.insert(object) && !hasState(object, DENoDisplay) && DEGetID(object) < 0) {
+            work.emplace_back(object, true);
+            const Objects inputs = inputsOf(object);
+            for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) work.emplace_back(*input, false);
+        }
+    }
+}
+
+void clearNumbers(sDEObject* document)
+{
+    for (sDEObject* member : membersOf(document, gobject)) DESetReplayID(member, 0);
+}
+
+void enter(Document& document)
+{
+    document.tellOwner(activate_tool);
+    document.resetReplay();
+    clearNumbers(document.object);
+    sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
+    Objects figure = membersOf(document.object, gobject);
+    std::erase_if(figure, [&](sDEObject* member) {
+        sDEObject* layer = DEGetAttributeElement(member, graphic_layers, 0);
+        return !isFigure(member) || !layer || (layer != visible && layer != hidden);
+    });
+    std::ranges::sort(figure, std::greater(), DEGetID); // ids count down
+    ObjectSet visited;
+    for (sDEObject* member : figure) addSteps(member, document.replay.steps, visited);
+    document.tellOwner(notify_replay_construction_state_changed);
+}
+
+void quit(Document& document)
+{
+    document.resetReplay();
+    document.tellOwner(notify_replay_construction_state_changed);
+}
+
+int act(Document& document, const DEReplayConstructionActionData& request)
+{
+    auto& [steps, index, cycling] = document.replay;
+    const int last = static_cast<int>(steps.size());
+    if (last == 0) return -1;
+    const std::pair before(index, cycling);
+    switch (request.action) {
+    case DEReplayFirst: index = 0; break;
+    case DEReplayPrevious: index = std::max(index - 1, 0); break;
+    case DEReplayNext: index = std::min(index + 1, last); break;
+    case DEReplayLast: index = last; break;
+    case DEReplayMoveTo: index = request.index >= 0 && request.index <= last ? request.index : index; break;
+    case DEReplayStartCycling: cycling = true; break;
+    case DEReplayStopCycling: cycling = false; break;
+    default: return -1;
+    }
+    if (before == std::pair(index, cycling)) return 0;
+    if (request.action == DEReplayNext && DEGetControllingRelation(steps[index - 1])) {
+        for (sDEObject* input : inputsOf(steps[index - 1])) document.insertInDocumentSet(DEPulsingSet, input);
+        document.insertInDocumentSet(DEPulsingSet, steps[index - 1]);
+        document.send(refresh_window);
+    }
+    document.tellOwner(notify_replay_construction_state_changed);
+    return 1;
+}
+
+void truncate(Document& document)
+{
+    const Objects later(document.replay.steps.begin() + document.replay.index, document.replay.steps.end());
+    document.resetReplay();
+    if (!later.empty()) {
+        deleteObjects(document.object, later);
+        document.markRecoveryState();
+    }
+    quit(document);
+}
+
+void getInfo(const Document& document, DEReplayConstructionInfo& info)
+{
+    const bool isActive = document.isReplaying();
+    info = {isActive, isActive ? static_cast<int>(document.replay.steps.size()) + 1 : 0, document.replay.index,
+            document.replay.cycling};
+}
+
+} // namespace
+
+bool Document::isShownInReplay(sDEObject* member) const
+{
+    return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0 || !isFigure(member);
+}
+
+void Document::resetReplay()
+{
+    if (isReplaying()) clearNumbers(object);
+    replay.steps.clear();
+    replay.index = 0;
+}
+
+DocumentAnswers replayAnswers()
+{
+    return {
+        {replay_construction_enter, enter},
+        {replay_construction_quit, quit},
+        {replay_construction_process_action, act},
+        {replay_construction_truncate_from_index, truncate},
+        {get_document_replay_construction_info, getInfo},
+        {replay_construction_rendering_object_filter,
+         [](const Document& d, sDEObject* member) { return member ? d.isShownInReplay(member) : -1; }},
+    };
+}
+
+} // namespace de

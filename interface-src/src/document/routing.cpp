@@ -1,0 +1,275 @@
+// The way of an input event, which is the same for all of them:
+//
+// 1. Forget what the last event showed: highlights, hints, the tip, the preview of a construction.
+// 2. Choose who takes the event: the active tool, the page or view under the pointer, or the arrow tool.
+// 3. Make the objects that the picked place may stand for, and look again at the picture.
+// 4. Hand the event to a manipulator, which deals with it alone, or offer the objects to a construction.
+// 5. Show the hints that came of it, and destroy the objects that nobody took.
+
+#include "construction.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------- the target
+
+// Which of the accepted events this is.
+unsigned maskOf(const DEInputEvent& event)
+{
+    const bool secondary = event.modifiers & DE_MODIFIER_SECONDARY;
+    const unsigned pointer = secondary ? DE_ACCEPT_SECONDARY_POINTER : DE_ACCEPT_POINTER;
+    switch (event.kind) {
+    case DEClickEvent:
+    case DEDoubleClickEvent:
+    case DEMoveEvent: return pointer;
+    case DEDragStartEvent:
+    case DEDragMoveEvent:
+    case DEDragEndEvent: return secondary ? DE_ACCEPT_SECONDARY_DRAG : DE_ACCEPT_DRAG;
+    case DEFirstReservedEvent:
+    case DESecondReservedEvent: return secondary ? DE_ACCEPT_SECONDARY_RESERVED : DE_ACCEPT_RESERVED;
+    case DEKeyInputEvent:
+        // Escape and Backspace take back clicks, so they reach whoever takes those.
+        if (event.key.kind == DEEscapeKey || event.key.kind == DEBackspaceKey) return DE_ACCEPT_KEY | pointer;
+        return event.key.kind == DEReturnKey ? DE_ACCEPT_KEY | DE_ACCEPT_RETURN : unsigned(DE_ACCEPT_KEY);
+    case DEDropMoveEvent:
+    case DEDropEvent: return DE_ACCEPT_DROP;
+    default: return 0;
+    }
+}
+
+// A text may hold buttons of tools, which the arrow tool presses unless the text is being edited or moved.
+bool isOverToolButton(const Document& document, const DEInputEvent& event)
+{
+    sDEObject* active = document.activeTool;
+    if ((event.kind != DEClickEvent && event.kind != DEMoveEvent) || !active || isA(active, text_tool) ||
+        isA(active, paste_tool))
+        return false;
+    for (const DEPickInfo& entry : entriesOf(event.pickVector))
+        if (isA(entry.objects[0], tool)) return !hasState(entry.objects[1], DESelected);
+    return false;
+}
+
+EventTarget getEventTarget(const Document& document, const DEInputEvent& event)
+{
+    const unsigned mask = maskOf(event);
+    sDEObject* pointed = event.box ? event.box->object : nullptr;
+    sDEObject* const candidates[] = {!event.box || isA(pointed, view) ? document.activeTool : nullptr, pointed,
+                                     document.activeTool, document.arrowTool};
+    for (sDEObject* candidate : std::span(candidates).subspan(isOverToolButton(document, event) ? 3 : 0))
+        for (const int query : {query_constructor_accepted_events, query_manipulator_accepted_events}) {
+            unsigned accepted = std::max(DEProcessMessage(candidate, query, nullptr), 0);
+            if (!(accepted & mask)) continue;
+            const bool isConstructor = query == query_constructor_accepted_events;
+            // A point that is being lifted doesn't stick to what lies behind it.
+            if (isConstructor && document.verticalMode) {
+                accepted &= ~DE_ACCEPT_IMPLICIT_B;
+                if (event.modifiers & DE_MODIFIER_SHIFT) accepted &= ~(DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT);
+            }
+            return {candidate, accepted, isConstructor};
+        }
+    return {};
+}
+
+// ---------------------------------------------------------------------------------------------- offers
+
+unsigned offerKindOf(int pickType)
+{
+    if (!isImplicitPickType(pickType)) return DE_ACCEPT_PICKED_OBJECT;
+    if (pickType == DEPickNothing) return DE_ACCEPT_FREE_POINT;
+    const bool isPart = pickType == DEPickVertex || pickType == DEPickEdge || pickType == DEPickFace;
+    return isPart ? DE_ACCEPT_IMPLICIT_A : DE_ACCEPT_IMPLICIT_B;
+}
+
+// The objects that the picked place stands for. Those that nobody took are destroyed on every way out of the event.
+class Offers {
+  public:
+    Offers(Document& document, const DEInputEvent& event, unsigned accepted) : entries_(entriesOf(event.pickVector))
+    {
+        for (DEPickInfo& entry : entries_) {
+            std::ranges::fill(entry.implicit, nullptr);
+            const unsigned kind = offerKindOf(entry.type) & accepted;
+            if (kind == DE_ACCEPT_PICKED_OBJECT) entry.implicit[0] = entry.objects[0];
+            if (!kind || kind == DE_ACCEPT_PICKED_OBJECT) continue;
+            document.freePointCreationInfo.vertical = document.verticalMode && event.modifiers & DE_MODIFIER_SHIFT;
+            document.freePointCreationInfo.snap = (event.modifiers & DE_MODIFIER_ALT) != 0;
+            if (DEFails(document.createImplicitObjects(*event.pickVector, static_cast<int>(&entry - entries_.data()))))
+                continue;
+            document.putOnVisibleLayer(entry.implicit[0]);
+            if (entry.type == DEPickNothing && entry.implicit[0]) freePoints_.push_back(entry.implicit[0]);
+        }
+        if (event.pickVector) document.checkImplicits(*event.pickVector, event.renderRequest);
+    }
+    Offers(const Offers&) = delete;
+    ~Offers()
+    {
+        for (DEPickInfo& entry : entries_)
+            if (hasImplicitObjects(entry)) destroyImplicitObjects(entry);
+    }
+
+    bool isFreePoint(sDEObject* object) const { return std::ranges::count(freePoints_, object) > 0; }
+
+  private:
+    std::span<DEPickInfo> entries_;
+    Objects freePoints_;
+};
+
+// ---------------------------------------------------------------------------------------------- hints
+
+template <class Info> void addHint(Document& document, int classId, int message, Info info)
+{
+    sDEObject* hint = DECreateObject(classId, document.object, nullptr);
+    if (!hint) return;
+    DEProcessMessage(hint, message, &info);
+    document.hints.push_back(hint);
+}
+
+// How high the point is, and where it can go.
+void addFreePointHints(Document& document, const Vec& place)
+{
+    const auto [x, y, z] = place;
+    addHint(document, pointhint3, set_pointhint_info, DEPointHint3Info{{x, y, z}, 4});
+    const auto addArrow = [&](double dx, double dy, double dz) {
+        addHint(document, arrowhint3, set_arrowhint_info, DEArrowHint3Info{{place.x, place.y, place.z}, {dx, dy, dz}});
+    };
+    if (document.freePointCreationInfo.vertical) return addArrow(0, 0, 1);
+    addArrow(1, 0, 0);
+    addArrow(0, 1, 0);
+}
+
+// ---------------------------------------------------------------------------------------------- manipulators
+
+int endDrag(Document& document, DEInputEvent event)
+{
+    sDEObject* manipulator = std::exchange(document.manipulatorOwner, nullptr);
+    void* data = std::exchange(document.manipulationData, nullptr);
+    if (!manipulator || !data) return 0;
+    event.kind = DEDragEndEvent;
+    DEProcessManipulatorInput input{&event, nullptr, document.object, data, 0, nullptr, 0, 0};
+    return DEProcessMessage(manipulator, process_manipulator_input, &input);
+}
+
+// What the pointer only passes over should not flash.
+int highlightDelay(const Document& document, const DEInputEvent& event, sDEObject* pointed)
+{
+    constexpr int delay = 200, surface = 3;
+    const double speed = event.kind == DEMoveEvent ? std::hypot(event.speedX, event.speedY) : 0;
+    double slow = 4; // centimetres per second
+    if (speed > 0) getSettingsDoubleValue(document.owner, L"app_settings/arrow_tool_mouse_speed_threshold", &slow);
+    const bool isSurface = DEProcessMessage(DEDereference(pointed), get_primitive_dimension, nullptr) == surface;
+    return speed > std::fabs(slow) || isSurface ? delay : 0;
+}
+
+} // namespace
+
+int Document::clearManipulationData()
+{
+    return endDrag(*this, {});
+}
+
+int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target)
+{
+    const bool isKey = event.kind == DEKeyInputEvent;
+    if (!isKey && target.object != manipulatorOwner) {
+        sDEObject* former = manipulatorOwner;
+        if (manipulationData) recordEdit(endDrag(*this, event), former);
+        if (event.kind == DEDragMoveEvent || event.kind == DEDragEndEvent) return DEInputNotTaken;
+        manipulatorOwner = target.object;
+    }
+    DEObjectStreamToVector hintStream(hints);
+    void* data = target.object == manipulatorOwner ? manipulationData : nullptr;
+    DEProcessManipulatorInput input{&event, nullptr, object, data, event.kind == DEMoveEvent, hintStream, 0, 0};
+    // The manipulator may open a menu whose command destroys it or resets the document. Meanwhile the data is its own.
+    if (!isKey) manipulationData = nullptr;
+    const int answer = DEProcessMessage(target.object, process_manipulator_input, &input);
+    if (!isKey && input.data) {
+        manipulatorOwner = target.object;
+        manipulationData = input.data;
+    }
+    if (event.kind == DEDragEndEvent && DEFails(!manipulationData)) return -1;
+
+    if (input.target) {
+        insertInDocumentSet(DEHighlightedSet, input.target);
+        if (isA(input.target, glabel))
+            insertInDocumentSet(DEHighlightedSet,
+                                DEGetAttributeElement(DEGetControllingRelation(input.target), in_object, 0));
+        event.highlightDelay = highlightDelay(*this, event, input.target);
+        if (event.cursor == DEArrowCursor) event.cursor = DEHandCursor;
+    }
+    if (input.tip) setTooltip({input.tip, input.tip2, {&input.target, input.target != nullptr}, event.x, event.y + 20});
+    return std::max<int>(answer, DEInputTaken);
+}
+
+// ---------------------------------------------------------------------------------------------- the event
+
+namespace {
+
+int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
+{
+    const Offers offers(document, event, target.acceptedEvents);
+    const int status = target.isConstructor ? document.processConstructorInputEvent(event, target)
+                                            : document.processManipulatorInputEvent(event, target);
+    if (!document.inputs.empty() && offers.isFreePoint(document.inputs.back()))
+        if (const std::optional<Vec> place = placeOfPoint(document.inputs.back())) addFreePointHints(document, *place);
+    for (sDEObject* hint : document.hints) {
+        document.insertInDocumentSet(DEHintSet, hint);
+        document.putOnVisibleLayer(hint);
+    }
+    return status;
+}
+
+} // namespace
+
+int Document::processInputEvent(DEInputEvent& event)
+{
+    event.serial = ++eventSerial;
+    if (event.kind != DEMoveEvent) {
+        setActiveLayout(event.box);
+        // A name that is typed stands where the last click was.
+        if (event.kind != DEKeyInputEvent && event.kind != DELeaveEvent) {
+            lastPickVector = event.pickVector ? *event.pickVector : DEPickVector{};
+            lastPickVector.count = lastPickVector.capacity = 0;
+            lastPickVector.entries = nullptr;
+        }
+    }
+    clearTooltip();
+    clearDocumentSet(DEHighlightedSet);
+    destroyHints();
+    clearDocumentSet(DEHintSet);
+    applyToolState();
+
+    const EventTarget target = getEventTarget(*this, event);
+    if (!target.object) return DEInputNotTaken;
+    const int status = handOver(*this, event, target);
+    if (status < 0) return -1;
+    recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
+    if (status == DEInputEditedToolDone) send(activate_tool);
+    return status;
+}
+
+DocumentAnswers inputAnswers()
+{
+    return {
+        {process_input_event, [](Document& d, DEInputEvent& event) { return d.processInputEvent(event); }},
+        {process_label_input_event,
+         [](Document& d, const DEProcessLabelInputEvent& input) {
+             return input.key && d.processLabelInputEvent(input.target, *input.key, false);
+         }},
+        {detect_existing_double,
+         [](Document& d, DEDetectExistingDouble& request) {
+             return (request.found = d.findExistingDouble(request.object)) != nullptr;
+         }},
+        {activate_tool, [](Document& d, sDEObject* chosen) { return d.setActiveTool(chosen); }},
+        {get_active_tool, [](const Document& d, sDEObject*& out) { out = d.activeTool; }},
+        {get_tool_help,
+         [](const Document& d, int message, void* data) { return DEProcessMessage(d.activeTool, message, data); }},
+        {get_expression_input_var_name,
+         [](const Document& d, int message, void* data) {
+             return isA(d.activeTool, expression_tool) ? DEProcessMessage(d.activeTool, message, data) : 0;
+         }},
+    };
+}
+
+} // namespace de

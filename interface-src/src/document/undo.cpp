@@ -1,0 +1,217 @@
+// Undo keeps a snapshot of the whole document as it was after the last edit. The next edit is compared with it, and the
+// two differences, forward and backward, make a step. The same snapshot takes back a preview.
+
+#include "document.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// Whatever would change the document later without anybody editing it must happen now, or it turns up as a step of its
+// own: the figure is computed, and new objects take over their default styles, as they do when they are first drawn.
+OwnedTree takeSnapshot(sDEObject* document)
+{
+    sDEObject* tip = memberNamed(document, L"tooltip_view");
+    for (sDEObject* passing : {tip, DEGetAttributeElement(tip, in_text, 0), memberNamed(document, L"doc_settings")})
+        setState(passing, DENotForUndo);
+
+    DEProcessTasks(0);
+    DEGraphicAttributesValues looks{};
+    for (sDEObject* member : membersOf(document)) {
+        const int state = DEGetObjectStateBits(member, DEDefined | DENoDisplay | DENoSerialize | DENotForUndo);
+        if (state & (DENoSerialize | DENotForUndo)) continue;
+        if (!DEGetID(member)) DEAssignID(member); // a step finds its objects by their ids
+        if (state == DEDefined && isA(member, gobject) && !isA(member, gstyle))
+            DEProcessMessage(member, get_graphic_attributes_values, &looks);
+    }
+    DEProcessTasks(0);
+    return OwnedTree(DESerializeObjectForUndo(document));
+}
+
+// 1 with the step from one snapshot to the other, 0 when they are equal.
+int compare(const OwnedTree& older, const OwnedTree& newer, Document::Step& step)
+{
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    const int status = DEBuildDeltaTrees(older.get(), newer.get(), &forward, &backward);
+    step.redoTree.reset(forward);
+    step.undoTree.reset(backward);
+    return status;
+}
+
+// What comes back has no links yet, and only its links tell which relation computes it.
+bool applyChanges(Document& document, const OwnedTree& changes)
+{
+    ++document.revision;
+    Objects touched;
+    if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
+    for (sDEObject* member : touched) DEScheduleUpdateLinks(member);
+    for (sDEObject* member : touched) DEScheduleUpdateActivity(member);
+    DEProcessTasks(0);
+    for (sDEObject* member : touched) {
+        if (sDEObject* relation = DEGetControllingRelation(member)) DEScheduleOperate(relation);
+        DEScheduleOperate(member);
+    }
+    DEProcessTasks(0);
+    return true;
+}
+
+void showDirty(Document& document, bool dirty)
+{
+    if (std::exchange(document.dirty, dirty) != dirty) document.send(set_window_title);
+}
+
+void clearRedo(Document& document)
+{
+    document.redoList.clear();
+    if (document.savedUndoDepth > document.getUndoStackSize()) document.savedUndoDepth = -1;
+}
+
+// Moves steps from one list to the other. The state that is reached is always the one after the last step of the undo
+// list, which therefore tells whether to stop.
+int takeSteps(Document& document, int count, std::vector<Document::Step>& from, std::vector<Document::Step>& to,
+              OwnedTree Document::Step::*tree)
+{
+    int taken = 0;
+    while (count > 0 && !from.empty()) {
+        to.push_back(std::move(from.back()));
+        from.pop_back();
+        if (!applyChanges(document, to.back().*tree)) return -1;
+        ++taken;
+        if (document.undoList.empty() || !document.undoList.back().chained) --count;
+    }
+    document.getActiveView();
+    document.getActivePage();
+    if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document.object);
+    showDirty(document, document.savedUndoDepth != document.getUndoStackSize());
+    document.send(replay_construction_quit);
+    document.updateLayout();
+    return taken;
+}
+
+int operateStack(Document& document, const DEDocumentStackInfo& request)
+{
+    if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
+    // A drag that is under way belongs to no step.
+    if (document.clearManipulationData() >= DEInputEdited) document.recoverLastState();
+    document.resetDocumentState();
+    return request.which == DEUndoStack ? document.undo(request.count) : document.redo(request.count);
+}
+
+int clearStack(Document& document, const int& which)
+{
+    if (which == DERedoStack) {
+        clearRedo(document);
+        return 1;
+    }
+    if (which != DEUndoStack) return -1;
+    document.savedUndoDepth = document.dirty ? std::max(document.savedUndoDepth - document.getUndoStackSize(), -1) : 0;
+    document.undoList.clear();
+    return 1;
+}
+
+int getStackSize(const Document& document, DEDocumentStackInfo& request)
+{
+    if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
+    return request.count = request.which == DEUndoStack ? document.getUndoStackSize() : document.getRedoStackSize();
+}
+
+} // namespace
+
+int Document::markRecoveryState(bool setDirty, bool stopPoint)
+{
+    OwnedTree snapshot = takeSnapshot(object);
+    if (!snapshot) return -1;
+    if (!undoSnapshot) {
+        undoSnapshot = std::move(snapshot);
+        return 1;
+    }
+    Step step{{}, {}, !stopPoint};
+    const int status = compare(undoSnapshot, snapshot, step);
+    if (status < 0) Message(DEWarning) << L"An error occured during undo/redo operation.";
+    if (status <= 0) return status < 0 ? -1 : 0;
+    ++revision;
+    clearRedo(*this);
+    undoList.push_back(std::move(step));
+    undoSnapshot = std::move(snapshot);
+    if (setDirty) showDirty(*this, true);
+    return 1;
+}
+
+int Document::recordEdit(int status, sDEObject* editor)
+{
+    if (status < DEInputEdited) return 0;
+    // Looking at the figure from another side is nothing that the user must be asked to save.
+    const bool onlyLooked = status == DEInputDragEnded && isA(editor, view);
+    return markRecoveryState(!onlyLooked, status != DEInputEditedInPassing);
+}
+
+int Document::undo(int count)
+{
+    return takeSteps(*this, count, undoList, redoList, &Step::undoTree);
+}
+
+int Document::redo(int count)
+{
+    return takeSteps(*this, count, redoList, undoList, &Step::redoTree);
+}
+
+int Document::recoverLastState()
+{
+    if (!undoSnapshot) return -1;
+    Step step{};
+    const int status = compare(undoSnapshot, takeSnapshot(object), step);
+    if (status <= 0) return status < 0 ? -1 : 0;
+    // The user goes on looking at the same page from the same side.
+    for (sDETreeRep** place = &step.undoTree->child; *place;) {
+        const int name = (*place)->name;
+        if (name == free_crystal_ball3 || name == active_page || name == active_view) {
+            const OwnedTree kept(*place);
+            *place = std::exchange(kept->next, nullptr);
+        } else
+            place = &(*place)->next;
+    }
+    if (!applyChanges(*this, step.undoTree)) return -1;
+    updateLayout();
+    return 1;
+}
+
+int Document::resetDocumentState()
+{
+    sDEObject* dragged = manipulatorOwner;
+    const int dragStatus = clearManipulationData();
+    destroyHints();
+    clearToolState(true);
+    clearTooltip();
+    verticalMode = false;
+    recordEdit(dragStatus, dragged);
+    return isA(activeTool, construction_tool) ? 1 : setActiveTool(nullptr);
+}
+
+// A change that is reported from outside is held by no step, so that no undo leads back to the saved state.
+void Document::setDirty(bool isDirty)
+{
+    savedUndoDepth = isDirty ? -1 : getUndoStackSize();
+    showDirty(*this, isDirty);
+}
+
+DocumentAnswers undoAnswers()
+{
+    return {
+        {mark_document_recovery_state, [](Document& d) { return d.markRecoveryState(); }},
+        {recover_last_document_state, [](Document& d) { return d.recoverLastState(); }},
+        {operate_document_stack, operateStack},
+        {clear_document_stack, clearStack},
+        {get_document_stack_size, getStackSize},
+        {reset_document_state,
+         [](Document& d) {
+             d.resetDocumentState();
+             return 0;
+         }},
+        {is_document_dirty, [](const Document& d) { return d.dirty; }},
+        {set_document_dirty, [](Document& d, const int& isDirty) { d.setDirty(isDirty); }},
+    };
+}
+
+} // namespace de
