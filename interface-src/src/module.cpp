@@ -12,7 +12,9 @@
 #define VIEW_CLASSES(CLASS)
 
 // tools/
-#define TOOL_CLASSES(CLASS)
+#define TOOL_CLASSES(CLASS) \
+    CLASS(Tool) CLASS(ConstructionTool) CLASS(ImplicitTool) CLASS(RedefinitionTool) CLASS(ArrowTool) CLASS(TextTool) \
+    CLASS(ExpressionTool) CLASS(FreeExpressionTool) CLASS(CoordinatesTool)
 
 // commands/
 #define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(Print) CLASS(Toolbar) CLASS(Toolset)

@@ -1,28 +1,28 @@
 // Drags several objects together: figures in space, and widgets on their page.
 #pragma once
 
-#include "zyvde-geometry3.h"
+#include "weak-object.h"
 
-#include <memory>
-#include <span>
+#include "zyvde-geometry3.h"
+#include "zyvde-vectors.h"
 
 namespace de {
 
 // One move, from the first event to the last. It makes hidden objects in the document and takes them away when it is
-// destroyed, which must happen before the document goes.
-class SelectionMove {
+// destroyed.
+class DE_EXPORT SelectionMove {
   public:
     enum Manner {
         Dragged, // by hand: the selection comes under the pointer, and locked objects refuse
         Placed   // just pasted: widgets hang from the pointer by their middle
     };
-    using Objects = std::span<sDEObject* const>;
+    using Selection = std::span<sDEObject* const>;
 
     // Takes a drag start. Null when the objects can't move together. `grabbed` may be null.
-    static std::unique_ptr<SelectionMove> begin(Objects objects, sDEObject* grabbed, DEProcessManipulatorInput& input,
+    static std::unique_ptr<SelectionMove> begin(Selection objects, sDEObject* grabbed, DEProcessManipulatorInput& input,
                                                 Manner manner);
     // Takes a drag move. True when something moved.
-    bool move(Objects objects, DEProcessManipulatorInput& input);
+    bool move(Selection objects, DEProcessManipulatorInput& input);
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 
@@ -32,16 +32,18 @@ class SelectionMove {
   private:
     SelectionMove() = default;
 
-    void makeGuide(sDEObject* document, const double* start);
+    void hangWidgetsByTheirMiddle(Selection objects, const DEInputEvent& event);
+    bool makeGuide(sDEObject* document, const Vec& start);
     int forward(DEProcessManipulatorInput& input, int kind);
-    bool moveWidgets(Objects objects, const DEInputEvent& event);
-    bool moveFigure(Objects objects, DEProcessManipulatorInput& input);
+    bool moveWidgets(Selection objects, const DEInputEvent& event);
+    bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
 
-    DEQueryFreeTranslate limit_{};
-    sDEObject* point_ = nullptr;    // everything moves as this point does
-    sDEObject* relation_ = nullptr; // which follows the pointer with it
+    std::vector<Vec> directions_; // in which the figure may move, orthonormal; none: in all
+    WeakObject point_;            // everything moves as this point does
+    WeakObject relation_;         // which follows the pointer with it
     void* relationData_ = nullptr;
-    std::vector<sDEObject*> hidden_;
+    bool isOpen_ = false; // the relation waits for the end of the drag
+    std::vector<TemporaryObject> hidden_;
     double x_ = 0, y_ = 0; // where the pointer left the widgets, in centimetres
 };
 

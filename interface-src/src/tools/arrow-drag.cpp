@@ -1,0 +1,195 @@
+// Drags with the arrow tool. The start decides who takes the drag, the first of these that will:
+//
+// - a selected view, or one whose frame was grabbed;
+// - the whole selection, when the object under the pointer is one of several selected;
+// - the construction of that object, or the one to which it hands its drags, as a corner does to its solid;
+// - the free points on which the object stands.
+
+#include "arrow-tool.h"
+#include "selection-move.h"
+
+#include "zyvde-commands.h"
+
+#include <algorithm>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct ArrowDrag {
+    WeakObject target;      // null when the whole selection moves
+    WeakObject manipulator; // takes the events, unless there is a `move`
+    void* manipulatorData = nullptr;
+    std::vector<TemporaryObject> corner;
+    std::unique_ptr<SelectionMove> move;
+
+    int forward(DEProcessManipulatorInput& input)
+    {
+        void* const own = std::exchange(input.data, manipulatorData);
+        const int answer = DEProcessMessage(manipulator, process_manipulator_input, &input);
+        manipulatorData = std::exchange(input.data, own);
+        return answer;
+    }
+
+    // A text view chooses its own cursor, since it can be resized as well.
+    void show(DEProcessManipulatorInput& input) const
+    {
+        if (target) input.target = target;
+        if (!isA(target, tview) || move) input.event->cursor = isA(target, view) ? DEMoveAllCursor : DEDragCursor;
+    }
+};
+
+void hiliteFreePoints(sDEObject* document, int on)
+{
+    DEProcessMessage(document, set_free_points_hilite_mode, &on);
+}
+
+// ---------------------------------------------------------------------------------------------- the start
+
+bool grabView(ArrowDrag& drag, DEProcessManipulatorInput& input)
+{
+    sDEObject* view = viewAt(*input.event);
+    const bool isGrabbed = view && (!input.event->pickVector || hasState(view, DESelected));
+    clearDocumentSet(input.document, DELayoutSelectionSet);
+    if (!isGrabbed) return false;
+    insertInDocumentSet(input.document, DELayoutSelectionSet, view);
+    drag.target = view;
+    drag.manipulator = view;
+    drag.forward(input);
+    return true;
+}
+
+bool grabSelection(ArrowDrag& drag, sDEObject* object, DEProcessManipulatorInput& input)
+{
+    if (!isInDocumentSet(input.document, DESelectionSet, object)) return false;
+    const Objects selection = documentSet(input.document, DESelectionSet);
+    if (selection.size() > 1 && std::ranges::none_of(selection, [](auto* one) { return hasState(one, DELocked); }))
+        drag.move = SelectionMove::begin(selection, object, input, SelectionMove::Dragged);
+    return drag.move != nullptr;
+}
+
+// `object` may become the one to whose construction the drag was handed.
+bool grabByConstruction(ArrowDrag& drag, sDEObject*& object, DEProcessManipulatorInput& input)
+{
+    constexpr int longest_chain = 1000; // only a damaged document has a circle
+    sDEObject* manipulator = isA(object, tview) ? object : DEGetControllingRelation(object);
+    for (int step = 0; DEProcessMessage(manipulator, query_manipulator_accepted_events, nullptr) == 0; ++step) {
+        DEQueryDelegateManipulator query{input.event, nullptr};
+        DEProcessMessage(manipulator, query_delegate_manipulator_accepted_events, &query);
+        manipulator = step < longest_chain ? DEGetControllingRelation(query.delegate) : nullptr;
+        if (manipulator && !isA(object, point3)) object = query.delegate;
+    }
+    if (!manipulator) return false;
+    drag.manipulator = manipulator;
+    drag.manipulatorData = nullptr;
+    return drag.forward(input) > 0;
+}
+
+enum Grab { Grabbed, Missed, Forbidden };
+
+Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
+{
+    bool mayMoveAlone = true;
+    for (int index = 0; index < input.event->pickVector->count; ++index) {
+        ArrowCandidate candidate(input, index);
+        sDEObject* object = candidate.object;
+        if (!object) continue;
+        if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;
+        if (grabSelection(drag, object, input)) return Grabbed;
+        if (!grabByConstruction(drag, object, input)) {
+            // What lies behind an object that can't be moved isn't meant either.
+            if (std::exchange(mayMoveAlone, false))
+                drag.move = SelectionMove::begin({&object, 1}, object, input, SelectionMove::Dragged);
+            if (!drag.move) continue;
+        }
+        drag.target = object;
+        drag.corner = std::move(candidate.corner);
+        return Grabbed;
+    }
+    return Missed;
+}
+
+// Holding the button on nothing makes the points blink that can be dragged.
+bool asksForFreePoints(const DEInputEvent& event)
+{
+    constexpr double nearly_still = 0.05;
+    return viewAt(event, gview3) && event.pickVector->count <= 1 &&
+           event.speedX * event.speedX + event.speedY * event.speedY < nearly_still;
+}
+
+int startDrag(DEProcessManipulatorInput& input)
+{
+    const DEInputEvent& event = *input.event;
+    if (!event.box || !event.box->object) return DEInputNotTaken;
+    auto drag = std::make_unique<ArrowDrag>();
+    if (!grabView(*drag, input)) {
+        const Grab grab = event.pickVector ? grabObject(*drag, input) : Forbidden;
+        if (grab == Missed) hiliteFreePoints(input.document, asksForFreePoints(event));
+        if (grab != Grabbed) return DEInputNotTaken;
+    }
+    drag->show(input);
+    input.data = drag.release();
+    return DEInputTaken;
+}
+
+// ---------------------------------------------------------------------------------------------- moves, and the end
+
+// The window goes on with a drag and drop, in which the label may come to rest in a text or another view.
+bool dragLabelOut(sDEObject* label, DEInputEvent& event)
+{
+    if (!isA(label, glabel) || !viewAt(event, gview3) || (event.pickVector && event.pickVector->rayValid)) return false;
+    const std::string id = std::to_string(DEGetID(label));
+    DEClipboardItem item{DEClipboardInterObject, id.c_str()};
+    event.dragData = DECreateObject(clipboard, nullptr, nullptr);
+    event.dragSource = viewAt(event);
+    DEProcessMessage(event.dragData, set_clipboard_data, &item);
+    return true;
+}
+
+int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
+{
+    int answer = DEInputTaken;
+    if (drag.move)
+        drag.move->move(drag.target ? Objects{drag.target} : documentSet(input.document, DESelectionSet), input);
+    else if (dragLabelOut(drag.target, *input.event))
+        return DEInputTaken;
+    else
+        answer = drag.forward(input);
+    drag.show(input);
+    return answer;
+}
+
+int endDrag(DEProcessManipulatorInput& input)
+{
+    const std::unique_ptr<ArrowDrag> drag(static_cast<ArrowDrag*>(std::exchange(input.data, nullptr)));
+    if (drag->move)
+        drag->move->end(input);
+    else
+        drag->forward(input);
+    input.event->cursor = drag->move ? DEArrowCursor : DEHandCursor;
+    return DEInputDragEnded;
+}
+
+} // namespace
+
+int dragWithArrow(DEProcessManipulatorInput& input)
+{
+    if (input.event->kind == DEDragStartEvent) {
+        // The end of the last drag may have gone to another window.
+        if (input.data) {
+            DEInputEvent end{};
+            end.kind = DEDragEndEvent;
+            DEProcessManipulatorInput last{
+                &end, nullptr, input.document, std::exchange(input.data, nullptr), 0, nullptr, 0, 0};
+            endDrag(last);
+        }
+        return startDrag(input);
+    }
+    hiliteFreePoints(input.document, false);
+    if (!input.data) return DEInputNotTaken;
+    return input.event->kind == DEDragMoveEvent ? goOn(*static_cast<ArrowDrag*>(input.data), input) : endDrag(input);
+}
+
+} // namespace de

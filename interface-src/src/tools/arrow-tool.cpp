@@ -1,0 +1,317 @@
+// arrow_tool: shows what is under the pointer, selects it, and passes keys on to the selection. A second click on the
+// only selected text edits it. Drags are in arrow-drag.cpp.
+
+#include "arrow-tool.h"
+
+#include "zyvde-commands.h"
+#include "zyvde-geometry3-names.h"
+#include "zyvde-views.h"
+
+#include <algorithm>
+#include <optional>
+
+using namespace names;
+
+namespace de {
+
+ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index)
+{
+    DEPickInfo& pick = input.event->pickVector->entries[index];
+    object = pick.implicit[0];
+    if (!object && pick.objects[0] && pick.type == DEPickVertex) {
+        DECreateImplicitObjects request{input.event->pickVector, index, input.document};
+        DEProcessMessage(pick.objects[0], create_implicit_objects, &request);
+        object = pick.implicit[0];
+        for (sDEObject*& slot : pick.implicit) {
+            if (!slot) continue;
+            DEScheduleUpdateActivity(slot);
+            setState(slot, DENoSerialize);
+            corner.emplace_back(std::exchange(slot, nullptr));
+        }
+    }
+    if (isA(object, real) || isA(object, expression)) object = nullptr;
+}
+
+namespace {
+
+bool isSet(sDEObject* tool, const wchar_t* setting)
+{
+    return checkSettingsBoolValue(DEGetTopOwner(tool), (std::wstring(L"default_app_settings/") + setting).c_str()) > 0;
+}
+bool selectsNothing(sDEObject* tool)
+{
+    return isSet(tool, L"plugin_limitation");
+}
+bool selectsViews(sDEObject* tool)
+{
+    return !isSet(tool, L"dont_select_views");
+}
+
+// False when there is no such entry.
+bool runCommand(sDEObject* tool, sDEObject* receiver, int entry)
+{
+    DEMenuActivated command{DEGetMemberByID(tool, entry), nullptr};
+    if (command.menu) DEProcessMessage(receiver, notify_menu_activated, &command);
+    return command.menu;
+}
+
+// ---------------------------------------------------------------------------------------------- what is pointed at
+
+struct Pointed {
+    sDEObject* object = nullptr;
+    const DEPickInfo* pick = nullptr;
+
+    bool isLink() const { return isA(object, tview) && pick->facet > 0 && pick->facet == resourceID(L"link"); }
+};
+
+// A corner stands for the object that it belongs to. The buttons of a selected text are just text.
+Pointed findPointed(const DEProcessManipulatorInput& input, bool withButtons)
+{
+    const auto picks = picksOf(input.event);
+    for (const DEPickInfo& pick : picks) {
+        const ArrowCandidate candidate(input, static_cast<int>(&pick - picks.data()));
+        sDEObject* object = candidate.object && !candidate.corner.empty() ? pick.objects[0] : candidate.object;
+        if (isA(object, names::tool) && (!withButtons || hasState(pick.objects[1], DESelected))) continue;
+        if (object) return {object, &pick};
+    }
+    return {};
+}
+
+// Some constructions do something of their own under the pointer: a net shows the hinge, and lays it flat.
+bool isTakenByRelation(sDEObject* object, DEProcessManipulatorInput& input)
+{
+    const int events = askRelation(object, query_manipulator_accepted_events, nullptr);
+    return events > 0 && events & DE_ACCEPT_POINTER && askRelation(object, process_manipulator_input, &input) > 0;
+}
+
+// ---------------------------------------------------------------------------------------------- clicks
+
+void select(sDEObject* document, int set, sDEObject* object, bool toggles)
+{
+    DEDocumentSetInfo info{set, 1, &object};
+    if (!toggles) clearDocumentSet(document, set);
+    if (object) DEProcessMessage(document, toggles ? remove_or_insert_in_document_set : insert_in_document_set, &info);
+}
+
+void followLink(const Pointed& link)
+{
+    DETViewInfo info{};
+    std::wstring address;
+    if (DEProcessMessage(link.object, get_tview_info, &info) == 1 &&
+        TKGetTextElement(getTextHandle(info.text), link.pick->element, link.pick->facet,
+                         DEOutStreamToString(address)) == 1)
+        DEProcessMessage(DEGetTopOwner(link.object), open_url_in_default_browser, address.data());
+}
+
+int startEditing(sDEObject* tool, const Pointed& clicked, const DEProcessManipulatorInput& input)
+{
+    if (isA(clicked.object, tview) || (isA(clicked.object, glabel) && viewAt(*input.event, gview3))) {
+        sDEObject* editor = DEGetMemberByID(tool, text_tool);
+        return editor ? editClickedText(editor, clicked.object, clicked.pick->element, *input.event) : 0;
+    }
+    const DEKeyEvent none{DENoKey, 0, nullptr};
+    DEProcessLabelInputEvent naming{clicked.object, &none};
+    DEProcessMessage(input.document, process_label_input_event, &naming);
+    return DEInputTaken;
+}
+
+int click(sDEObject* tool, DEProcessManipulatorInput& input)
+{
+    const DEInputEvent& event = *input.event;
+    const bool withShift = event.modifiers & DE_MODIFIER_SHIFT;
+    if (viewAt(event) && !event.pickVector && !selectsNothing(tool) && selectsViews(tool)) {
+        select(input.document, DELayoutSelectionSet, viewAt(event), withShift);
+        return DEInputTaken;
+    }
+    if (!event.box) {
+        DEProcessMessage(input.document, activate_tool, nullptr);
+        return DEInputNotTaken;
+    }
+    clearDocumentSet(input.document, DELayoutSelectionSet);
+    if (!event.pickVector) return DEInputNotTaken;
+
+    const Pointed clicked = findPointed(input, !withShift);
+    if (isA(clicked.object, names::tool))
+        DEProcessMessage(input.document, activate_tool, clicked.object);
+    else if (clicked.isLink() && !hasState(clicked.object, DESelected))
+        followLink(clicked);
+    else if (isTakenByRelation(clicked.object, input))
+        return DEInputEdited;
+    else if (selectsNothing(tool))
+        return DEInputTaken;
+    else if (!withShift && documentSetSize(input.document, DESelectionSet) == 1 &&
+             isInDocumentSet(input.document, DESelectionSet, clicked.object))
+        return startEditing(tool, clicked, input);
+    else
+        select(input.document, DESelectionSet, clicked.object, withShift);
+    return DEInputTaken;
+}
+
+// ---------------------------------------------------------------------------------------------- double clicks
+
+bool hasCoordinates(sDEObject* object)
+{
+    double coordinates[3];
+    return DEProcessMessage(object, get_affine_double_coordinates, coordinates) == 1;
+}
+
+bool showsCoordinates(sDEObject* label, sDEObject* target)
+{
+    std::wstring type;
+    return hasCoordinates(target) && appendTextFacet(label, L"type", type) &&
+           (type == L"point3_coords" || type == L"vector3_coords");
+}
+
+bool editFormula(sDEObject* tool, sDEObject* result)
+{
+    sDEObject* editor = DEGetMemberByID(tool, expression_tool);
+    if (!editor) return false;
+    DEProcessMessage(DEGetOwner(result), activate_tool, editor);
+    DEProcessMessage(editor, set_edit_expression, result);
+    return true;
+}
+
+bool showCoordinatesPalette(sDEObject* tool)
+{
+    const Objects palettes = membersOf(DEGetTopOwner(tool), coordinates_palette);
+    if (palettes.empty() || !isA(palettes.front(), coordinates_palette)) return false;
+    if (DEProcessMessage(palettes.front(), is_window_shown, nullptr) <= 0)
+        DEProcessMessage(palettes.front(), show_window, nullptr);
+    return true;
+}
+
+bool doubleClick(sDEObject* tool, const DEInputEvent& event)
+{
+    if (selectsNothing(tool)) return true;
+    if (!viewAt(event) || !event.pickVector) return false;
+    for (const DEPickInfo& pick : picksOf(&event)) {
+        sDEObject* object = pick.objects[0];
+        if (pick.type != DEPickText) {
+            if (hasCoordinates(object)) return showCoordinatesPalette(tool);
+        } else if (isA(object, glabel)) {
+            sDEObject* target = DELookupAttributeElement(DEGetControllingRelation(object), in_target, 0, 1, 0);
+            if (isA(DEGetControllingRelation(target), expression_instance)) return editFormula(tool, target);
+            if (showsCoordinates(object, target)) return showCoordinatesPalette(tool);
+        }
+    }
+    const auto isEmpty = [](const DEPickInfo& pick) { return pick.type == 0 || pick.type == DEPickNothing; };
+    return std::ranges::all_of(picksOf(&event), isEmpty) &&
+           runCommand(tool, DEGetTopOwner(tool),
+                      event.modifiers & DE_MODIFIER_ALT ? document_scale_fit_page_menu : document_scale_fit_view_menu);
+}
+
+// ---------------------------------------------------------------------------------------------- moves
+
+int tipOfButton(const sDEObject* button)
+{
+    const std::wstring name = nameOfTool(button);
+    if (name.empty()) return 0;
+    const int plain = resourceID(L"clean_" + name + L"_string");
+    return plain ? plain : resourceID(name + L"_string");
+}
+
+void offer(DEProcessManipulatorInput& input, sDEObject* object)
+{
+    input.target = object;
+    input.tip = resourceID(L"arrow_hover_manipulation_string");
+}
+
+void hoverOver(const Pointed& pointed, DEProcessManipulatorInput& input)
+{
+    DEInputEvent& event = *input.event;
+    sDEObject* object = pointed.object;
+    if (isA(object, names::text)) {
+        event.cursor = DETextCursor;
+        input.target = pointed.pick->implicit[1];
+    } else if (isA(object, names::tool)) {
+        event.cursor = DEHandCursor;
+        input.target = pointed.pick->objects[0];
+        input.tip = tipOfButton(object);
+    } else if (pointed.isLink())
+        event.cursor = DEHandCursor;
+    else if (!isTakenByRelation(object, input)) {
+        const bool isTextView = isA(object, tview);
+        if (isTextView) DEProcessMessage(object, process_manipulator_input, &input);
+        offer(input, object);
+        if (isTextView && event.cursor != DEDragCursor) return; // over an edge that resizes it
+        const bool isText = isTextView || (isA(object, glabel) && viewAt(event, gview3));
+        event.cursor = isText && isInDocumentSet(input.document, DESelectionSet, object) ? DETextCursor : DEHandCursor;
+    }
+}
+
+bool hover(sDEObject* tool, DEProcessManipulatorInput& input)
+{
+    sDEObject* view = viewAt(*input.event);
+    if (hasState(view, DESelected))
+        input.event->cursor = DEMoveAllCursor;
+    else if (input.event->pickVector) {
+        const Pointed pointed = findPointed(input, true);
+        if (!pointed.object) return false;
+        hoverOver(pointed, input);
+    } else if (view && selectsViews(tool))
+        offer(input, view);
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- keys
+
+// Nothing when the key isn't about decimals.
+std::optional<int> changePrecision(sDEObject* document, const DEKeyEvent& key)
+{
+    constexpr int most_decimals = 10;
+    int decimals = 0;
+    if (key.kind != DECharacterKey || (key.character != L'+' && key.character != L'-') ||
+        DEProcessMessage(document, get_selection_numerical_precision, &decimals) != 1)
+        return {};
+    int wanted = decimals + (key.character == L'+' ? 1 : -1);
+    const bool isChanged = std::min(decimals, wanted) >= 0 && std::max(decimals, wanted) <= most_decimals &&
+                           DEProcessMessage(document, set_selection_numerical_precision, &wanted) == 1;
+    return isChanged ? DEInputEdited : DEInputTaken;
+}
+
+int pressKey(sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
+{
+    if (documentSetSize(document, DESelectionSet) == 1) {
+        if (const std::optional<int> answer = changePrecision(document, key)) return *answer;
+        DEProcessLabelInputEvent naming{documentSet(document, DESelectionSet).front(), &key};
+        if (DEProcessMessage(document, process_label_input_event, &naming) == 1) return DEInputEdited;
+    }
+    if (key.kind == DEBackspaceKey || key.kind == DEDeleteKey) runCommand(tool, document, edit_delete_menu);
+    if (key.kind == DEEscapeKey)
+        for (const int set : {DESelectionSet, DELayoutSelectionSet}) clearDocumentSet(document, set);
+    return DEInputNotTaken;
+}
+
+// ---------------------------------------------------------------------------------------------- the class
+
+int takeEvent(sDEObject* tool, DEProcessManipulatorInput& input)
+{
+    if (!input.event) return -1;
+    switch (input.event->kind) {
+    case DEClickEvent: return click(tool, input);
+    case DEDoubleClickEvent: return doubleClick(tool, *input.event);
+    case DEMoveEvent: return hover(tool, input);
+    case DEDragStartEvent:
+    case DEDragMoveEvent:
+    case DEDragEndEvent: return dragWithArrow(input);
+    case DEKeyInputEvent: return pressKey(tool, input.document, input.event->key);
+    default: return passOn;
+    }
+}
+
+const Class<> arrow_tool_class{
+    .id = arrow_tool,
+    .parent = names::tool,
+    .messages = {{query_manipulator_accepted_events,
+                  DE_ACCEPT_POINTER | DE_ACCEPT_DRAG | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
+                 {process_manipulator_input, takeEvent}},
+};
+
+} // namespace
+
+int registerArrowToolClass()
+{
+    return registerClass(arrow_tool_class);
+}
+
+} // namespace de

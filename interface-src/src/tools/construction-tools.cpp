@@ -1,0 +1,216 @@
+// The tools that build: construction_tool offers each input to the constructions that are its members, implicit_tool
+// keeps the object that a picked place stands for, and redefinition_tool gives a point another definition.
+
+#include "tool.h"
+
+#include "zyvde-geometry3-names.h"
+
+#include <algorithm>
+#include <ranges>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+enum Reply { Refused, Taken, Complete };
+
+// ---------------------------------------------------------------------------------------------- construction_tool
+
+void destroyAll(Objects& objects)
+{
+    for (sDEObject* object : std::exchange(objects, {}) | std::views::reverse) DEDestroyObject(object);
+}
+
+// What a prototype made of an input. It is destroyed unless somebody takes it away.
+struct Attempt : Uncopied {
+    int answer = Refused;
+    Objects created, hints, placed;
+
+    ~Attempt()
+    {
+        destroyAll(hints);
+        destroyAll(created);
+    }
+};
+
+// A result that the document has already is shown instead of being made again.
+void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
+{
+    handOver(input.existing, attempt.placed);
+    // The search passes over the whole figure, and only a click acts on what it finds.
+    if (input.event && input.event->kind == DEMoveEvent) return;
+    Objects doubles;
+    for (sDEObject* object : attempt.created)
+        if (DEDetectExistingDouble search{object};
+            isDefined(object) && DEProcessMessage(input.owner, detect_existing_double, &search) > 0)
+            doubles.push_back(search.found);
+    handOver(input.existing, doubles);
+    if (!doubles.empty()) destroyAll(attempt.created);
+}
+
+// `offer` keeps the help texts and flags that the prototype wrote.
+void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcessConstructorInput& offer,
+         Attempt& attempt)
+{
+    DEObjectStreamToVector created(attempt.created), hints(attempt.hints), placed(attempt.placed);
+    offer.created = created;
+    offer.hints = hints;
+    offer.existing = placed;
+    attempt.answer = DEProcessMessage(prototype, process_constructor_input, &offer);
+    offer.created = offer.hints = offer.existing = nullptr;
+
+    if (attempt.answer >= Taken && !attempt.created.empty()) {
+        startRelation(attempt.created.front());
+        if (std::ranges::none_of(attempt.created | std::views::drop(1), isDefined)) {
+            destroyAll(attempt.created);
+            if (attempt.answer != Complete || attempt.placed.empty()) attempt.answer = Refused;
+        }
+    }
+    if (attempt.answer == Complete && input.existing) showExisting(input, attempt);
+}
+
+// Of equal answers the first one counts.
+int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
+{
+    Attempt best;
+    DEProcessConstructorInput offer = input;
+    for (sDEObject* prototype : membersOf(tool)) {
+        Attempt attempt;
+        ask(prototype, input, offer, attempt);
+        if (attempt.answer <= best.answer) continue;
+        best.answer = attempt.answer;
+        std::swap(best.created, attempt.created);
+        std::swap(best.hints, attempt.hints);
+        input.help = offer.help;
+        input.helpArg = offer.helpArg;
+        input.flags = offer.flags;
+        if (best.answer >= Complete) break;
+    }
+    if (input.created) handOver(input.created, std::exchange(best.created, {}));
+    if (input.hints) handOver(input.hints, std::exchange(best.hints, {}));
+    return best.answer;
+}
+
+int eventsOfPrototypes(sDEObject* tool)
+{
+    int all = 0;
+    for (sDEObject* prototype : membersOf(tool)) {
+        const int events = DEProcessMessage(prototype, query_constructor_accepted_events, nullptr);
+        if (events < 0) return -1;
+        all |= events;
+    }
+    return all ? all | static_cast<int>(DE_ACCEPT_KEY) : 0;
+}
+
+const Class<> construction_tool_class{
+    .id = construction_tool,
+    .parent = names::tool,
+    .messages = {{query_accept_member, 1},
+                 {query_constructor_accepted_events, eventsOfPrototypes},
+                 {process_constructor_input, offerToPrototypes},
+                 {get_text_facet,
+                  [](const DETextFacetRequest& request) {
+                      const bool asksForType = request.facet && request.facet == std::wstring_view(L"type");
+                      return asksForType && request.out ? answerTextFacet(request, L"toolbutton3") : passOn;
+                  }}},
+};
+
+// ---------------------------------------------------------------------------------------------- implicit_tool
+
+// The tool's members are samples of the objects that it makes, or of their relations.
+bool hasSampleFor(sDEObject* tool, sDEObject* object)
+{
+    const int relationClass = DEGetClass(DEGetControllingRelation(object));
+    return std::ranges::any_of(membersOf(tool), [&](sDEObject* sample) {
+        return DEGetClass(sample) == relationClass ||
+               (DEGetClass(sample) == DEGetClass(object) && DEProcessMessage(sample, check_subtype, &object) > 0);
+    });
+}
+
+int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
+{
+    input.help = resourceID(L"implicit_object_string");
+    if (input.count != 1) return input.count == 0 ? Taken : Refused;
+    sDEObject* object = input.objects[0];
+    const bool exists = DEGetID(object) != 0;
+    if (exists) {
+        const auto standsForIt = [&](const DEPickInfo& pick) {
+            return pick.type == DEPickExisting && pick.implicit[0] == object;
+        };
+        if (std::ranges::none_of(picksOf(input.event), standsForIt)) return Refused;
+        input.help = resourceID(L"existing_implicit_object_string");
+    }
+    if (!object || !hasSampleFor(tool, object)) return Refused;
+    if (exists) handOver(input.existing, {&object, 1});
+    return Complete;
+}
+
+const Class<> implicit_tool_class{
+    .id = implicit_tool,
+    .parent = names::tool,
+    .messages = {{query_accept_member, 1},
+                 {query_constructor_accepted_events,
+                  DE_ACCEPT_POINTER | DE_ACCEPT_FREE_POINT | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B},
+                 {process_constructor_input, keepImplicitObject}},
+};
+
+// ---------------------------------------------------------------------------------------------- redefinition_tool
+
+// The point becomes a copy of its new definition. The document then puts the one in the place of the other.
+int redefine(DEProcessConstructorInput& input)
+{
+    input.help = 0;
+    if (input.count != 1 && input.count != 2) return Refused;
+    sDEObject *point = DEDereference(input.objects[0]), *candidate = DEDereference(input.objects[input.count - 1]);
+    if (!point || !candidate) return -1;
+    sDEObject* relation = DEGetControllingRelation(point);
+    const DEPickInfo* pick = offeredPick(input);
+    if (!relation || !pick || !isA(point, point3)) return Refused;
+    const bool isNew = isImplicitPickType(pick->type);
+    if (input.count == 1) {
+        if (isNew) return Refused;
+        input.help = resourceID(L"redef_x_string");
+        return Taken;
+    }
+
+    if (DEGetClass(candidate) != DEGetClass(point) || (!isNew && !DEGetControllingRelation(candidate)) ||
+        withOutputs({&point, 1}).contains(candidate))
+        return Refused;
+    sDEObject* copy = DECreateObject(object_copy_of_object, input.owner, nullptr);
+    if (!copy) return Refused;
+    setState(relation, DENoOperate);
+    handOver(input.reoperate, {&relation, 1});
+    DEInOutObjects pair{point, candidate};
+    DEProcessMessage(copy, set_io_attributes, &pair);
+    handOver(input.created, {&copy, 1});
+    input.help = resourceID(L"redef_to_x_string");
+    return Complete;
+}
+
+const Class<> redefinition_tool_class{
+    .id = redefinition_tool,
+    .parent = names::tool,
+    .messages = {{query_constructor_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_FREE_POINT |
+                                                         DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B |
+                                                         DE_ACCEPT_PICKED_OBJECT},
+                 {process_constructor_input, redefine}},
+};
+
+} // namespace
+
+int registerConstructionToolClass()
+{
+    return registerClass(construction_tool_class);
+}
+int registerImplicitToolClass()
+{
+    return registerClass(implicit_tool_class);
+}
+int registerRedefinitionToolClass()
+{
+    return registerClass(redefinition_tool_class);
+}
+
+} // namespace de

@@ -1,0 +1,140 @@
+// Tools that put a value on the view: free_expression_tool one that the user types, coordinates_tool the coordinates or
+// the equation of an object.
+
+#include "tool.h"
+#include "weak-object.h"
+
+#include "zyvde-geometry3-names.h"
+#include "zyvde-views.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------- free_expression_tool
+
+// The number that is being typed. It is no part of the saved document until it is kept.
+struct Placement {
+    TemporaryObject value, relation, label;
+};
+
+void endPlacement(Placement& rep, bool keep)
+{
+    if (!rep.label) return;
+    sDEObject* document = DEGetOwner(rep.label);
+    const bool isTyped = TKEndEdit(getTextHandle(rep.label), keep) == 1 && isDefined(rep.value);
+    if (keep && isTyped) {
+        for (sDEObject* object : {rep.value.release(), rep.relation.release(), rep.label.release()}) {
+            setState(object, DENoSerialize, false);
+            DEAssignID(object);
+        }
+        DEProcessMessage(document, mark_document_recovery_state, nullptr);
+    }
+    rep = {};
+    clearDocumentSet(document, DESelectionSet);
+}
+
+bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
+{
+    sDEObject* document = DEGetOwner(view);
+    TemporaryObject value(DECreateObject(expression, document, nullptr));
+    const auto [relation, label] =
+        makeFreeLabel(view, value, labelOffsetAt(event), L"<zvobject index=0 facet=x></zvobject>");
+    if (!value || !label) return false;
+    for (sDEObject* object : Objects{value, relation, label}) setState(object, DENoSerialize);
+    if (DEPageInfo sheet{}; DEProcessMessage(askObject(document, get_active_page), get_page_info, &sheet) == 1)
+        setElement(label, graphic_layers, sheet.visibleLayer);
+    rep = {std::move(value), relation, label};
+
+    clearDocumentSet(document, DESelectionSet);
+    insertInDocumentSet(document, DESelectionSet, label);
+    constexpr int first_item = 1;
+    TKEditText(getTextHandle(label), view, first_item, 0, 0);
+    return true;
+}
+
+int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
+{
+    if (!input.event) return -1;
+    DEInputEvent& event = *input.event;
+    sDEObject* view = event.pickVector ? viewAt(event, gview3) : nullptr;
+    if (event.kind == DEMoveEvent) {
+        if (view) event.cursor = DETextCursor;
+        return view != nullptr;
+    }
+    if (event.kind == DEClickEvent && !rep.label) return view && beginPlacement(rep, view, event);
+    const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
+    if (key == DEEscapeKey && !rep.label)
+        DEProcessMessage(input.document, activate_tool, nullptr);
+    else if (event.kind == DEClickEvent || key == DEReturnKey || key == DEEscapeKey)
+        endPlacement(rep, key != DEEscapeKey);
+    return DEInputTaken;
+}
+
+const Class<Placement> free_expression_tool_class{
+    .id = free_expression_tool,
+    .parent = names::tool,
+    .birth = DENoSerialize,
+    .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
+                 {process_manipulator_input, placeExpression},
+                 {notify_tool_deactivated, [](Placement& rep) { endPlacement(rep, false); }}},
+};
+
+// ---------------------------------------------------------------------------------------------- coordinates_tool
+
+bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* target, const std::wstring& facet)
+{
+    const int relationClass = DEProcessMessage(target, get_label_relation_class, nullptr);
+    if (relationClass <= 0) return false;
+    OwnedObject relation(DECreateObject(relationClass, input.owner, nullptr));
+    OwnedObject label(DECreateObject(glabel, input.owner, nullptr));
+    if (!relation || !label) return false;
+    setElement(relation.get(), in_object, target);
+    setElement(relation.get(), in_target, target);
+    setElement(relation.get(), out_label, label.get());
+    if (input.event) DEProcessMessage(relation.get(), move_label_anchor, input.event->pickVector);
+    startRelation(relation.get());
+    if (sTKHandle* text = getTextHandle(label.get()))
+        TKTextParse(text, (L"<zvobject index=0 facet=" + facet + L" precision=1 approx=1></zvobject>").c_str());
+    DELabelOffset belowTheName{0.4, -0.4};
+    DEProcessMessage(label.get(), set_label_offset, &belowTheName);
+    handOver(input.created, Objects{relation.release(), label.release()});
+    return true;
+}
+
+int labelWithCoordinates(DEProcessConstructorInput& input)
+{
+    input.help = input.count == 0 ? coordinates_tool : 0;
+    if (input.count != 1) return input.count == 0;
+    sDEObject* target = DEDereference(input.objects[0]);
+    std::wstring facet;
+    DEOutStreamToString collector(facet);
+    if (DEProcessMessage(target, get_coordinates_facet, &collector.stream) < 1 || facet.empty()) return 0;
+    input.help = resourceID(isA(target, point3) || isA(target, vector3) ? L"ct_coordinates_of_x_string"
+                            : isA(target, line3)                        ? L"ct_equations_of_x_string"
+                                                                        : L"ct_equation_of_x_string");
+    return instanciateCoordLabel(input, target, facet) ? 2 : 0;
+}
+
+// Not a tool of its own, but the prototype in a construction_tool.
+const Class<> coordinates_tool_class{
+    .id = coordinates_tool,
+    .messages = {{query_constructor_accepted_events,
+                  DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT},
+                 {process_constructor_input, labelWithCoordinates}},
+};
+
+} // namespace
+
+int registerFreeExpressionToolClass()
+{
+    return registerClass(free_expression_tool_class);
+}
+int registerCoordinatesToolClass()
+{
+    return registerClass(coordinates_tool_class);
+}
+
+} // namespace de

@@ -1,0 +1,241 @@
+// text_tool: edits a label or a text view where it stands. The editor is the front end's; the tool opens and closes it,
+// and puts into it the values that the user clicks in other texts.
+
+#include "tool.h"
+#include "weak-object.h"
+
+#include "commands/copy-paste.h"
+
+#include "zyvde-views.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct TextTool {
+    WeakObject edited; // a label, or the text of a text view
+};
+
+// ---------------------------------------------------------------------------------------------- opening and closing
+
+int endEdit(TextTool& rep)
+{
+    sDEObject* edited = rep.edited.release();
+    sTKHandle* text = edited ? getTextHandle(edited) : nullptr;
+    if (!text) return 0;
+    sDEObject* document = DEGetOwner(edited);
+    const int ended = TKEndEdit(text, true);
+    if (ended < 0) return ended;
+    std::wstring left;
+    const auto read = isA(edited, glabel) ? TKGetLabelText : TKTextSerialize;
+    if (read(text, DEOutStreamToString(left)) >= 0 && left.empty()) deleteObject(edited);
+    DEProcessMessage(document, mark_document_recovery_state, nullptr);
+    return ended;
+}
+
+void leave(TextTool& rep, sDEObject* document)
+{
+    DEProcessMessage(document, activate_tool, nullptr);
+    endEdit(rep);
+}
+
+int openEditor(TextTool& rep, const DEOpenTextEditor& request)
+{
+    const bool isLabel = isA(request.label, glabel);
+    DETViewInfo info{};
+    if (!isLabel) {
+        const int hasText = isA(request.object, tview) ? DEProcessMessage(request.object, get_tview_info, &info) : -1;
+        if (hasText <= 0) return hasText;
+    }
+    sDEObject* edited = isLabel ? request.label : info.text;
+    if (rep.edited != edited) endEdit(rep);
+    rep.edited = edited;
+    // A value that can't be typed over leaves the text around it.
+    if (sTKHandle* text = getTextHandle(edited))
+        for (const int element : {request.element, isLabel ? DE_NO_LABEL_ELEMENT : DE_NO_TEXT_VIEW_ELEMENT})
+            if (TKEditText(text, request.object, element, request.x, request.y) == 1) return 1;
+    leave(rep, DEGetOwner(edited));
+    return 0;
+}
+
+// Where the pointer is from the place of a label, in pixels to the right and downwards.
+std::pair<double, double> pointerFromLabel(sDEObject* label, const DEInputEvent& event)
+{
+    DELabelPosition place{viewAt(event), {}};
+    DEProcessMessage(label, get_label_pos, &place);
+    if (event.unitsPerPixelX <= 0 || event.unitsPerPixelY <= 0) return {};
+    return {event.layoutX - (event.box->width / 2 + place.position.x / event.unitsPerPixelX),
+            event.layoutY - (event.box->height / 2 - place.position.y / event.unitsPerPixelY)};
+}
+
+// ---------------------------------------------------------------------------------------------- live items
+
+// A live item of a text, and the object that it shows.
+struct LiveItem {
+    sDEObject* object = nullptr;
+    std::wstring markup;
+};
+
+LiveItem pickField(const DEInputEvent& event)
+{
+    for (const DEPickInfo& pick : picksOf(&event)) {
+        sDEObject* shown = pick.implicit[0];
+        sDEObject* owner = isA(shown, glabel) ? shown : isA(shown, tview) ? pick.objects[2] : nullptr;
+        sTKHandle* text = owner && pick.element && pick.objects[1] ? getTextHandle(owner) : nullptr;
+        LiveItem field{pick.objects[1], {}};
+        if (text && TKGetTextElement(text, pick.element, 0, DEOutStreamToString(field.markup)) == 1) return field;
+    }
+    return {};
+}
+
+bool insertTextObject(sDEObject* edited, sDEObject* object, std::wstring markup)
+{
+    constexpr std::wstring_view attribute = L"index=";
+    const size_t found = markup.find(attribute);
+    sTKHandle* text = edited && object && found != markup.npos ? getTextHandle(edited) : nullptr;
+    const int item = text ? liveItemFor(edited, object) : -1;
+    if (item < 0) return false;
+    const size_t begin = found + attribute.size();
+    markup.replace(begin, markup.find_first_not_of(L"-0123456789", begin) - begin, std::to_wstring(item));
+    TKInsertText(text, markup.c_str());
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- events
+
+template <class Test> const DEPickInfo* findPick(const DEInputEvent& event, Test test)
+{
+    for (const DEPickInfo& pick : picksOf(&event))
+        if (test(pick.implicit[0])) return &pick;
+    return nullptr;
+}
+
+const DEPickInfo* pickOfEditedLabel(const TextTool& rep, const DEInputEvent& event)
+{
+    if (!isA(rep.edited, glabel) || !viewAt(event)) return nullptr;
+    return findPick(event, [&](sDEObject* object) { return object == rep.edited; });
+}
+
+const DEPickInfo* pickOfAnyText(const DEInputEvent& event)
+{
+    return findPick(
+        event, [&](sDEObject* object) { return isA(object, tview) || (isA(object, glabel) && viewAt(event, gview3)); });
+}
+
+int hover(const TextTool& rep, DEProcessManipulatorInput& input)
+{
+    DEInputEvent& event = *input.event;
+    if (!rep.edited || pickOfEditedLabel(rep, event)) {
+        event.cursor = DETextCursor;
+        return DEInputTaken;
+    }
+    if (const LiveItem field = pickField(event); field.object) {
+        event.cursor = DEHandCursor;
+        input.target = field.object;
+        input.tip = resourceID(L"tt_insert_x_string");
+        return DEInputTaken;
+    }
+    const DEPickInfo* pick = findPick(event, [](sDEObject* object) { return isA(object, tview); });
+    return pick ? DEProcessMessage(pick->implicit[0], process_manipulator_input, &input) : DEInputNotTaken;
+}
+
+// The tool was chosen in a tool bar: a click edits the text that it hits, or asks for a new one.
+int clickWhileIdle(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInput& input)
+{
+    if (const DEPickInfo* pick = pickOfAnyText(*input.event))
+        return editClickedText(tool, pick->implicit[0], pick->element, *input.event);
+    leave(rep, input.document);
+    return DEInputNotTaken;
+}
+
+// The line editor of a label doesn't lie over it, so that clicks into the label come here.
+int clickInEditedLabel(TextTool& rep, const DEPickInfo& pick, const DEProcessManipulatorInput& input)
+{
+    const WeakObject label = static_cast<sDEObject*>(rep.edited);
+    const auto [x, y] = pointerFromLabel(label, *input.event);
+    endEdit(rep);
+    if (label)
+        openEditor(rep, {viewAt(*input.event), pick.element > 0 ? pick.element : DE_NO_LABEL_ELEMENT, label,
+                         static_cast<int>(x), static_cast<int>(-y)});
+    else
+        leave(rep, input.document);
+    return DEInputTaken;
+}
+
+int click(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInput& input)
+{
+    if (!rep.edited) return clickWhileIdle(tool, rep, input);
+    if (const DEPickInfo* pick = pickOfEditedLabel(rep, *input.event)) return clickInEditedLabel(rep, *pick, input);
+    const LiveItem field = pickField(*input.event);
+    if (field.object)
+        insertTextObject(rep.edited, field.object, field.markup);
+    else
+        leave(rep, input.document);
+    return field.object ? DEInputTaken : DEInputNotTaken;
+}
+
+int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
+{
+    if (!input.event) return -1;
+    const DEInputEvent& event = *input.event;
+    if (event.kind == DEMoveEvent) return hover(rep, input);
+    if (event.kind == DEClickEvent) return click(tool, rep, input);
+    if (event.kind == DEKeyInputEvent && (event.key.kind == DEEscapeKey || event.key.kind == DEReturnKey))
+        leave(rep, input.document);
+    return DEInputTaken;
+}
+
+const Class<TextTool> text_tool_class{
+    .id = text_tool,
+    .parent = names::tool,
+    .birth = DENoSerialize,
+    .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
+                 {process_manipulator_input, takeEvent},
+                 {open_text_editor, openEditor},
+                 {notify_tool_deactivated, endEdit},
+                 {get_text_editor_target, [](const TextTool& rep, sDEObject*& out) { out = rep.edited; }},
+                 {get_tool_help,
+                  [](sDEObject* tool, const TextTool& rep, DEToolHelp& help) {
+                      return rep.edited ? answerWithArrowHelp(tool, help) : passOn;
+                  }},
+                 {text_tool_insert_object,
+                  [](const TextTool& rep, const DETextToolInsertObject& request) {
+                      insertTextObject(rep.edited, request.object, request.markup ? request.markup : L"");
+                  }}},
+};
+
+} // namespace
+
+int registerTextToolClass()
+{
+    return registerClass(text_tool_class);
+}
+
+int editClickedText(sDEObject* textTool, sDEObject* clicked, int element, const DEInputEvent& event)
+{
+    sDEObject* document = DEGetOwner(clicked);
+    DEProcessMessage(document, activate_tool, textTool);
+    // Choosing the tool has emptied the selection.
+    insertInDocumentSet(document, DESelectionSet, clicked);
+
+    DEOpenTextEditor request{clicked, element ? element : DE_NO_TEXT_VIEW_ELEMENT, nullptr, 0, 0};
+    if (isA(clicked, glabel)) {
+        constexpr double line_height = 24; // a label stands on its place
+        const auto [x, y] = pointerFromLabel(clicked, event);
+        request = {viewAt(event), element ? element : DE_NO_LABEL_ELEMENT, clicked, static_cast<int>(x),
+                   static_cast<int>(y + line_height)};
+    } else {
+        DEObjectLayoutInWindow layout{};
+        layout.object = clicked;
+        int origin[2] = {};
+        DEProcessMessage(document, get_object_layout_in_window, &layout);
+        DEProcessMessage(document, map_picked_coord_in_window, origin);
+        request.x = event.x - static_cast<int>(layout.x - origin[0]);
+        request.y = event.y - static_cast<int>(layout.y - origin[1]);
+    }
+    return DEProcessMessage(textTool, open_text_editor, &request);
+}
+
+} // namespace de

@@ -1,0 +1,110 @@
+// tool: what a tool bar offers. A tool named n is shown and explained by the resources n_string, n_bitmap and
+// n_help_string.
+
+#include "tool.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+sDEObject* resourceOf(sDEObject* tool, const wchar_t* ending)
+{
+    const std::wstring name = nameOfTool(tool);
+    return name.empty() ? nullptr : memberNamed(tool, name + ending);
+}
+
+void getInfo(sDEObject* tool, DEToolInfo& info)
+{
+    info.stringObject = resourceOf(tool, L"_string");
+    info.bitmapObject = resourceOf(tool, L"_bitmap");
+}
+
+int getHelp(sDEObject* tool, DEToolHelp& help)
+{
+    if (nameOfTool(tool).empty()) return -1;
+    help.stringObject = resourceOf(tool, L"_string");
+    if (help.stringObject) help.bitmapObject = resourceOf(tool, L"_bitmap");
+    for (const wchar_t* ending : {L"_help_string_mac", L"_help_string"})
+        if (sDEObject* text = resourceOf(tool, ending))
+            return DEProcessMessage(text, get_string_value, help.help) < 0 ? -1 : 1;
+    return 1;
+}
+
+// In a text a tool is a button with its picture.
+int showButton(sDEObject* tool, const DETextFacetRequest& request)
+{
+    const std::wstring name = nameOfTool(tool);
+    if ((request.facet && *request.facet) || name.empty() || !request.out) return 0;
+    return answerTextFacet(request, L"<button src=" + name + L"_bitmap>");
+}
+
+int highlightButton(sDEObject* tool, DEFacetHighlightRequest& request)
+{
+    constexpr int underPointer = 1, pressed = 2;
+    sDEObject* document = DEGetOwner(request.owner);
+    if (!document) return 0;
+    request.flags = (isInDocumentSet(document, DEHighlightedSet, tool) ? underPointer : 0) |
+                    (askObject(document, get_active_tool) == tool ? pressed : 0);
+    return 1;
+}
+
+const Class<> tool_class{
+    .id = names::tool,
+    .birth = DEDefined,
+    .messages = {{get_tool_info, getInfo},
+                 {get_tool_help, getHelp},
+                 {get_text_facet, showButton},
+                 {get_facet_highlight, highlightButton}},
+};
+
+} // namespace
+
+int registerToolClass()
+{
+    return registerClass(tool_class);
+}
+
+std::wstring nameOfTool(const sDEObject* tool)
+{
+    const wchar_t* name = DEGetID(tool) > 0 ? DEGetString(DEGetID(tool)) : nullptr;
+    return name ? name : L"";
+}
+
+int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help)
+{
+    sDEObject* arrow = DEGetMemberByID(DEGetTopOwner(tool), arrow_tool);
+    return arrow ? DEProcessMessage(arrow, get_tool_help, &help) : passOn;
+}
+
+void startRelation(sDEObject* relation)
+{
+    DEProcessMessage(relation, create_links, nullptr);
+    DEScheduleUpdateActivity(relation);
+    DEProcessMessage(relation, operate, nullptr);
+}
+
+ObjectSet withOutputs(std::span<sDEObject* const> objects)
+{
+    ObjectSet all(objects);
+    DEExtendSetToOutputs(all);
+    return all;
+}
+
+std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
+                                        const std::wstring& markup)
+{
+    OwnedObject relation(DECreateObject(free_label, DEGetOwner(view), nullptr));
+    OwnedObject label(DECreateObject(glabel, DEGetOwner(view), nullptr));
+    if (!relation || !label) return {};
+    setElement(relation.get(), in_target, value);
+    setElement(relation.get(), in_view, view);
+    setElement(relation.get(), out_label, label.get());
+    startRelation(relation.get());
+    if (sTKHandle* text = getTextHandle(label.get())) TKTextParse(text, markup.c_str());
+    DEProcessMessage(label.get(), set_label_offset, &offset);
+    return {relation.release(), label.release()};
+}
+
+} // namespace de

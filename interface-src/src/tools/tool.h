@@ -1,0 +1,71 @@
+// What the tools have in common.
+#pragma once
+
+#include "zyvde-class.h"
+#include "zyvde-document.h"
+#include "zyvde-tools.h"
+
+namespace de {
+
+// The id of a text of the language; 0 when no language has it.
+inline int resourceID(const std::wstring& name)
+{
+    return std::max(DEGetStringIndex(name.c_str(), 0), 0);
+}
+
+// The name under which a tool finds its resources; empty for one that has none.
+std::wstring nameOfTool(const sDEObject* tool);
+
+// The answer to get_tool_help of tools that only finish what the arrow tool began.
+int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help);
+
+inline void handOver(sDEObjectStream* stream, std::span<sDEObject* const> objects)
+{
+    if (stream)
+        for (sDEObject* object : objects) stream->process(stream->context, object);
+}
+
+// Makes a new relation compute now, and follow its inputs from then on.
+void startRelation(sDEObject* relation);
+
+// The objects, with all that is computed from them.
+ObjectSet withOutputs(std::span<sDEObject* const> objects);
+
+// ---------------------------------------------------------------------------------------------- events
+
+inline std::span<DEPickInfo> picksOf(const DEInputEvent* event)
+{
+    const DEPickVector* picks = event ? event->pickVector : nullptr;
+    return picks ? std::span(picks->entries, picks->count) : std::span<DEPickInfo>();
+}
+
+// The entry from which the newest input of a construction came; null when there is none.
+inline const DEPickInfo* offeredPick(const DEProcessConstructorInput& input)
+{
+    const auto picks = picksOf(input.event);
+    return input.pickIndex >= 0 && input.pickIndex < std::ssize(picks) ? &picks[input.pickIndex] : nullptr;
+}
+
+// The view under the pointer, if it is of this class.
+inline sDEObject* viewAt(const DEInputEvent& event, int classId = names::view)
+{
+    return event.box && isA(event.box->object, classId) ? event.box->object : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------- labels
+
+// Where the pointer is in the view under it.
+inline DELabelOffset labelOffsetAt(const DEInputEvent& event)
+{
+    return {(event.layoutX - event.box->width / 2) * event.unitsPerPixelX,
+            (event.box->height / 2 - event.layoutY) * event.unitsPerPixelY};
+}
+
+// A label at a fixed place of a view that shows a value: its relation, and the label. Both null after a failure.
+std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
+                                        const std::wstring& markup);
+
+// Lets the text tool edit the label or text view that a click hit, which becomes the selection. 1 when it does.
+int editClickedText(sDEObject* textTool, sDEObject* clicked, int element, const DEInputEvent& event);
+
+} // namespace de
