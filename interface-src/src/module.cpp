@@ -14,7 +14,7 @@
 // tools/
 #define TOOL_CLASSES(CLASS) \
     CLASS(Tool) CLASS(ConstructionTool) CLASS(ImplicitTool) CLASS(RedefinitionTool) CLASS(ArrowTool) CLASS(TextTool) \
-    CLASS(ExpressionTool) CLASS(FreeExpressionTool) CLASS(CoordinatesTool)
+    CLASS(ExpressionTool) CLASS(FreeExpressionTool) CLASS(CoordinatesTool) CLASS(History)
 
 // commands/
 #define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(Print) CLASS(Toolbar) CLASS(Toolset)
