@@ -9,7 +9,8 @@
 #define DOCUMENT_CLASSES(CLASS) CLASS(Document)
 
 // views/
-#define VIEW_CLASSES(CLASS)
+#define VIEW_CLASSES(CLASS) CLASS(Page) CLASS(View) CLASS(Widget) CLASS(Gview3) CLASS(Gnetview3) CLASS(Tview) \
+    CLASS(Light) CLASS(SizeHandle)
 
 // tools/
 #define TOOL_CLASSES(CLASS) \

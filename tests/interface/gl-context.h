@@ -48,9 +48,17 @@ class GLContext {
   public:
     explicit GLContext(int width = 1000, int height = 800) : width(width), height(height)
     {
-        const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, //
-                                 EGL_RED_SIZE,     8,               EGL_ALPHA_SIZE,      8,              //
-                                 EGL_DEPTH_SIZE,   24,              EGL_NONE};
+        const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                                 EGL_PBUFFER_BIT,
+                                 EGL_RENDERABLE_TYPE,
+                                 EGL_OPENGL_BIT, //
+                                 EGL_RED_SIZE,
+                                 8,
+                                 EGL_ALPHA_SIZE,
+                                 8, //
+                                 EGL_DEPTH_SIZE,
+                                 24,
+                                 EGL_NONE};
         const EGLint size[] = {EGL_WIDTH, width, EGL_HEIGHT, height, EGL_NONE};
         EGLConfig config{};
         EGLint count = 0;

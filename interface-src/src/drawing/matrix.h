@@ -13,7 +13,10 @@ struct Matrix {
     std::array<double, 16> cells{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
     static Matrix of(const double (&cells)[16]) { return {std::to_array(cells)}; }
-    static Matrix translation(double x, double y, double z) { return {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1}}; }
+    static Matrix translation(double x, double y, double z)
+    {
+        return {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1}};
+    }
     static Matrix scaling(double x, double y, double z) { return {{x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1}}; }
 
     double& at(int row, int column) { return cells[4 * column + row]; }

@@ -1,14 +1,10 @@
 // The tree of boxes that stands for pages, views and their handles in a window.
 #pragma once
 
+#include "zyvde-objects.h"
 #include "zyvde-views.h"
 
-#include <vector>
-
 namespace de {
-
-// The pages of a document in the order of their numbers.
-DE_EXPORT std::vector<sDEObject*> getSortedPages(sDEObject* document);
 
 // The answer to get_document_workspace_layout. False when there is nothing to show.
 DE_EXPORT bool getWorkspaceLayout(sDEObject* document, DEDocumentWorkspaceLayout& layout);

@@ -1,0 +1,225 @@
+#include "device.h"
+
+#include "zyvde-document.h"
+#include "zyvde-geometry3.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+// A picture keeps its own pixels at the zooms that are near to a whole multiple or part of them.
+double padlockZoom(double pixelsPerCentimetre)
+{
+    const double zoom = pixelsPerCentimetre * 2.54 / 72;
+    for (const auto& [exact, tolerance] : {std::pair{0.25, 0.001}, {0.5, 0.01}, {1, 0.1}, {2, 0.1}, {3, 0.1}, {4, 0.1}})
+        if (std::fabs(zoom - exact) <= tolerance) return exact;
+    return zoom;
+}
+
+bool readValues(sDEObject* object, DEStyleModifiers modifier, DEGraphicAttributesValues& values)
+{
+    values = {};
+    values.modifier = modifier;
+    const bool read = DEProcessMessage(object, get_graphic_attributes_values, &values) > 0;
+    // The size of a label is a factor, which the mask doesn't mention.
+    if (isA(object, glabel)) values.mask |= DEPointSize;
+    addDefaults(values);
+    return read;
+}
+
+} // namespace
+
+Mesh& Pass::meshFor(const Finish& finish)
+{
+    const auto found = std::ranges::find(batches, finish, &Batch::finish);
+    return found != batches.end() ? found->mesh : batches.emplace_back(finish).mesh;
+}
+
+void Pass::clear()
+{
+    for (Batch& batch : batches) {
+        batch.mesh.corners.clear();
+        batch.mesh.triangles.clear();
+    }
+    labels.clear();
+    padlocks.clear();
+}
+
+DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera, const DEGView3Info& view, double zoom,
+                                         const Beat& beat, bool picking)
+    : drawing_(drawing), camera_(camera), beat_(beat), picking_(picking)
+{
+    record.textProcess = [](void* self, DETextGraphicDeviceData* data) {
+        if (data && data->text) static_cast<DEGraphicDeviceToGL*>(self)->textProcess(*data);
+        return 1;
+    };
+    record.process = [](void*, const DEGraphicDeviceData*) {};
+    record.user = record.kernel.user = this;
+    record.kernel.flags = MK_DEVICE_POINTS | MK_DEVICE_CURVES | MK_DEVICE_SURFACES;
+    record.kernel.process = [](void* self, const MKGraphicDeviceData* data) {
+        static_cast<DEGraphicDeviceToGL*>(self)->mkProcess(*data);
+    };
+    record.nblayers = view.view.attrValues.nLayers;
+    record.layers = view.view.attrValues.layers;
+    record.clipMatrix = view.clippingMatrix;
+    record.clipMatrix2 = view.surfaceClippingMatrix;
+    record.clipTransfo = clipping_;
+    record.clipTransfo2 = surfaceClipping_;
+    record.zoom = zoom;
+    mk().MKSetTransfoDoubleMatrix3(record.clipMatrix, clipping_);
+    mk().MKSetTransfoDoubleMatrix3(record.clipMatrix2, surfaceClipping_);
+    addDefaults(record.values);
+}
+
+void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits)
+{
+    // Where there is no style for hints or for hidden parts, the object's own serves.
+    record.stateBits = stateBits & ~DEGrayed;
+    if (!(stateBits & DEGrayed) || !readValues(object, DEHintStyle, record.values))
+        readValues(object, DENoStyleModifier, record.values);
+    showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
+    if (showsHiddenParts_ && !readValues(object, DEHiddenStyle, hiddenValues_)) hiddenValues_ = record.values;
+    if (stateBits & DELocked && !record.padlockBitmap)
+        record.padlockBitmap = memberNamed(DEGetTopOwner(object), L"padlock_bitmap");
+
+    // Surfaces are asked for apart, since a cylinder that sends its side leaves out one of its rims.
+    const auto lines = [](const DEGraphicAttributesValues& values) {
+        return (values.pointStyle ? MK_DEVICE_POINTS : 0) | (values.curveStyle ? MK_DEVICE_CURVES : 0);
+    };
+    const int walks[] = {record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0,
+                         lines(record.values) | (showsHiddenParts_ ? lines(hiddenValues_) : 0)};
+    sDEObject* drawn = isA(object, ref) ? DEGetAttributeElement(object, target, 0) : object;
+    for (const int flags : walks)
+        if ((record.kernel.flags = flags)) DEProcessMessage(drawn, render_graphic3, &record);
+}
+
+Coat DEGraphicDeviceToGL::coat(bool hiddenParts) const
+{
+    return {hiddenParts ? hiddenValues_ : record.values, record.stateBits, hiddenParts, beat_};
+}
+
+// ---------------------------------------------------------------------------------------------- primitives
+
+void DEGraphicDeviceToGL::mkProcess(const MKGraphicDeviceData& data)
+{
+    if (data.command == MK_BEGIN_PRIMITIVE) begin(data.kind, data.id);
+    if (strokes_.empty()) return;
+    if (data.command == MK_VERTEX && data.point) addVertex(data);
+    if (data.command == MK_END_PRIMITIVE) {
+        if (!kind_->vertices) drawGroup();
+        strokes_.clear();
+    }
+}
+
+void DEGraphicDeviceToGL::begin(int kind, int id)
+{
+    strokes_.clear();
+    group_.clear();
+    kind_ = kindOf(kind);
+    // Some objects send what the device has not asked for.
+    if (!kind_ || !(record.kernel.flags & (1 << kind_->primitive))) return;
+    const auto addStroke = [&](Pass& pass, bool hiddenParts) {
+        const std::optional<Look> look = lookOf(kind_->primitive, coat(hiddenParts), id);
+        if (!look) return;
+        // The far side of a shape shows through its holes. Hidden parts never show it: it would make them darker.
+        const int pattern = look->finish.pattern;
+        const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));
+        const double textureScale = kind_->primitive == CurveClass ? 0.5 : 1;
+        strokes_.push_back(
+            {{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, textureScale, look->textureShift},
+             *look,
+             hiddenParts});
+    };
+    const bool isSurface = kind_->primitive == SurfaceClass;
+    addStroke(isSurface ? drawing_.surfaces : drawing_.visible, false);
+    if (!isSurface && showsHiddenParts_) addStroke(drawing_.hidden, true);
+}
+
+void DEGraphicDeviceToGL::addVertex(const MKGraphicDeviceData& data)
+{
+    Piece& piece = group_.emplace_back(Piece{{}, {}, data.kind, &data});
+    std::copy_n(data.point, 4, piece.point.begin());
+    // Points have no texture coordinate, curves one and surfaces two.
+    if (data.tex) std::copy_n(data.tex, int{kind_->primitive}, piece.texture);
+    if (group_.size() == kind_->vertices) drawGroup();
+}
+
+void DEGraphicDeviceToGL::drawGroup()
+{
+    for (Stroke& stroke : strokes_) kind_->add(stroke, group_);
+    if (kind_->primitive == PointClass && record.stateBits & DELocked) addPadlock(group_[0].point);
+    group_.clear();
+}
+
+// Above the point and to its left.
+void DEGraphicDeviceToGL::addPadlock(const Point4& point)
+{
+    DEBitmapInfo picture{};
+    const std::optional<Vec> place = camera_.inWindow(camera_.both * normalised(point).homogeneous());
+    if (!place || DEProcessMessage(record.padlockBitmap, get_bitmap_info, &picture) != 1) return;
+    const double zoom = padlockZoom(std::fabs(camera_.projection.at(0, 0)) * camera_.viewport.width / 2);
+    for (const Stroke& stroke : strokes_) {
+        const double opacity = stroke.hiddenParts ? 0.2 : stroke.look.finish.halfTone ? 0.4 : 1;
+        (stroke.hiddenParts ? drawing_.hidden : drawing_.visible)
+            .padlocks.push_back({std::round(place->x - (picture.width + 2) * zoom), std::round(place->y + 2 * zoom),
+                                 picture.width * zoom, picture.height * zoom, place->z,
+                                 DERectRef{0, picture.height, picture.width, -picture.height}, opacity});
+    }
+}
+
+// ---------------------------------------------------------------------------------------------- labels
+
+std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceData& data, const Coat& coat)
+{
+    const bool anchored = data.anchored && data.anchor;
+    std::optional<Vec> anchor = camera_.inWindow(
+        anchored
+            ? camera_.both * normalised({data.anchor[0], data.anchor[1], data.anchor[2], data.anchor[3]}).homogeneous()
+            : camera_.projection * Point4{0, 0, 0, 1});
+    if (!anchor) return std::nullopt;
+    if (!anchored) anchor->z = 0;
+
+    const DEGraphicAttributesValues& values = coat.values;
+    Label label{.ink = {data.text, values.labelFont, record.zoom * values.pointSize * (1 + (coat.swelling() - 1) / 4),
+                        std::to_array(values.labelColor)}};
+    int width = static_cast<int>(std::clamp(label.ink.zoom * 1000, 1.0, 1e6)), height = 0;
+    if (!ruler_) ruler_.reset(TKCreateBitmapDevice(16, 16, nullptr));
+    if (!ruler_ || TKSetFont(ruler_.get(), &label.ink.font, label.ink.zoom, nullptr) < 0 ||
+        TKGetTextBoundingRect(data.text, ruler_.get(), &width, &height) < 0)
+        return std::nullopt;
+
+    // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
+    const Matrix& lens = camera_.projection;
+    label.quad = {std::floor(anchor->x + data.x * lens.at(0, 0) * camera_.viewport.width / 2),
+                  std::floor(anchor->y + data.y * lens.at(1, 1) * camera_.viewport.height / 2), double(width),
+                  double(height), anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
+    label.quad.opacity = (coat.isHalfTone() ? 32 : coat.hiddenParts ? 64 : values.labelColor[3]) / 255.0;
+    if (coat.hiddenParts) return label;
+    if (coat.stateBits & (DEHighlighted | DEConstInput)) label.quad.brightening = beat_.ofHighlight() - 0.5;
+    label.framed = coat.stateBits & (DESelected | DEHighlighted);
+    if (anchored) label.anchor = anchor;
+    return label;
+}
+
+void DEGraphicDeviceToGL::textProcess(const DETextGraphicDeviceData& data)
+{
+    const std::optional<Label> label = placeLabel(data, coat(false));
+    if (!label) return;
+    drawing_.visible.labels.push_back(*label);
+    if (showsHiddenParts_)
+        if (const std::optional<Label> faded = placeLabel(data, coat(true))) drawing_.hidden.labels.push_back(*faded);
+
+    if (!picking_ || !data.facetId || !data.elementId) return;
+    const ImageQuad& box = label->quad;
+    const DERectRef& square = camera_.viewport;
+    int item = 0;
+    *data.facetId = *data.elementId = 0;
+    if (box.partIn(square))
+        TKPickTextElement(data.text, static_cast<int>(square.x + square.width / 2 - box.x),
+                          static_cast<int>(box.y + box.height - 1 - (square.y + square.height / 2)), &item,
+                          data.facetId, data.elementId);
+}
+
+} // namespace de

@@ -1,0 +1,73 @@
+// The device into which the objects of a 3D view draw themselves. It needs no context: what they send becomes
+// triangles, sorted by the pass that shows them, and lists of labels and padlocks.
+#pragma once
+
+#include "drawing/kinds.h"
+#include "drawing/sheet.h"
+#include "zyvde-kernel.h"
+
+#include <deque>
+
+namespace de {
+
+struct Batch {
+    Finish finish;
+    Mesh mesh;
+};
+
+struct Pass {
+    std::deque<Batch> batches;
+    std::vector<Label> labels;
+    std::vector<ImageQuad> padlocks;
+
+    Mesh& meshFor(const Finish& finish);
+    void clear(); // and keeps its memory
+};
+
+struct Drawing {
+    Pass surfaces;
+    Pass hidden; // points, curves and labels as they look behind a surface
+    Pass visible;
+};
+
+class DE_EXPORT DEGraphicDeviceToGL {
+  public:
+    // A device for picking draws whole shapes, and no hidden parts.
+    DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera, const DEGView3Info& view, double zoom, const Beat& beat,
+                        bool picking);
+    DEGraphicDeviceToGL(const DEGraphicDeviceToGL&) = delete;
+
+    // With the looks that the object has in this state.
+    void draw(sDEObject* object, unsigned stateBits);
+
+    // What objects get with render_graphic3.
+    DEGraphicDevice record{};
+
+  private:
+    void mkProcess(const MKGraphicDeviceData& data);
+    void begin(int kind, int id);
+    void addVertex(const MKGraphicDeviceData& data);
+    void drawGroup();
+    void addPadlock(const Point4& point);
+    void textProcess(const DETextGraphicDeviceData& data);
+    std::optional<Label> placeLabel(const DETextGraphicDeviceData& data, const Coat& coat);
+    Coat coat(bool hiddenParts) const;
+
+    Drawing& drawing_;
+    const Camera& camera_;
+    const Beat beat_;
+    const bool picking_;
+    Transfo3 clipping_, surfaceClipping_;
+    TextDevice ruler_;
+
+    // The object that is being drawn.
+    DEGraphicAttributesValues hiddenValues_{};
+    bool showsHiddenParts_ = false;
+
+    // The open primitive.
+    const Kind* kind_ = nullptr;
+    std::vector<Stroke> strokes_;
+    std::vector<Piece> group_;
+};
+
+} // namespace de

@@ -1,0 +1,125 @@
+// Painting and picking a net view: a copy of the net is unfolded, turned so that it fits the view best, and drawn in
+// its true size without light or depth.
+
+#include "gl.h"
+#include "pick.h"
+#include "shapes/shapes.h"
+#include "workspace.h"
+#include "zyvde-geometry3.h"
+#include "zyvde-interface-names.h"
+#include "zyvde-kernel.h"
+
+#include <numbers>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+bool unfold(sMKNet3* net)
+{
+    const NetFoldingContext3 folding;
+    return mk().MKGetNetFoldingContextFromFace3(net, -1, 1.0, folding) >= 0 &&
+           mk().MKSetNetFoldingContextMappingToIdentity3(folding) >= 0 &&
+           mk().MKOperateNetFoldingContext3(folding, net) >= 0;
+}
+
+// Keeps what the kernel draws of a flat net.
+struct Store2DMKDevice {
+    struct VertexData {
+        Vec place;
+        int flags;
+    };
+    std::vector<VertexData> edges, triangles; // in twos, in threes
+    int openKind = 0;
+
+    bool read(sMKNet3* net)
+    {
+        const MKGraphicDevice device{{}, MK_DEVICE_CURVES | MK_DEVICE_SURFACES, mkProcess, this};
+        return mk().MKDiscretizeGraphicNet3(net, &device) >= 0;
+    }
+    static void mkProcess(void* user, const MKGraphicDeviceData* data)
+    {
+        auto& self = *static_cast<Store2DMKDevice*>(user);
+        if (data->command == MK_BEGIN_PRIMITIVE) self.openKind = data->kind;
+        if (data->command != MK_VERTEX) return;
+        const VertexData vertex{{data->point[0] / data->point[3], data->point[1] / data->point[3]}, data->kind};
+        if (self.openKind == MK_SEGMENTS) self.edges.push_back(vertex);
+        if (self.openKind == MK_TRIANGLES) self.triangles.push_back(vertex);
+    }
+};
+
+// Turns the net, in steps of 5 degrees, to where its proportions are most like those of the view, and centres it.
+// Angles at which it fits come before all others.
+Matrix bestPlacement(const Store2DMKDevice& net, const DEViewValues& size)
+{
+    if (net.edges.empty()) return {};
+    Matrix best;
+    std::pair bestScore{false, -HUGE_VAL};
+    for (int degrees = 0; degrees < 180; degrees += 5) {
+        const double angle = degrees * std::numbers::pi / 180;
+        const Vec right{std::cos(angle), std::sin(angle)}, up{-right.y, right.x};
+        const auto range = [&](const Vec& way) {
+            const auto along = [&](const Store2DMKDevice::VertexData& vertex) { return dot(vertex.place, way); };
+            const auto [low, high] = std::ranges::minmax(net.edges, {}, along);
+            return std::pair{(along(low) + along(high)) / 2, along(high) - along(low)};
+        };
+        const auto [x, across] = range(right);
+        const auto [y, upwards] = range(up);
+        const std::pair score{across <= size.width && upwards <= size.height,
+                              -std::fabs(upwards / across - size.height / size.width)};
+        // Mirror images tie, and rounding must not choose between them while the net is dragged.
+        if (!(score > std::pair{bestScore.first, bestScore.second + 1e-9})) continue;
+        bestScore = score;
+        best = {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
+    }
+    return best;
+}
+
+Mesh meshOf(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
+{
+    constexpr int border = 8; // the flag of an edge that is cut, not folded
+    Mesh mesh;
+    const Brush faces{mesh, std::to_array(values.surfaceColor1.colors[0])};
+    for (const auto& vertex : net.triangles) mesh.triangles.push_back(faces.corner(vertex.place, {}));
+    const Brush lines{mesh, std::to_array(values.curveColor1.colors[0])};
+    for (size_t i = 0; i + 1 < net.edges.size(); i += 2)
+        glRender2DSegment(lines, net.edges[i].place, net.edges[i + 1].place, net.edges[i].flags & border ? 0.05 : 0.03,
+                          8);
+    return mesh;
+}
+
+} // namespace
+
+bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const DEGLRenderView& request)
+{
+    DEPolynet3Info folded{};
+    DEViewInfo info;
+    if (!request.node || DEProcessMessage(net, get_polynet3_info, &folded) <= 0 ||
+        DEProcessMessage(shownIn, get_view_info, &info) <= 0)
+        return false;
+    Net3 flat;
+    flat = folded.handle;
+    Store2DMKDevice outline;
+    if (!unfold(flat) || !outline.read(flat)) return false;
+    const Matrix toClip =
+        viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * bestPlacement(outline, info.values);
+
+    if (DEPickVector* pick = request.pickVector) {
+        setPickVectorFromGLProjection(toClip, *pick);
+        sMKPickingRay ray{pick->origin, pick->direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+        sMKNetElement face{};
+        if (pick->rayValid && mk().MKPickNetElement3(flat, MK_FACE, &ray, &face) > 0)
+            addEntry(*pick, {DEPickSurface, 0, {net}, {}, 0, 0});
+        return true;
+    }
+    DEGraphicAttributesValues values{};
+    DEProcessMessage(net, get_graphic_attributes_values, &values);
+    addDefaults(values);
+    gl::clear(request.viewport, std::to_array(info.attrValues.background_color));
+    gl::drawFlat(meshOf(outline, values), toClip, request.viewport);
+    return true;
+}
+
+} // namespace de

@@ -1,0 +1,56 @@
+// All that the module asks of OpenGL. Every function sets the state that it needs and leaves the context as it found
+// it.
+#pragma once
+
+#include "drawing/flat.h"
+#include "drawing/looks.h"
+
+#include <cstdint>
+#include <deque>
+
+namespace de {
+
+struct Batch;
+
+namespace gl {
+
+// Where something shows, compared with what has been drawn.
+enum Depth { Anywhere, InFront, Behind };
+
+// Makes a part of the context opaque and empty. Everything else writes colours only, so that it stays opaque.
+void clear(const DERectRef& part, const Rgba& colour);
+
+// Without light.
+void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport, Depth depth = Anywhere);
+void drawCanvas(const Canvas& canvas, Depth depth = Anywhere);
+
+// Parts of an image where they lie behind what has been drawn, and others where they lie in front of it.
+void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const ImageQuad> behind,
+                  std::span<const ImageQuad> inFront);
+// One that lies on top of everything.
+void glDrawPixels(const Image& image, const DERectRef& viewport, const ImageQuad& quad);
+
+struct Stage {
+    const Camera& camera;
+    DELightValues frontalLight, mainLight; // fixed to the viewer, and to the scene
+    Rgba background;                       // into which far things fade
+    Beat beat;
+};
+enum PassKind { Surfaces, HiddenParts, VisibleParts };
+void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batches);
+
+// Triangles in clip coordinates, object after object.
+struct Candidates {
+    std::vector<std::array<float, 4>> corners;
+    std::vector<size_t> ends; // of each object's corners
+};
+struct Hit {
+    size_t candidate;
+    std::uint32_t zmin, zmax;
+};
+std::vector<Hit> select(const Candidates& candidates);
+
+void releaseTextures();
+
+} // namespace gl
+} // namespace de

@@ -1,0 +1,204 @@
+// From hits to entries.
+//
+// 1. Hits are taken from the nearest to the farthest. A solid surface hides those behind it that show no hidden parts.
+// 2. Each hit can be read in several ways (the object, its edge, a point on it ...), and so can two or three hits whose
+//    depths overlap. Every reading becomes an entry; the objects decide later which of them mean something.
+// 3. Entries are ordered by how special their reading is, so that a tool can take the first one that it has a use for.
+
+#include "pick.h"
+
+#include "looks.h"
+
+#include "zyvde-interface-names.h"
+#include "zyvde-objects.h"
+
+#include <cstdlib>
+#include <tuple>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+enum Dimension { NoDimension, Point, Curve, Surface, Text };
+
+using Types = std::initializer_list<DEPickType>;
+constexpr Types curve_readings = {DEPickCurve, DEPickPointOnCurve, DEPickSupport, DEPickVertex};
+constexpr Types surface_readings = {DEPickSurface,    DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
+                                    DEPickEdge,       DEPickFace,           DEPickPointOnEdge, DEPickPointOnFace,
+                                    DEPickLineOfEdge, DEPickPlaneOfFace};
+
+// Readings of one class are equally special, and the nearest comes first.
+int classOf(int type)
+{
+    switch (type) {
+    case DEPickEdgeAndCurve: return DEPickIntersection;
+    case DEPickEdgeAndSurface:
+    case DEPickFaceAndCurve: return DEPickCurveAndSurface;
+    case DEPickLineOfEdge: return DEPickEdge;
+    case DEPickPointOnEdge: return DEPickPointOnCurve;
+    case DEPickFace:
+    case DEPickPlaneOfFace: return DEPickSurface;
+    case DEPickPointOnFace: return DEPickPointOnSurface;
+    default: return type;
+    }
+}
+
+struct Hit : DEGLPickInfo {
+    int dimension;
+};
+
+DEGraphicAttributesValues looksOf(const Hit& hit)
+{
+    DEGraphicAttributesValues values{};
+    if (DEProcessMessage(hit.object, get_graphic_attributes_values, &values) != 1) return {};
+    return values;
+}
+
+struct Readings {
+    std::vector<DEPickInfo> entries{{DEPickNothing, 0, {}, {}, 0, 0}};
+
+    DEPickInfo& add(DEPickType type, const Hit& at, sDEObject* first, sDEObject* second = nullptr,
+                    sDEObject* third = nullptr)
+    {
+        return entries.emplace_back(DEPickInfo{type, at.zmin / 4294967295.0, {first, second, third}, {}, 0, 0});
+    }
+    void add(Types types, const Hit& first, sDEObject* second = nullptr)
+    {
+        for (const DEPickType type : types) add(type, first, first.object, second);
+    }
+};
+
+sDEObject* inputOfLabel(sDEObject* object, int attribute)
+{
+    return isA(object, glabel) ? DEGetAttributeElement(DEGetControllingRelation(object), attribute, 0) : nullptr;
+}
+
+void readValue(const Hit& hit, Readings& readings)
+{
+    sDEObject* shown = inputOfLabel(hit.object, in_target);
+    if (isA(shown, real)) readings.add(DEPickReal, hit, shown);
+    if (isA(shown, expression)) readings.add(DEPickExpression, hit, shown);
+}
+
+void readLabel(const Hit& hit, Readings& readings)
+{
+    sDEObject *shown = inputOfLabel(hit.object, in_target), *named = inputOfLabel(hit.object, in_object);
+    sDEObject* subject = shown ? shown : named;
+    int element = 0;
+    const int facet = DEProcessMessage(hit.object, get_label_picked_facet, &element);
+    DEPickInfo& whole = readings.add(DEPickText, hit, hit.object, subject);
+    if (element > 0) std::tie(whole.facet, whole.element) = std::pair(facet, element);
+    if (facet > 0 && subject) {
+        DEPickInfo& part = readings.add(DEPickFacet, hit, subject, hit.object);
+        std::tie(part.facet, part.element) = std::pair(facet, std::max(element, 0));
+    }
+    if (facet == 0 && named && !shown) readings.add(DEPickNamedObject, hit, named);
+}
+
+// Of the first hit with those behind it. Triples are left out where they would not fit anyway.
+void readCrossings(std::span<const Hit> hits, size_t capacity, Readings& readings)
+{
+    const Hit& first = hits[0];
+    const auto overlaps = [&](size_t i) { return i < hits.size() && hits[i].zmin <= first.zmax; };
+    for (size_t i = 1; overlaps(i); ++i) {
+        const Hit& second = hits[i];
+        if (second.dimension < Curve) continue;
+        if (first.dimension == Curve && second.dimension == Curve) {
+            readings.add({DEPickIntersection, DEPickTwoCurves}, first, second.object);
+        } else if (first.dimension == Curve || second.dimension == Curve) {
+            const bool curveFirst = first.dimension == Curve;
+            readings.add({DEPickFaceAndCurve}, first, second.object);
+            readings.add({DEPickEdgeAndCurve, DEPickCurveAndSurface}, curveFirst ? first : second,
+                         (curveFirst ? second : first).object);
+        } else {
+            readings.add({DEPickEdgeAndSurface, DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
+        }
+        if (first.dimension == Surface && second.dimension == Surface)
+            for (size_t k = i + 1; overlaps(k) && readings.entries.size() <= capacity; ++k)
+                readings.add(DEPickThreeSurfaces, first, first.object, second.object, hits[k].object);
+    }
+}
+
+std::optional<Vec> way(const std::optional<Vec>& from, const std::optional<Vec>& to)
+{
+    return from && to ? direction(*to - *from) : std::nullopt;
+}
+
+void setRay(const Matrix& clipToScene, double x, double y, DEPickVector& pick)
+{
+    const std::optional<Vec> near = affine(clipToScene * Point4{x, y, -1, 1});
+    const std::optional<Vec> along = way(near, affine(clipToScene * Point4{x, y, 1, 1}));
+    if (!along) return;
+    pick.rayValid = 1;
+    std::copy_n(&near->x, 3, pick.origin);
+    std::copy_n(&along->x, 3, pick.direction);
+}
+
+} // namespace
+
+void addEntry(DEPickVector& pick, const DEPickInfo& entry)
+{
+    if (pick.count < pick.capacity) pick.entries[pick.count++] = entry;
+}
+
+void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
+{
+    std::ranges::sort(found, {}, [](const DEGLPickInfo& hit) {
+        return std::tuple(hit.zmin, hit.zmax, DEGetID(hit.object), hit.object);
+    });
+    std::vector<Hit> hits;
+    for (const DEGLPickInfo& hit : found)
+        hits.push_back({hit, DEProcessMessage(DEDereference(hit.object), get_primitive_dimension, nullptr)});
+
+    const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));
+    Readings readings;
+    std::uint32_t occluderZ = UINT32_MAX;
+    for (size_t i = 0; i < hits.size(); ++i) {
+        const Hit& hit = hits[i];
+        readValue(hit, readings);
+        if (hit.dimension < Point || (occluderZ < hit.zmin && looksOf(hit).state & DENoHiddenParts)) continue;
+        if (hit.dimension == Point) readings.add({DEPickPoint}, hit);
+        if (hit.dimension == Curve) readings.add(curve_readings, hit);
+        if (hit.dimension == Surface) readings.add(surface_readings, hit);
+        if (hit.dimension == Text) readLabel(hit, readings);
+        if (hit.dimension == Surface && looksOf(hit).surfaceStyle == DESolidSurface)
+            occluderZ = std::min(occluderZ, hit.zmax);
+        if (hit.dimension != Point) readCrossings(std::span(hits).subspan(i), capacity, readings);
+    }
+
+    // Where there is too little room, crossings of surfaces go first.
+    std::vector<DEPickInfo>& entries = readings.entries;
+    for (const Types& dispensable : {Types{DEPickThreeSurfaces}, Types{DEPickTwoSurfaces, DEPickPointOnTwoSurfaces}})
+        if (entries.size() > capacity)
+            std::erase_if(entries,
+                          [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
+    std::ranges::stable_sort(
+        entries, {}, [](const DEPickInfo& entry) { return std::tuple(classOf(entry.type), entry.depth, entry.type); });
+    for (const DEPickInfo& entry : entries) addEntry(pick, entry);
+}
+
+void setPickVectorFromGLProjection(const Matrix& sceneToClip, DEPickVector& pick)
+{
+    const std::optional<Matrix> back = inverse(sceneToClip);
+    if (!back) return;
+    const auto far = [&](double x, double y) { return affine(*back * Point4{x, y, 1, 1}); };
+    if (const std::optional<Vec> right = way(far(0, 0), far(1, 0))) std::copy_n(&right->x, 3, pick.screenX);
+    if (const std::optional<Vec> up = way(far(0, 0), far(0, 1))) std::copy_n(&up->x, 3, pick.screenY);
+    setRay(*back, 0, 0, pick);
+}
+
+void setRandomPickVector3(const DEGView3Info* info, DEPickVector* pick, double radius)
+{
+    if (!info || !pick) return;
+    *pick = {};
+    const auto random = [&] { return radius - 2 * radius * std::rand() / RAND_MAX; };
+    const double across = random(), up = random();
+    const DEViewValues& size = info->view.values;
+    if (const std::optional<Matrix> back = inverse(Matrix::scaling(1 / size.width, 1 / size.height, 1) *
+                                                   Matrix::of(info->lensMatrix) * Matrix::of(info->projectionMatrix)))
+        setRay(*back, across, up, *pick);
+}
+
+} // namespace de

@@ -1,0 +1,121 @@
+// Curves as tubes. A tube is a row of rings, each joined to the next, without caps at its ends.
+
+#include "shapes.h"
+
+namespace de {
+
+namespace {
+
+constexpr double no_length = 0x1p-40;
+
+// The number of its first corner.
+unsigned addRing(const Brush& brush, const Tube& tube, const Ring& ring)
+{
+    const unsigned first = brush.nextCorner();
+    for (const auto& [cosine, sine] : turnsOf(tube.level)) {
+        const Vec outwards = cosine * ring.cosine + sine * ring.sine;
+        brush.corner(ring.centre + tube.radius * outwards, outwards, ring.along);
+    }
+    return first;
+}
+
+// The first corner of one ring meets corner `twist` of the other.
+void joinRings(const Brush& brush, const Tube& tube, unsigned from, unsigned to, unsigned twist = 0)
+{
+    const auto count = static_cast<unsigned>(turnsOf(tube.level).size());
+    for (unsigned step = 0; step < count; ++step)
+        brush.quad(from + step, from + (step + 1) % count, to + (step + twist + 1) % count,
+                   to + (step + twist) % count);
+}
+
+Ring ringAcross(const Vec& centre, const Vec& tangent, double along)
+{
+    const Basis frame = obasis({tangent});
+    return {centre, frame.axes[1], frame.axes[2], along};
+}
+
+} // namespace
+
+void generateConicSegment(const Brush& brush, const Tube& tube, const Ring& from, const Ring& to)
+{
+    if (!brush.reaches({from.centre, to.centre}, tube.radius)) return;
+    // Frames may be turned against each other, and the tube must not be wrung between them.
+    const std::span<const Turn> turns = turnsOf(tube.level);
+    const double x = dot(to.cosine, from.cosine), y = dot(to.sine, from.cosine);
+    const auto best =
+        std::ranges::max_element(turns, {}, [&](const Turn& turn) { return turn.cosine * x + turn.sine * y; });
+    const unsigned first = addRing(brush, tube, from);
+    joinRings(brush, tube, first, addRing(brush, tube, to), static_cast<unsigned>(best - turns.begin()));
+}
+
+void generateConicTube(const Brush& brush, const Tube& tube, std::span<const Arc> arcs, const Vec& normal)
+{
+    const Arc* last = nullptr;
+    unsigned lastRing = 0;
+    for (const Arc& arc : arcs) {
+        if (!brush.reaches({arc.start, arc.end}, tube.radius)) continue;
+        const auto ring = [&](const Vec& centre, const Vec& tangent, double along) {
+            return addRing(brush, tube, {centre, unit(cross(normal, tangent)), normal, along});
+        };
+        const bool continues = last && last->end == arc.start && last->endAlong == arc.startAlong;
+        const unsigned from = continues ? lastRing : ring(arc.start, arc.pole - arc.start, arc.startAlong);
+        lastRing = ring(arc.end, arc.end - arc.pole, arc.endAlong);
+        joinRings(brush, tube, from, lastRing);
+        last = &arc;
+    }
+}
+
+void glRenderCylinder(const Brush& brush, const Tube& tube, const Vec& from, const Vec& to, double t0, double t1)
+{
+    if (!brush.reaches({from, to}, tube.radius) || norm(to - from) < 0x1p-24) return;
+    const Ring first = ringAcross(from, to - from, t0);
+    generateConicSegment(brush, tube, first, {to, first.cosine, first.sine, t1});
+}
+
+void generateBezierCubicCylinder(const Brush& brush, const Tube& tube, const Cubic& cubic, double t0, double t1)
+{
+    generateConicSegment(brush, tube, ringAcross(cubic[0], cubic[1] - cubic[0], t0),
+                         ringAcross(cubic[3], cubic[3] - cubic[2], t1));
+}
+
+void glRenderBezierCubicCurve(const Brush& brush, const Tube& tube, const Cubic& cubic, double& along)
+{
+    for (const Cubic& piece : flatPieces(cubic)) {
+        const double start = std::exchange(along, along + norm(piece[3] - piece[0]));
+        generateBezierCubicCylinder(brush, tube, piece, start, along);
+    }
+}
+
+bool generatePolylineSegment(const Brush& brush, const Tube& tube, const Vec& p0, const Vec& p1, const Vec& p2,
+                             PolylineFrame& frame, bool last)
+{
+    const Vec incoming = p1 - p0, outgoing = p2 - p1, turn = cross(incoming, outgoing);
+    const bool hasFrame = norm(frame.binormal) >= no_length;
+    const auto carried = [&](const Vec& centre, double more) {
+        return Ring{centre, frame.normal, frame.binormal, frame.along + more};
+    };
+    const bool repeated = norm(incoming) < no_length;
+    if (repeated || norm(turn) < no_length) {
+        const double rest = norm(p2 - p0);
+        if (last && hasFrame && rest >= no_length) generateConicSegment(brush, tube, carried(p0, 0), carried(p2, rest));
+        if (last && !hasFrame) glRenderCylinder(brush, tube, p0, p2, frame.along, frame.along + rest);
+        return repeated;
+    }
+
+    constexpr double smooth = 0.8; // the cosine of a turn that needs no joint
+    const Vec binormal = unit(turn), before = unit(cross(incoming, binormal)), after = cross(unit(outgoing), binormal);
+    const bool sharp = dot(before, after) <= smooth;
+    const Ring start = hasFrame ? carried(p0, 0) : Ring{p0, before, binormal, frame.along};
+    frame = {binormal, after, frame.along + norm(incoming)};
+    const auto corner = [&](const Vec& normal) { return Ring{p1, normal, binormal, frame.along}; };
+    generateConicSegment(brush, tube, start, corner(sharp ? before : after));
+    if (sharp && brush.reaches({p1}, tube.radius)) {
+        const unsigned middle = addRing(brush, tube, corner(unit(before + after)));
+        joinRings(brush, tube, addRing(brush, tube, corner(before)), middle);
+        joinRings(brush, tube, middle, addRing(brush, tube, corner(after)));
+    }
+    if (last) generateConicSegment(brush, tube, carried(p1, 0), carried(p2, norm(outgoing)));
+    return true;
+}
+
+} // namespace de

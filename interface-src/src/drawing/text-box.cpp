@@ -1,0 +1,135 @@
+// Painting and picking a text view. Its text is laid out and painted by the front end, and the box grows to hold it.
+
+#include "gl.h"
+#include "pick.h"
+#include "sheet.h"
+#include "views/elements.h"
+#include "workspace.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+struct TextBox {
+    sDEObject* object;
+    const DEGLRenderView& request;
+    DETViewInfo info{};
+    sTKHandle* text = nullptr;
+    double scaleX = request.zoom * request.scaleX, scaleY = request.zoom * request.scaleY;
+
+    // In the pixels of the context.
+    double left() const { return std::floor(request.left + scaleX * info.values.x + 0.5); }
+    double top() const { return std::floor(request.bottom + request.node->height - scaleY * info.values.y + 0.5); }
+};
+
+int wholePixels(double pixels)
+{
+    constexpr double most = 1e7;
+    return pixels > 0 ? static_cast<int>(std::min(pixels, most) + 0.5) : 0;
+}
+
+// ---------------------------------------------------------------------------------------------- painting
+
+std::optional<ImageQuad> fitToText(TextBox& box)
+{
+    const int given = wholePixels(box.scaleX * box.info.values.width);
+    int across = given, down = 0;
+    const TextDevice ruler(TKCreateBitmapDevice(32, 32, nullptr));
+    if (!ruler || TKSetFont(ruler.get(), &box.info.defaultFont, box.request.zoom, nullptr) < 0 ||
+        TKGetTextBoundingRect(box.text, ruler.get(), &across, &down) < 0)
+        return std::nullopt;
+    across = std::max(across, given);
+
+    // Pixels round differently at every zoom, and merely looking at a document must not change it.
+    const auto update = [](double& stored, int pixels, double scale) {
+        if (std::fabs(pixels / scale - stored) > std::max(2 / scale, 0.06)) stored = pixels / scale;
+    };
+    update(box.info.values.width, across, box.scaleX);
+    update(box.info.values.height, down, box.scaleY);
+    setRectangle(box.object, box.info.values);
+    return ImageQuad{box.left(), box.top() - down, double(across), double(down)};
+}
+
+void addFrame(const TextBox& box, const ImageQuad& place, Canvas& canvas)
+{
+    const bool highlighted = !(box.request.flags & DE_RENDER_NO_HIGHLIGHT) && hasState(box.object, DEHighlighted);
+    const bool selected = !(box.request.flags & DE_RENDER_NO_SELECTION) && hasState(box.object, DESelected);
+    if (!highlighted && !selected && !box.info.frameColor) return;
+    const Rgba colour = highlighted && selected ? Rgba{175, 208, 246, 255}
+                        : highlighted           ? Rgba{204, 204, 204, 255}
+                        : selected              ? Rgba{0, 0, 0, 255}
+                                                : std::to_array(box.info.frameColorValue);
+    if (colour[3]) canvas.frame(place.x, place.y, place.width, place.height, colour, highlighted && selected ? 2 : 1);
+}
+
+bool paintText(const TextBox& box, const ImageQuad& place, const DERectRef& shown)
+{
+    const TextDevice device(TKCreateBitmapDevice(shown.width, shown.height, box.info.backgroundColorValue));
+    if (!device) return false;
+    TKSetFont(device.get(), &box.info.defaultFont, box.request.zoom, nullptr);
+    TKRenderText(box.text, device.get(), int(place.x - shown.x), int(shown.y + shown.height - box.top()), 0, 0,
+                 int(place.width), int(place.height), Beat{DEGetTimeInMS() / 1000}.showsCursor());
+    if (const std::optional<Image> image = imageOf(device))
+        gl::glDrawPixels(*image, shown,
+                         {double(shown.x), double(shown.y), double(shown.width), double(shown.height), 0,
+                          DERectRef{0, 0, shown.width, shown.height}});
+    return true;
+}
+
+bool paint(TextBox& box)
+{
+    const std::optional<ImageQuad> place = fitToText(box);
+    if (!place) return false;
+    const std::optional<DERectRef> shown = place->partIn(box.request.viewport);
+    if (box.request.flags & DE_RENDER_NO_TEXTS) {
+        if (shown && box.info.backgroundColorValue[3]) gl::clear(*shown, std::to_array(box.info.backgroundColorValue));
+    } else if (shown && !paintText(box, *place, *shown)) {
+        return false;
+    }
+    Canvas canvas{box.request.viewport};
+    if (TKIsInEdit(box.text) <= 0) addFrame(box, *place, canvas);
+    gl::drawCanvas(canvas);
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- picking
+
+void pick(const TextBox& box, DEPickVector& entries)
+{
+    constexpr int border = 3; // pixels on either side of the edge, by which the box itself is taken
+    DETextPicked picked{};
+    DEProcessMessage(box.info.text, set_text_picked_element, &picked);
+    const DERectRef& square = box.request.viewport;
+    const double x = square.x + square.width / 2 - box.left(), y = box.top() - 1 - (square.y + square.height / 2);
+    const double inside = std::min({x, y, wholePixels(box.scaleX * box.info.values.width) - 1 - x,
+                                    wholePixels(box.scaleY * box.info.values.height) - 1 - y});
+    if (!(inside >= -border)) return;
+    if (inside < border ||
+        TKPickTextElement(box.text, int(x), int(y), &picked.item, &picked.facetId, &picked.elementId) <= 0)
+        return addEntry(entries, {DEPickText, 0, {box.object}, {}, 0, 0});
+
+    DEProcessMessage(box.info.text, set_text_picked_element, &picked);
+    sDEObject* shown = DEGetAttributeElement(box.info.text, in_objects, picked.item);
+    if (!shown) shown = DEGetMemberByID(DEGetOwner(box.object), picked.item);
+    if (shown && (!picked.facetId || isA(shown, real) || isA(shown, expression)))
+        addEntry(entries, {DEPickNamedObject, 0, {shown, box.object}, {}, 0, 0});
+    if (shown && picked.facetId > 0) addEntry(entries, {DEPickFacet, 0, {shown, box.object}, {}, picked.facetId, 0});
+    addEntry(entries, {DEPickText, 0, {box.object, shown, box.info.text}, {}, picked.facetId, picked.elementId});
+}
+
+} // namespace
+
+bool renderTView(sDEObject* object, const DEGLRenderView& request)
+{
+    TextBox box{object, request};
+    if (!request.node || DEProcessMessage(object, get_tview_info, &box.info) <= 0 ||
+        DEProcessMessage(box.info.text, get_text_handle, &box.text) != 1)
+        return false;
+    // Without a front end there are no texts, and a box can only be picked.
+    if (request.pickVector) pick(box, *request.pickVector);
+    return request.pickVector || !box.text || paint(box);
+}
+
+} // namespace de

@@ -1,0 +1,78 @@
+// What pages, views and widgets have in common: stored sizes, and how the pointer moves them about.
+#pragma once
+
+#include "zyvde-class.h"
+#include "zyvde-document.h"
+#include "zyvde-views.h"
+
+#include <optional>
+
+namespace de {
+
+// A stored length, to the hundredth of a millimetre.
+template <class Rep, double Rep::*member> Stored<Rep, NoFamily> storedLength(int name)
+{
+    return {name, [](const Rep& rep, std::wstring& text) { text = numberText(rep.*member, 3); },
+            [](sDEObject* object, Rep& rep, const wchar_t* text) {
+                const bool read = readText(text, rep.*member);
+                notifyValueChanged(object);
+                return read;
+            }};
+}
+
+// The rectangle of a view or a widget on its page.
+using Rectangle = DEWidgetValues;
+std::optional<Rectangle> rectangleOf(sDEObject* element);
+void setRectangle(sDEObject* element, const Rectangle& rectangle);
+
+void requestLayout(sDEObject* document);
+
+// ---------------------------------------------------------------------------------------------- events
+
+// Where the pointer is on the page that the box of an event belongs to, and how large that is, in centimetres.
+struct PlaceOnPage {
+    sDEObject* page;
+    double x, y, width, height;
+};
+std::optional<PlaceOnPage> placeOnPage(const DEInputEvent& event);
+
+bool isOverObject(const DEInputEvent& event);
+// Shows the menu that the element or one of its owners has under this name. False when there is none.
+bool showContextMenu(sDEObject* element, int menuName, const DEInputEvent& event);
+
+// The member of the document that is dragged over an element or dropped on it, and what its sender says about it.
+struct DraggedObject {
+    sDEObject* object = nullptr;
+    std::wstring details;
+};
+DraggedObject draggedObject(const DEProcessManipulatorInput& input);
+
+// What an element keeps in the manipulator's data from the start of a drag to its end.
+struct Drag {
+    virtual ~Drag() = default;
+};
+inline void beginDrag(DEProcessManipulatorInput& input, std::unique_ptr<Drag> drag)
+{
+    input.data = drag.release();
+}
+// Null when no drag of this kind runs.
+template <class Kind> Kind* runningDrag(const DEProcessManipulatorInput& input)
+{
+    return dynamic_cast<Kind*>(static_cast<Drag*>(input.data));
+}
+inline std::unique_ptr<Drag> endDrag(DEProcessManipulatorInput& input)
+{
+    return std::unique_ptr<Drag>(static_cast<Drag*>(std::exchange(input.data, nullptr)));
+}
+
+// A drag that carries a rectangle along.
+struct MoveDrag : Drag {
+    int pointerX, pointerY;
+    Rectangle start;
+
+    MoveDrag(const DEInputEvent& event, const Rectangle& start) : pointerX(event.x), pointerY(event.y), start(start) {}
+    double x(const DEInputEvent& event) const { return start.x + (event.x - pointerX) * event.unitsPerPixelX; }
+    double y(const DEInputEvent& event) const { return start.y + (event.y - pointerY) * event.unitsPerPixelY; }
+};
+
+} // namespace de

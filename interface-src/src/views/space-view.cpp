@@ -1,0 +1,313 @@
+// gview3 looks at the figure through a camera (its projection) and a lens. Whatever turns, shifts or zooms it is the
+// work of the relations that compute these two; the view hands events on to them. gnetview3 shows one net laid out
+// flat.
+
+#include "drawing/matrix.h"
+#include "drawing/workspace.h"
+#include "elements.h"
+#include "zyvde-geometry3.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+sDEObject* lensOf(sDEObject* object)
+{
+    return DELookupAttributeElement(object, optics, 0, 1, lens);
+}
+
+sDEObject* cameraOf(sDEObject* object)
+{
+    return DELookupAttributeElement(object, projection, 0, 1, transfo3);
+}
+
+sDEObject* relationOf(sDEObject* object, int attribute)
+{
+    sDEObject* steered = DELookupAttributeElement(object, attribute, 0, 0, 0);
+    return steered ? DEGetControllingRelation(steered) : nullptr;
+}
+
+int getInfo(sDEObject* object, DEGView3Info& info)
+{
+    info = {};
+    if (DEProcessMessage(object, get_view_info, &info.view) < 0) return -1;
+    const struct {
+        int attribute, classId, message;
+        sDEObject*& source;
+        double* matrix;
+    } parts[] = {
+        {projection, transfo3, get_transfo3_double_value, info.projection, info.projectionMatrix},
+        {clipping, transfo3, get_transfo3_double_value, info.clipping, info.clippingMatrix},
+        {surface_clipping, transfo3, get_transfo3_double_value, info.surfaceClipping, info.surfaceClippingMatrix},
+        {optics, lens, get_lens_matrix, info.optics, info.lensMatrix},
+    };
+    for (const auto& part : parts) {
+        part.source = DELookupAttributeElement(object, part.attribute, 0, 1, part.classId);
+        if (!part.source) return 0;
+        if (DEProcessMessage(part.source, part.message, part.matrix) < 0) return -1;
+    }
+    return 1;
+}
+
+// Where a point appears, counted from the centre of the view in the units that the lens has not yet scaled.
+int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request)
+{
+    DEGView3Info info;
+    if (getInfo(object, info) <= 0) return -1;
+    const Matrix camera = Matrix::of(info.projectionMatrix), optic = Matrix::of(info.lensMatrix);
+    if (!inverse(camera)) return 1;
+    const auto [x, y, z, w] = request.point;
+    const Vec offset =
+        normalised(optic * (camera * Point4{x, y, z, w}), 30) - normalised(optic * Point4{0, 0, 0, 1}, 30);
+    request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
+    return 1;
+}
+
+bool asksForTypeLabel(const DETextFacetRequest& request)
+{
+    return request.facet && request.out && std::wstring_view(request.facet) == L"the_type_label";
+}
+
+// "this view (natural perspective)"
+int describe(sDEObject* object, const DETextFacetRequest& request)
+{
+    if (!asksForTypeLabel(request)) return passOn;
+    sDEObject* optic = lensOf(object);
+    std::wstring text, kind;
+    if (!optic || DEGetID(optic) <= 0 || !appendStringValue(object, L"this_gview3_string", text) ||
+        !appendStringValue(object, (DEGetString(DEGetID(optic)) + std::wstring(L"_string")).c_str(), kind))
+        return 0;
+    return answerTextFacet(request, text + L" (" + kind + L")");
+}
+
+// ---------------------------------------------------------------------------------------------- reference views
+
+// Which of the application's views this one is like: the name of its lens, and for the plain parallel views, which all
+// have the same lens, the camera if it is fixed. Empty for a view with a lens of its own.
+std::wstring getProjectionId(sDEObject* object)
+{
+    sDEObject *optic = lensOf(object), *camera = cameraOf(object);
+    if (!optic || DEGetID(optic) <= 0) return {};
+    std::wstring name = DEGetString(DEGetID(optic));
+    sMKTransfo3* handle = nullptr;
+    if (name == L"parallel_orthographic_lens" && camera && !DEGetControllingRelation(camera) &&
+        DEProcessMessage(camera, get_mk_handle, &handle) >= 0 && handle &&
+        mk().MKSerializeTransfo3(handle, MKOutStreamToString(name)) < 0)
+        throw std::runtime_error("kernel text");
+    return name;
+}
+
+const std::wstring reference_views = L"default_app_settings/views/";
+
+bool storeReferenceView(sDEObject* object)
+{
+    const std::wstring name = getProjectionId(object);
+    return !name.empty() && DEGetID(object) > 0 &&
+           setSettingsIntValue(DEGetTopOwner(object), (reference_views + name).c_str(), DEGetID(object)) == 1;
+}
+
+bool getReferenceView(sDEObject* object, sDEObject*& reference)
+{
+    const std::wstring name = getProjectionId(object);
+    sDEObject* top = DEGetTopOwner(object);
+    int stored = 0;
+    if (name.empty() || getSettingsIntValue(top, (reference_views + name).c_str(), &stored) != 1) return false;
+    sDEObject* found = DEGetMemberByID(top, stored);
+    if (!isA(found, gview3)) return false;
+    reference = found;
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- zooming, turning
+
+// The lenses of the application serve many views, so that a view that is to be zoomed gets a copy.
+int makeLensScalable(sDEObject* object)
+{
+    sDEObject *shared = lensOf(object), *owner = DEGetOwner(object);
+    if (!shared) return 0;
+    if (sDEObject* relation = DEGetControllingRelation(shared)) return isA(relation, free_lens);
+    if (DEGetOwner(shared) == owner) return DENotifyObservers(shared, DEValueChanged) < 0 ? -1 : 1;
+
+    OwnedObject copy(DECreateObject(DEGetClass(shared), owner, nullptr)),
+        zoom(DECreateObject(free_lens, owner, nullptr));
+    double magnification = 1;
+    DEProcessMessage(shared, get_lens_scale, &magnification);
+    const OwnedTree start(
+        DECreateTreeRep(scale, exactNumberText(std::log1p(magnification * std::expm1(1.0)), 3).c_str()));
+    if (!copy || !zoom || DEAssignID(copy.get()) < 0 || DEProcessMessage(copy.get(), copy_value, shared) < 0 ||
+        DEProcessMessage(zoom.get(), parse_value_element, start.get()) <= 0 ||
+        setElement(zoom.get(), out_lens, copy.get()) <= 0 || setElement(object, optics, copy.get()) <= 0)
+        return -1;
+    zoom.release();
+    notifyValueChanged(copy.release());
+    return 1;
+}
+
+int turnByItself(sDEObject* object, int message)
+{
+    sDEObject *camera = cameraOf(object), *speed = DELookupAttributeElement(object, auto_rotate, 0, 1, real);
+    return camera && speed ? askRelation(camera, message, speed) : 0;
+}
+
+int canTurnByItself(sDEObject* object, int message)
+{
+    sDEObject* camera = cameraOf(object);
+    return camera ? askRelation(camera, message, nullptr) : 0;
+}
+
+// A drag that the relations of the camera and of the lens share. Each step goes to the first that takes it.
+struct SteeringDrag : Drag {
+    struct Part {
+        DEViewHandler name;
+        sDEObject* relation;
+        void* data = nullptr;
+
+        int send(const DEProcessManipulatorInput& input)
+        {
+            DEProcessManipulatorInput own = input;
+            own.data = data;
+            const int answer = DEProcessMessage(relation, process_manipulator_input, &own);
+            data = own.data;
+            return answer;
+        }
+    };
+    std::vector<Part> parts;
+    DEViewHandler last = DENoViewHandler;
+};
+
+int startSteering(sDEObject* object, DEProcessManipulatorInput& input)
+{
+    auto drag = std::make_unique<SteeringDrag>();
+    int answer = DEInputNotTaken;
+    for (const auto& [name, attribute] : {std::pair{DECrystalBallHandler, projection}, {DELensHandler, optics}})
+        if (sDEObject* relation = relationOf(object, attribute)) {
+            answer = drag->parts.emplace_back(name, relation).send(input);
+            if (answer < 0) return -1;
+        }
+    beginDrag(input, std::move(drag));
+    return answer;
+}
+
+int steer(SteeringDrag& drag, const DEProcessManipulatorInput& input)
+{
+    for (SteeringDrag::Part& part : drag.parts) {
+        if (!part.data) return -1;
+        static_cast<DEViewDrag*>(part.data)->previousHandler = drag.last;
+        if (const int answer = part.send(input)) {
+            drag.last = part.name;
+            return answer;
+        }
+    }
+    return DEInputNotTaken;
+}
+
+// Both relations hear of the end, so that each frees its data. The camera's has the last word.
+int endSteering(SteeringDrag& drag, DEProcessManipulatorInput& input)
+{
+    const std::unique_ptr<Drag> ending = endDrag(input);
+    int answer = DEInputEdited;
+    for (auto part = drag.parts.rbegin(); part != drag.parts.rend(); ++part) answer = part->send(input);
+    return answer;
+}
+
+// A label that is dragged over the view moves in it.
+int carryLabel(DEProcessManipulatorInput& input)
+{
+    DEInputEvent& event = *input.event;
+    sDEObject* carried = draggedObject(input).object;
+    sDEObject* relation = isA(carried, glabel) ? DEGetControllingRelation(carried) : nullptr;
+    if (!relation) return passOn;
+    const int kind = std::exchange(event.kind, DEDragMoveEvent);
+    sDEObject* data = std::exchange(event.dragData, nullptr);
+    const bool moved = DEProcessMessage(relation, process_manipulator_input, &input) > 0;
+    event.kind = kind;
+    if (kind == DEDropEvent) return DEInputEdited;
+    if (!moved) event.dragData = data;
+    input.target = carried;
+    return moved;
+}
+
+// A selected view is moved on its page instead of being turned. What a drag began as, it stays.
+int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
+{
+    if (!input.event) return -1;
+    switch (input.event->kind) {
+    case DEClickEvent: return passOn;
+    case DEDropMoveEvent:
+    case DEDropEvent: return carryLabel(input);
+    case DEDragStartEvent: return hasState(object, DESelected) ? passOn : startSteering(object, input);
+    case DEDragMoveEvent:
+    case DEDragEndEvent:
+        if (auto* drag = runningDrag<SteeringDrag>(input))
+            return input.event->kind == DEDragMoveEvent ? steer(*drag, input) : endSteering(*drag, input);
+        return passOn;
+    default: return hasState(object, DESelected) ? passOn : DEInputNotTaken;
+    }
+}
+
+int acceptedEvents(sDEObject* object, int message)
+{
+    sDEObject* relation = hasState(object, DESelected) ? nullptr : relationOf(object, projection);
+    if (!relation) return passOn;
+    return std::max(DEProcessMessage(relation, message, nullptr), 0) | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
+}
+
+const Class<> gview3_class{
+    .id = gview3,
+    .parent = view,
+    .attributes = {{projection, 1, Input},
+                   {clipping, 1, Input},
+                   {surface_clipping, 1, Input},
+                   {optics, 1, Input},
+                   {auto_rotate, 1}},
+    .messages = {{get_gview3_info, getInfo},
+                 {calculate_label_offset, calculateAbsolutePageOffset},
+                 {get_text_facet, describe},
+                 {store_reference_view, storeReferenceView},
+                 {get_reference_view, getReferenceView},
+                 {make_lens_scalable, makeLensScalable},
+                 {perform_auto_rotate, turnByItself},
+                 {reset_auto_rotate_timer, turnByItself},
+                 {query_can_auto_rotate, canTurnByItself},
+                 {query_manipulator_accepted_events, acceptedEvents},
+                 {process_manipulator_input, manipulate},
+                 {glrender_view, [](sDEObject* object,
+                                    const DEGLRenderView& request) { return renderGView3(object, request) ? 0 : -1; }}},
+};
+
+// ---------------------------------------------------------------------------------------------- net views
+
+int describeNetView(sDEObject* object, const DETextFacetRequest& request)
+{
+    if (!asksForTypeLabel(request)) return passOn;
+    std::wstring text;
+    return appendStringValue(object, L"this_gnetview3_string", text) ? answerTextFacet(request, text) : 0;
+}
+
+int drawNet(sDEObject* object, const DEGLRenderView& request)
+{
+    sDEObject* net = DELookupAttributeElement(object, target_polynet, 0, 1, polynet3);
+    return !net ? 0 : renderGNetView3(object, net, request) ? 1 : -1;
+}
+
+const Class<> gnetview3_class{
+    .id = gnetview3,
+    .parent = view,
+    .attributes = {{target_polynet, 1, Input}},
+    .messages = {{get_text_facet, describeNetView}, {glrender_view, drawNet}},
+};
+
+} // namespace
+
+int registerGview3Class()
+{
+    return registerClass(gview3_class);
+}
+int registerGnetview3Class()
+{
+    return registerClass(gnetview3_class);
+}
+
+} // namespace de
