@@ -101,10 +101,11 @@ bool toggleCoordinates(sDEObject* named, std::wstring& tail)
 }
 
 // On the object where it was last clicked, or else where rays around the middle of the view first meet it.
-bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info&)
+bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info& view)
 {
-    constexpr int attempts = 1;
+    constexpr int attempts = 5000;
     for (int attempt = 0; attempt < attempts; ++attempt) {
+        if (attempt > 0 || !ray.rayValid) setRandomPickVector3(&view, &ray, 0.1 + double(attempt) / attempts);
         if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) continue;
         DEProcessMessage(relation, operate, nullptr);
         DELabelAnchor place{};

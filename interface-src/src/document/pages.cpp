@@ -320,6 +320,15 @@ DocumentAnswers pageAnswers()
          [](Document& d, const DEChangeViewDefinition& request) {
              return d.changeViewDefinition(request.view, request.source);
          }},
+        {get_document_workspace_layout,
+         [](Document& d, DEDocumentWorkspaceLayout& layout) { return getWorkspaceLayout(d.object, layout) ? 0 : -1; }},
+        {glrender_document_workspace,
+         [](Document& d, const DERenderDocumentWorkspace& request) {
+             d.getActiveView();
+             d.hiliteCreated(DEGetTimeInMS());
+             return renderWorkspaceNode(&request) ? 0 : -1;
+         }},
+        {glrelease_context_data, releaseGLContextData},
         {set_view_attributes,
          [](Document& d, int message, void* data) {
              return d.getActiveView() ? DEProcessMessage(d.activeView, message, data) : 0;

@@ -4,6 +4,7 @@
 #include "document.h"
 
 #include "commands/copy-paste.h"
+#include "tools/history.h"
 
 using namespace names;
 
@@ -50,7 +51,7 @@ void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
             const int shared = stepOfLabelledObject(object);
             if (!shared) steps.push_back(object);
             DESetReplayID(object, shared ? shared : static_cast<int>(steps.size()));
-        } else if (visited.insert(object) && !hasState(object, DENoDisplay) && DEGetID(object) < 0) {
+        } else if (visited.insert(object) && !hasState(object, DENoDisplay) && historySpecificID(object) < 0) {
             work.emplace_back(object, true);
             const Objects inputs = inputsOf(object);
             for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) work.emplace_back(*input, false);
