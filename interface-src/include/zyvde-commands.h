@@ -90,6 +90,14 @@ struct DEClipboardItem {
     const char* mData; // UTF-8; in an answer good until the clipboard changes
 };
 
+// The data of copy_to_clipboard. A document knows one type, DEClipboardDocument.
+struct DECopyToClipboard {
+    int type;          // a DEClipboardDataType
+    sDEObject* object; // a page or a view of one; null for the whole document
+    int reserved;
+    sDEObject* clipboard;
+};
+
 // ---------------------------------------------------------------------------------------------- printing
 
 // The creation data of a `print` object, which draws the document tile by tile into the current OpenGL context.

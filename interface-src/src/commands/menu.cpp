@@ -102,6 +102,13 @@ std::wstring_view nameOf(const sDEObject* object)
     return name ? name : L"";
 }
 
+unsigned menuState(sDEObject* entry)
+{
+    DEMenuValue stored{entry, nullptr, 0};
+    DEProcessMessage(entry, get_menu_value, &stored);
+    return stored.state;
+}
+
 void setMenuState(sDEObject* entry, unsigned bits, sDEObject* data)
 {
     DEMenuValue given{entry, data, bits};
@@ -145,6 +152,14 @@ sDEObject* menuResultChoiceMenu(const DEMenuActivated& chosen, std::wstring_view
     if (name.size() <= ending.size() || !name.ends_with(ending)) return nullptr;
     std::wstring wanted(name.substr(0, name.size() - ending.size()));
     return DEDereference(memberNamed(chosen.menu, wanted.append(replacement.empty() ? suffix : replacement)));
+}
+
+std::optional<int> numberChosen(const DEMenuActivated& chosen)
+{
+    std::wstring digits;
+    int read = 0;
+    if (!appendStringValue(chosen.value, digits) || DEParseInt(digits.c_str(), nullptr, &read) <= 0) return {};
+    return read;
 }
 
 int registerMenuClass()

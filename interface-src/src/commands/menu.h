@@ -4,6 +4,7 @@
 #include "zyvde-commands.h"
 #include "zyvde-objects.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,7 @@ namespace de {
 // The name of the object's id; empty for an object with a number, or without an id.
 std::wstring_view nameOf(const sDEObject* object);
 
+unsigned menuState(sDEObject* menu);
 void setMenuState(sDEObject* menu, unsigned state, sDEObject* data = nullptr);
 
 DE_EXPORT void menuInitSimpleMenu(sDEObject* menu, bool checked, bool shown);
@@ -27,5 +29,7 @@ DE_EXPORT sDEObject* menuResultColorMenu(const DEMenuActivated& chosen, int menu
 // replacement, if there is one, stands for the suffix.
 DE_EXPORT sDEObject* menuResultChoiceMenu(const DEMenuActivated& chosen, std::wstring_view suffix,
                                           std::wstring_view replacement = {});
+// The whole number that was chosen with the entry, as a text.
+std::optional<int> numberChosen(const DEMenuActivated& chosen);
 
 } // namespace de

@@ -1,0 +1,90 @@
+// What a document does for the entries of the menus, and how it shows them.
+#pragma once
+
+#include "menu.h"
+
+#include "../document/document.h"
+
+namespace de {
+
+// The document's answers to all messages about menus and the attributes of its selection.
+extern const SharedAnswers menu_answers;
+
+// ---------------------------------------------------------------------------------------------- entries
+
+// A row says all about an entry. `run` answers 1 when it did something, 0 when there was nothing to do and -1 for a
+// failure; it marks its own step for undo. `state` gives DEMenuState bits; without it the entry keeps those it has.
+struct MenuEntry {
+    int id;
+    int (*run)(Document&, const DEMenuActivated&);
+    unsigned (*state)(Document&, sDEObject* menu) = nullptr;
+};
+
+// Entries that are known by the ending of their name, and stand for the object that they are named after.
+struct MenuChoice {
+    std::wstring_view suffix, replacement;
+    int (*run)(Document&, sDEObject* chosen);
+};
+
+struct MenuCommands {
+    std::vector<MenuEntry> entries;
+    std::vector<MenuChoice> choices = {};
+};
+
+extern const MenuCommands edit_commands, page_commands, view_commands, style_commands;
+
+int menuActivated(Document& document, const DEMenuActivated& chosen);
+
+inline unsigned enabledIf(bool condition)
+{
+    return condition ? 0 : unsigned(DEMenuGrayed);
+}
+inline unsigned checkedIf(bool condition)
+{
+    return condition ? unsigned(DEMenuChecked) : 0;
+}
+inline unsigned shownIf(bool condition)
+{
+    return condition ? 0 : unsigned(DEMenuHidden);
+}
+
+// The end of most commands: `return finish(document)`.
+inline int finish(Document& document)
+{
+    document.markRecoveryState();
+    return 1;
+}
+
+inline sDEObject* addMember(const Document& document, int classId)
+{
+    sDEObject* member = DECreateObject(classId, document.object, nullptr);
+    DEAssignID(member);
+    return member;
+}
+
+// The selection, which has just come into the document, follows the pointer until a click puts it down.
+void startPlacing(Document& document, bool editAfterwards);
+
+// ---------------------------------------------------------------------------------------------- the selection
+
+inline constexpr int mixed = -1;
+
+// What the objects have in common, and how many of them can be locked and unlocked.
+bool getSelectionAttributes(const Objects& selection, DEGraphicAttributesInfo& info);
+void setSelectionAttributes(const Objects& selection, const DEGraphicAttributesInfo& info);
+// The answer that all give to get_number_precision or get_number_allow_approx, `mixed`, or nothing when none answers.
+std::optional<int> getSelectionNumber(const Objects& selection, int message);
+bool setSelectionNumber(const Objects& selection, int message, int value);
+// Those that can be locked, and are or aren't.
+Objects getLockable(const Objects& selection, bool locked);
+// The unfolded net that is selected or, when none is, the only one.
+sDEObject* getTargetNet(const Document& document);
+
+// ---------------------------------------------------------------------------------------------- styles
+
+// The attribute that the entry stands for, when it is one of a colour, a size or a way to draw.
+bool readStyleEntry(const DEMenuActivated& chosen, DEGraphicAttributesInfo& info);
+// Shows the looks of the selection in the entries of the context menu, and hides those for which it has no use.
+void showStyles(Document& document);
+
+} // namespace de

@@ -1,0 +1,296 @@
+// The entries that work on the selection: clipboard, deleting, selecting, hiding, locking and traces.
+
+#include "commands.h"
+
+#include "copy-paste.h"
+
+#include "zyvde-views.h"
+#include "zyvde-windows.h"
+
+#include <algorithm>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+bool hasFigureSelected(const Document& document)
+{
+    return document.sizeOfSet(DESelectionSet) > 0;
+}
+
+bool hasViewsSelected(const Document& document)
+{
+    return document.sizeOfSet(DELayoutSelectionSet) > 0;
+}
+
+std::optional<int> setting(const Document& document, std::wstring_view name)
+{
+    int found = 0;
+    if (getSettingsIntValue(document.owner, std::wstring(L"app_settings/").append(name).c_str(), &found) != 1) return {};
+    return found;
+}
+
+// ---------------------------------------------------------------------------------------------- copying
+
+// Every copy replaces all that the clipboard held.
+template <class Fill> int replaceClipboard(const Document& document, Fill fill)
+{
+    sDEObject* target = DEGetMemberByID(document.object, clipboard);
+    if (DEProcessMessage(target, clear_clipboard, nullptr) != 1) return 0;
+    const bool filled = fill(target);
+    DEProcessMessage(target, flush_clipboard, nullptr);
+    return filled;
+}
+
+int copySelection(Document& document, const DEMenuActivated&)
+{
+    const Objects selection = document.selection();
+    return replaceClipboard(document, [&](sDEObject* target) {
+        if (std::wstring markup; selection.size() == 1 && appendTextFacet(selection[0], L"richtext", markup))
+            copyTextObjectToClipboard(markup, target);
+        return copyDynamicObjects(document.object, selection, target);
+    });
+}
+
+int copyPage(Document& document, const DEMenuActivated&)
+{
+    sDEObject* active = document.getActivePage();
+    return active && replaceClipboard(document, [&](sDEObject* target) {
+               return copyDocumentObjectsToClipboard(document.object, active, target);
+           });
+}
+
+int copyPicture(Document& document, const DEMenuActivated& chosen)
+{
+    const int entry = DEGetID(chosen.menu);
+    const wchar_t* quality = entry == edit_copy_bitmap_low_menu      ? L"low_bitmap_quality"
+                             : entry == edit_copy_bitmap_medium_menu ? L"medium_bitmap_quality"
+                                                                     : L"high_bitmap_quality";
+    const OwnedObject picture(DECreateObject(bitmap, nullptr, nullptr));
+    DEPrintDocumentToBitmap request{.document = document.object,
+                                    .page = nullptr,
+                                    .view = document.getActiveView(),
+                                    .width = 0,
+                                    .height = 0,
+                                    .dotsPerInch = setting(document, quality).value_or(100),
+                                    .factor = 2,
+                                    .bitmap = picture.get(),
+                                    .showProgress = true};
+    return request.view && document.send(print_to_bitmap, &request) == 1 &&
+           replaceClipboard(document,
+                            [&](sDEObject* target) { return copyBitmapObjectToClipboard(picture.get(), target); });
+}
+
+// ---------------------------------------------------------------------------------------------- pasting
+
+bool holdsObjects(sDEObject* source)
+{
+    return std::ranges::any_of(std::array{DEClipboardFigure, DEClipboardDocument, DEClipboardLayout}, [=](int kind) {
+        DEClipboardItem item{kind, nullptr};
+        return DEProcessMessage(source, has_clipboard_data, &item) == 1;
+    });
+}
+
+int paste(Document& document, const DEMenuActivated&)
+{
+    sDEObject *source = DEGetMemberByID(document.object, clipboard), *target = document.getActivePage();
+    if (!target || !holdsObjects(source)) return 0;
+    document.resetDocumentState();
+    if (sDEObject* first = nullptr; pasteLayoutFromClipboard(document.object, target, source, -1, -1, &first)) {
+        document.scrollLayout(first, DEScrollToNewObject);
+        return finish(document);
+    }
+    if (pasteDynamicObjects(document.object, target, document.getActiveView(), source)) {
+        startPlacing(document, false);
+        return 1;
+    }
+    std::wstring why;
+    appendStringValue(document.object, L"paste_failed_string", why);
+    DEMessageBoxData box{0, DEOkButton, DEWarningBox, 0, why.c_str()};
+    document.tellOwner(run_message_box_dialog, &box);
+    return 0;
+}
+
+// ---------------------------------------------------------------------------------------------- deleting
+
+// Views, when some are selected, else the figure's objects.
+int deleteSelection(Document& document, const DEMenuActivated&)
+{
+    const bool ofViews = hasViewsSelected(document);
+    const int set = ofViews ? DELayoutSelectionSet : DESelectionSet;
+    // Ending what the tool has begun may empty the selection, and may destroy some of its objects.
+    std::vector<int> ids;
+    for (sDEObject* selected : document.objectsInSet(set))
+        if (!hasState(selected, DENoSerialize)) ids.push_back(DEGetID(selected));
+    document.resetDocumentState();
+    Objects doomed;
+    for (const int one : ids)
+        if (sDEObject* member = DEGetMemberByID(document.object, one)) doomed.push_back(member);
+    if (ofViews && checkSettingsBoolValue(document.owner, L"default_app_settings/dont_delete_gview3") == 1) return 1;
+
+    // All at once, or the owner would hear of every object that leaves the selection.
+    clearDocumentSet(document.object, set);
+    if (ofViews)
+        for (sDEObject* selected : doomed) document.removeView(selected);
+    else
+        deleteObjects(document.object, doomed);
+    return finish(document);
+}
+
+// Nothing goes that the clipboard doesn't hold.
+int cut(Document& document, const DEMenuActivated& chosen)
+{
+    if (hasViewsSelected(document) || (copySelection(document, chosen) != 1 && hasFigureSelected(document))) return 0;
+    return deleteSelection(document, chosen);
+}
+
+// ---------------------------------------------------------------------------------------------- selecting
+
+int selectAll(Document& document, const DEMenuActivated&)
+{
+    clearDocumentSet(document.object, DESelectionSet);
+    DEViewInfo shown{};
+    if (DEProcessMessage(document.getActiveView(), get_view_info, &shown) != 1) return 0;
+    const std::span shownLayers(shown.attributes.layers, shown.attributes.nLayers);
+    Objects all = membersOf(document.object, gobject);
+    std::erase_if(all, [&](sDEObject* member) {
+        return DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) ||
+               !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0));
+    });
+    // Or Delete would take the view in place of what it shows.
+    clearDocumentSet(document.object, DELayoutSelectionSet);
+    insertInDocumentSet(document.object, DESelectionSet, all);
+    return 1;
+}
+
+int selectNone(Document& document, const DEMenuActivated&)
+{
+    clearDocumentSet(document.object, DESelectionSet);
+    clearDocumentSet(document.object, DELayoutSelectionSet);
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- hiding, locking
+
+sDEObject* layerOf(sDEObject* member)
+{
+    return DELookupAttributeElement(member, graphic_layers, 0, 0, 0);
+}
+
+int hideOrShow(Document& document, const DEMenuActivated&)
+{
+    sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
+    if (!visible || !hidden) return 0;
+    for (sDEObject* selected : document.selection()) {
+        DEGraphicAttributesInfo moved{.layers = layerOf(selected) == visible ? hidden : visible};
+        // A name doesn't stay behind on its own.
+        sDEObject* name = getNameLabel(selected);
+        if (!document.isInSet(DESelectionSet, name) && layerOf(name) == layerOf(selected))
+            DEProcessMessage(name, set_graphic_attributes_info, &moved);
+        DEProcessMessage(selected, set_graphic_attributes_info, &moved);
+    }
+    clearDocumentSet(document.object, DESelectionSet);
+    return finish(document);
+}
+
+unsigned hideOrShowState(Document& document, sDEObject*)
+{
+    return enabledIf(std::ranges::any_of(document.selection(), layerOf));
+}
+
+template <bool lock> int setLocks(Document& document, const DEMenuActivated&)
+{
+    const Objects changed = getLockable(document.selection(), !lock);
+    for (sDEObject* point : changed) setState(point, DELocked, lock);
+    return !changed.empty() && finish(document);
+}
+
+// One of the two entries is shown: unlocking when there is nothing more to lock.
+template <bool lock> unsigned lockState(Document& document, sDEObject*)
+{
+    const Objects selection = document.selection();
+    const bool canLock = !getLockable(selection, false).empty();
+    if (!canLock && !getLockable(selection, true).empty()) return shownIf(!lock);
+    return lock ? enabledIf(canLock) : unsigned(DEMenuHidden);
+}
+
+// ---------------------------------------------------------------------------------------------- traces
+
+Objects selectedTraces(const Document& document)
+{
+    Objects traces = document.selection();
+    std::erase_if(traces, [](sDEObject* selected) {
+        return !isA(selected, trace3) || !isA(DEGetControllingRelation(selected), trace_of_object3);
+    });
+    return traces;
+}
+
+int tellTraces(Document& document, int message, void* data)
+{
+    bool changed = false;
+    for (sDEObject* trace : selectedTraces(document)) changed |= DEProcessMessage(trace, message, data) == 1;
+    return changed ? finish(document) : 1;
+}
+
+// The setting has the name of the entry, without the ending.
+int traceSizeOf(const Document& document, const sDEObject* entry)
+{
+    const std::wstring_view name = nameOf(entry);
+    return setting(document, name.substr(0, name.rfind(L'_'))).value_or(0);
+}
+
+int setTraceSize(Document& document, const DEMenuActivated& chosen)
+{
+    int size = traceSizeOf(document, chosen.menu);
+    return size >= 2 && tellTraces(document, set_size_trace3, &size);
+}
+
+unsigned traceSizeState(Document& document, sDEObject* entry)
+{
+    const Objects traces = selectedTraces(document);
+    if (traces.empty()) return DEMenuGrayed | DEMenuHidden;
+    const int size = traceSizeOf(document, entry);
+    return checkedIf(size > 0 && std::ranges::all_of(traces, [=](sDEObject* trace) {
+                         return DEProcessMessage(trace, get_size_trace3, nullptr) == size;
+                     }));
+}
+
+} // namespace
+
+const MenuCommands edit_commands{
+    .entries = {
+        {edit_cut_menu, cut,
+         [](Document& document, sDEObject*) {
+             return enabledIf(hasFigureSelected(document) && !hasViewsSelected(document));
+         }},
+        {edit_copy_menu, copySelection, [](Document& document, sDEObject*) { return enabledIf(hasFigureSelected(document)); }},
+        {document_copy_page_menu, copyPage},
+        {edit_copy_bitmap_menu, nullptr, [](Document& document, sDEObject*) { return enabledIf(document.getActiveView()); }},
+        {edit_copy_bitmap_low_menu, copyPicture},
+        {edit_copy_bitmap_medium_menu, copyPicture},
+        {edit_copy_bitmap_high_menu, copyPicture},
+        {edit_paste_menu, paste,
+         [](Document& document, sDEObject*) { return enabledIf(holdsObjects(DEGetMemberByID(document.object, clipboard))); }},
+        {edit_delete_menu, deleteSelection,
+         [](Document& document, sDEObject*) {
+             return enabledIf(hasFigureSelected(document) || hasViewsSelected(document));
+         }},
+        {select_all_menu, selectAll},
+        {select_none_menu, selectNone},
+        {edit_hide_show_menu, hideOrShow, hideOrShowState},
+        {context_lock_menu, setLocks<true>, lockState<true>},
+        {context_unlock_menu, setLocks<false>, lockState<false>},
+        {edit_clear_trace_menu,
+         [](Document& document, const DEMenuActivated&) { return tellTraces(document, clear_trace3, nullptr); },
+         [](Document& document, sDEObject*) { return enabledIf(!selectedTraces(document).empty()); }},
+        {context_trace_size_menu, nullptr, traceSizeState},
+        {trace_size_smallest_menu, setTraceSize, traceSizeState},
+        {trace_size_small_menu, setTraceSize, traceSizeState},
+        {trace_size_normal_menu, setTraceSize, traceSizeState},
+        {trace_size_big_menu, setTraceSize, traceSizeState},
+        {trace_size_biggest_menu, setTraceSize, traceSizeState},
+    }};
+
+} // namespace de

@@ -1,0 +1,72 @@
+// The selection as a whole: what its objects have in common, and changes that go to all of them.
+
+#include "commands.h"
+
+using namespace names;
+
+namespace de {
+
+bool getSelectionAttributes(const Objects& selection, DEGraphicAttributesInfo& info)
+{
+    info = {};
+    if (selection.empty()) return false;
+    DEMergeGraphicAttributes request{&info, static_cast<int>(selection.size()), const_cast<sDEObject**>(selection.data())};
+    const bool merged = DEProcessClassMessage(gobject, get_merge_graphic_attributes_info, &request) == 1;
+    info.unlockedCount = static_cast<int>(getLockable(selection, false).size());
+    info.lockedCount = static_cast<int>(getLockable(selection, true).size());
+    return merged;
+}
+
+void setSelectionAttributes(const Objects& selection, const DEGraphicAttributesInfo& info)
+{
+    // A merged record lends the font family of one of the objects, which may be about to get another.
+    std::wstring family = info.font.family ? info.font.family : L"";
+    DEGraphicAttributesInfo given = info;
+    if (given.font.family) given.font.family = family.data();
+    for (sDEObject* selected : selection) DEProcessMessage(selected, set_graphic_attributes_info, &given);
+}
+
+std::optional<int> getSelectionNumber(const Objects& selection, int message)
+{
+    std::optional<int> common;
+    for (sDEObject* selected : selection)
+        if (int own[2] = {}; DEProcessMessage(selected, message, own) == 1)
+            common = !common || *common == own[0] ? own[0] : mixed;
+    return common;
+}
+
+bool setSelectionNumber(const Objects& selection, int message, int wanted)
+{
+    bool taken = false;
+    for (sDEObject* selected : selection) {
+        int given[2] = {wanted, 0};
+        taken |= DEProcessMessage(selected, message, given) == 1;
+    }
+    return taken;
+}
+
+Objects getLockable(const Objects& selection, bool locked)
+{
+    Objects found;
+    for (sDEObject* selected : selection)
+        if (hasState(selected, DELocked) == locked && askRelation(selected, query_accept_locked_bit, nullptr) == 1)
+            found.push_back(selected);
+    return found;
+}
+
+sDEObject* getTargetNet(const Document& document)
+{
+    Objects nets, selected;
+    for (sDEObject* net : membersOf(document.object, polynet3)) {
+        DEPolynet3Info info{};
+        if (hasState(net, DENoSerialize) || DEProcessMessage(net, get_polynet3_info, &info) <= 0 ||
+            info.type != DEFoldedPolynet)
+            continue;
+        nets.push_back(net);
+        if (hasState(net, DESelected)) selected.push_back(net);
+    }
+    const Objects& candidates = selected.empty() ? nets : selected;
+    return candidates.size() == 1 ? candidates[0] : nullptr;
+}
+
+} // namespace de
