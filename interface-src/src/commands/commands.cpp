@@ -57,7 +57,7 @@ int menuHighlighted(Document& document, const DEMenuActivated& chosen, bool high
 sDEObject* objectUnderPointer(const DEPickVector* picks)
 {
     if (!picks) return nullptr;
-    constexpr int whole_objects[] = {PICKTYPES};
+    constexpr int whole_objects[] = {DEPickPoint, DEPickCurve, DEPickText, DEPickSurface, DEPickNamedObject};
     for (const DEPickInfo& pick : std::span(picks->entries, picks->count))
         if (std::ranges::count(whole_objects, pick.type)) return pick.objects[0];
     return nullptr;
@@ -147,7 +147,9 @@ const SharedAnswers menu_answers{
     {query_manipulator_accepted_events, DE_ACCEPT_SECONDARY_POINTER},
     {process_manipulator_input, takeClick},
     {get_graphic_attributes_info,
-     [](sDEObject* object, DEGraphicAttributesInfo& info) { return getSelectionAttributes(selectionOf(object), info); }},
+     [](sDEObject* object, DEGraphicAttributesInfo& info) {
+         return getSelectionAttributes(selectionOf(object), info);
+     }},
     {set_graphic_attributes_info,
      [](sDEObject* object, const DEGraphicAttributesInfo& info) { setSelectionAttributes(selectionOf(object), info); }},
     {get_selection_numerical_precision, getPrecision},

@@ -28,7 +28,8 @@ bool hasViewsSelected(const Document& document)
 std::optional<int> setting(const Document& document, std::wstring_view name)
 {
     int found = 0;
-    if (getSettingsIntValue(document.owner, std::wstring(L"app_settings/").append(name).c_str(), &found) != 1) return {};
+    if (getSettingsIntValue(document.owner, std::wstring(L"app_settings/").append(name).c_str(), &found) != 1)
+        return {};
     return found;
 }
 
@@ -265,14 +266,18 @@ const MenuCommands edit_commands{
          [](Document& document, sDEObject*) {
              return enabledIf(hasFigureSelected(document) && !hasViewsSelected(document));
          }},
-        {edit_copy_menu, copySelection, [](Document& document, sDEObject*) { return enabledIf(hasFigureSelected(document)); }},
+        {edit_copy_menu, copySelection,
+         [](Document& document, sDEObject*) { return enabledIf(hasFigureSelected(document)); }},
         {document_copy_page_menu, copyPage},
-        {edit_copy_bitmap_menu, nullptr, [](Document& document, sDEObject*) { return enabledIf(document.getActiveView()); }},
+        {edit_copy_bitmap_menu, nullptr,
+         [](Document& document, sDEObject*) { return enabledIf(document.getActiveView()); }},
         {edit_copy_bitmap_low_menu, copyPicture},
         {edit_copy_bitmap_medium_menu, copyPicture},
         {edit_copy_bitmap_high_menu, copyPicture},
         {edit_paste_menu, paste,
-         [](Document& document, sDEObject*) { return enabledIf(holdsObjects(DEGetMemberByID(document.object, clipboard))); }},
+         [](Document& document, sDEObject*) {
+             return enabledIf(holdsObjects(DEGetMemberByID(document.object, clipboard)));
+         }},
         {edit_delete_menu, deleteSelection,
          [](Document& document, sDEObject*) {
              return enabledIf(hasFigureSelected(document) || hasViewsSelected(document));

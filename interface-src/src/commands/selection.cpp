@@ -10,7 +10,8 @@ bool getSelectionAttributes(const Objects& selection, DEGraphicAttributesInfo& i
 {
     info = {};
     if (selection.empty()) return false;
-    DEMergeGraphicAttributes request{&info, static_cast<int>(selection.size()), const_cast<sDEObject**>(selection.data())};
+    DEMergeGraphicAttributes request{&info, static_cast<int>(selection.size()),
+                                     const_cast<sDEObject**>(selection.data())};
     const bool merged = DEProcessClassMessage(gobject, get_merge_graphic_attributes_info, &request) == 1;
     info.unlockedCount = static_cast<int>(getLockable(selection, false).size());
     info.lockedCount = static_cast<int>(getLockable(selection, true).size());

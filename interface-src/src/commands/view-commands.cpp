@@ -108,7 +108,8 @@ int changeView(Document& document, DEViewAttributes wanted)
 
 int setProjection(Document& document, sDEObject* preset)
 {
-    return isA(preset, view) && document.changeViewDefinition(document.getActiveView(), preset) == 1 && finish(document);
+    return isA(preset, view) && document.changeViewDefinition(document.getActiveView(), preset) == 1 &&
+           finish(document);
 }
 
 unsigned showProjection(Document& document, sDEObject* entry)
@@ -195,7 +196,8 @@ int centerOnSelection(Document& document, const DEMenuActivated&)
 
 unsigned centerState(Document& document, sDEObject*)
 {
-    return enabledIf(ballToCenter(document) && DEProcessMessage(onlySelected(document), query_get_barycenter, nullptr) == 1);
+    return enabledIf(ballToCenter(document) &&
+                     DEProcessMessage(onlySelected(document), query_get_barycenter, nullptr) == 1);
 }
 
 // ---------------------------------------------------------------------------------------------- the window
@@ -239,7 +241,8 @@ unsigned fullScreenState(Document& document, sDEObject*)
 const MenuCommands view_commands{
     .entries =
         {
-            {normal_text_view_menu, [](Document& document, const DEMenuActivated&) { return addTextBox(document, nullptr); }},
+            {normal_text_view_menu,
+             [](Document& document, const DEMenuActivated&) { return addTextBox(document, nullptr); }},
             {document_insert_current_tool_menu,
              [](Document& document, const DEMenuActivated&) {
                  return canShowTool(document) ? addTextBox(document, document.activeTool) : 0;
@@ -265,7 +268,9 @@ const MenuCommands view_commands{
              [](Document& document, sDEObject*) { return enabledIf(document.getActiveView()); }},
             {display_fullscreen_menu, nullptr, fullScreenState},
         },
-    .choices = {{L"_view", {}, addView}, {L"_view_projection", L"_view", setProjection}, {L"_auto_rotate", {}, setAutoRotation}},
+    .choices = {{L"_view", {}, addView},
+                {L"_view_projection", L"_view", setProjection},
+                {L"_auto_rotate", {}, setAutoRotation}},
 };
 
 } // namespace de
