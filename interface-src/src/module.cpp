@@ -18,7 +18,8 @@
     CLASS(ExpressionTool) CLASS(FreeExpressionTool) CLASS(CoordinatesTool) CLASS(History)
 
 // commands/
-#define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(Print) CLASS(Toolbar) CLASS(Toolset)
+#define COMMAND_CLASSES(CLASS) CLASS(Clipboard) CLASS(Menu) CLASS(Palette) CLASS(PasteTool) CLASS(Print) \
+    CLASS(Toolbar) CLASS(Toolset)
 
 // clang-format on
 

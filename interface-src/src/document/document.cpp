@@ -4,6 +4,7 @@
 
 #include "document.h"
 
+#include "commands/commands.h"
 #include "zyvde-views.h"
 
 using namespace names;
@@ -393,7 +394,7 @@ DocumentAnswers ownAnswers()
 
 int registerDocumentClass()
 {
-    Class<Document> description{.id = names::document};
+    Class<Document> description{.id = names::document, .shared = {&menu_answers}};
     for (const auto part :
          {ownAnswers, pageAnswers, undoAnswers, replayAnswers, inputAnswers, animationAnswers, coordinateAnswers})
         std::ranges::copy(part(), std::back_inserter(description.messages));
