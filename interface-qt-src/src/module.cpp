@@ -10,7 +10,7 @@
 #define WINDOW_CLASSES(CLASS) CLASS(Window) CLASS(SystemClipboard)
 
 // text/
-#define TEXT_CLASSES(CLASS)
+#define TEXT_CLASSES(CLASS) CLASS(TextInterface)
 
 // palettes/ and dialogs/
 #define PALETTE_CLASSES(CLASS) CLASS(Panel) CLASS(Dialog)

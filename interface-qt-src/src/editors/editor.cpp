@@ -1,0 +1,162 @@
+// Opening and closing editors. The stored markup changes only when an editor is closed and its edit is kept.
+
+#include "line-editor.h"
+#include "text-editor.h"
+#include "text/text-handle.h"
+
+#include "windows/conversions.h"
+#include "zyvde-objects.h"
+
+#include <QTimer>
+
+using namespace names;
+
+namespace deqt {
+
+using namespace Qt::StringLiterals;
+
+// ---------------------------------------------------------------------------------------------- any editor
+
+TKEditor::~TKEditor()
+{
+    // The window has gone before the text.
+    if (!mText) return;
+    mText->editor = nullptr;
+    mText->forget();
+}
+
+void TKEditor::openOver(QWidget* area)
+{
+    constexpr int blink_time = 500;
+    area_ = area;
+    widget()->move(-50, -50);
+    widget()->show();
+    area->installEventFilter(widget());
+    area->setFocusProxy(widget());
+    widget()->setFocus();
+    auto* blinking = new QTimer(widget());
+    QObject::connect(blinking, &QTimer::timeout, area, qOverload<>(&QWidget::update));
+    blinking->start(blink_time);
+    opened();
+    area->update();
+}
+
+void TKEditor::detach()
+{
+    mText->editor = nullptr;
+    std::exchange(mText, nullptr)->forget();
+    if (!area_) return;
+    area_->removeEventFilter(widget());
+    if (area_->focusProxy() == widget()) area_->setFocusProxy(nullptr);
+    if (widget()->window()->focusWidget() == widget()) area_->setFocus();
+    area_->update();
+    // This may well happen inside one of the editor's own events.
+    widget()->hide();
+    widget()->deleteLater();
+}
+
+sDEObject* TKEditor::engineDocument() const
+{
+    return mText && mText->owner ? DEGetOwner(mText->owner) : nullptr;
+}
+
+std::optional<DEObjectLayoutInWindow> TKEditor::layoutOfView() const
+{
+    DEObjectLayoutInWindow layout{};
+    layout.object = mObject;
+    if (!engineDocument() || DEProcessMessage(engineDocument(), get_object_layout_in_window, &layout) != 1) return {};
+    return layout;
+}
+
+// ---------------------------------------------------------------------------------------------- opening
+
+namespace {
+
+ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint point)
+{
+    const LiveItem* item = document.item(id);
+    const QPointF place = document.inItem(id, point);
+    const int part = item ? item->partAt(place) : 0;
+    if (!part || item->part(part).attributes.value(u"edit"_s) != u"1") return nullptr;
+    auto* line = new ZyvLineEdit(area);
+    line->mPart = part;
+    // An empty formula is shown as a blank, so that it can be clicked.
+    const QString& source = item->part(part).source;
+    line->tkSetText(source.trimmed().isEmpty() ? QString() : source, item->positionIn(part, place, false));
+    return line;
+}
+
+bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
+{
+    const LiveItem* item = text.document().item(id);
+    if (!item) return false;
+    const std::wstring facet = item->part(part).attributes.value(u"facet"_s).toStdWString();
+    const std::wstring value = typed.toStdWString();
+    DESetTextFacetRequest request{item->index(), facet.c_str(), 0, 0, 0, value.c_str()};
+    return !facet.empty() && DEProcessMessage(text.owner, set_text_facet, &request) == 1;
+}
+
+} // namespace
+
+int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
+{
+    TKIEndEdit(text, false);
+    // Picking says -1 for "no live item", and a label has no editor for the whole of it.
+    if (mode == WholeText && de::isA(text.owner, glabel)) mode = LabelName;
+    QWidget* area = screenWindowOf(text.owner);
+    if (!area || mode == 0 || mode < LabelName) return -1;
+
+    TextDocument& document = text.update();
+    TKEditor* editor = nullptr;
+    if (mode == WholeText) {
+        DEObjectLayoutInWindow layout{};
+        layout.object = object;
+        if (DEProcessMessage(DEGetOwner(text.owner), get_object_layout_in_window, &layout) != 1) return -1;
+        const int position = document.positionAt(point);
+        document.beginEditing();
+        document.cursor.setPosition(position);
+        editor = new ZyvTextEdit(area->parentWidget() ? area->parentWidget() : area);
+    } else if (mode == LabelName) {
+        auto* line = new ZyvLineEdit(area);
+        line->tkSetText(labelName(toQString(text.markup())), document.positionAt(point));
+        editor = line;
+    } else if (!(editor = editPart(area, document, mode, point)))
+        return 0;
+    editor->mInternalID = mode;
+    editor->mObject = object;
+    TKIAttachEditor(&text, editor);
+    editor->openOver(area);
+    return 1;
+}
+
+int TKIAttachEditor(sTKHandle* text, TKEditor* editor)
+{
+    if (!isText(text) || !editor) return -1;
+    if (text->editor) text->editor->detach();
+    text->editor = editor;
+    editor->mText = text;
+    text->invalidate();
+    return 1;
+}
+
+// ---------------------------------------------------------------------------------------------- closing
+
+int TKIEndEdit(sTKHandle& text, bool keep)
+{
+    TKEditor* editor = text.editor;
+    if (!editor) return 0;
+    const int mode = editor->mInternalID, part = editor->mPart;
+    keep = keep && editor->tkHasTextChanged();
+    const QString typed = keep ? editor->tkGetText() : QString();
+    editor->detach();
+    if (!keep) return 0;
+    if (mode == WholeText)
+        text.setMarkup(typed.toStdWString());
+    else if (mode == LabelName)
+        text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
+    else if (!keepPart(text, mode, part, typed))
+        return 0;
+    return typed.isEmpty() ? 2 : 1;
+}
+
+} // namespace deqt

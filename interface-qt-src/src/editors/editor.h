@@ -1,0 +1,48 @@
+// An editor as the text kernel sees it. It only takes keys and clicks: the text, with caret and selection, is drawn by
+// whoever draws it anyway.
+#pragma once
+
+#include "text/text-kernel.h"
+
+#include "zyvde-windows.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <optional>
+
+namespace deqt {
+
+class TextDocument;
+
+// What is edited. Numbers above 0 are the ids of live items.
+enum EditMode { WholeText = -1, LabelName = -2, Formula = -3 };
+
+class DE_EXPORT TKEditor {
+  public:
+    int mInternalID = WholeText;
+    int mPart = 0;                // of the live item's value
+    sDEObject* mObject = nullptr; // the view that shows the text; null for an attached editor
+    sTKHandle* mText = nullptr;   // null once the editor is closed
+
+    virtual ~TKEditor();
+    virtual QWidget* widget() = 0;
+    virtual QString tkGetText() = 0;
+    virtual bool tkHasTextChanged() const = 0;
+    virtual void tkInsertText(const QString& /*markup*/) {}
+    // Makes the document show what the editor holds.
+    virtual void mirror(TextDocument&) {}
+
+    // Takes the keys of a drawing area, and watches its other events, until `detach`.
+    void openOver(QWidget* area);
+    void detach();
+
+  protected:
+    virtual void opened() {}
+    sDEObject* engineDocument() const;
+    std::optional<DEObjectLayoutInWindow> layoutOfView() const;
+
+    QPointer<QWidget> area_;
+};
+
+} // namespace deqt

@@ -1,0 +1,185 @@
+#include "line-editor.h"
+
+#include "text/text-handle.h"
+#include "windows/conversions.h"
+#include "zyvde-objects.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyle>
+#include <QStyleOption>
+
+using namespace names;
+
+namespace deqt {
+
+ZyvLineEdit::ZyvLineEdit(QWidget* parent) : QLineEdit(parent)
+{
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        anchor_ = -1;
+        changed();
+    });
+    connect(this, &QLineEdit::cursorPositionChanged, this, &ZyvLineEdit::changed);
+    connect(this, &QLineEdit::selectionChanged, this, &ZyvLineEdit::changed);
+}
+
+void ZyvLineEdit::tkSetText(const QString& text, int cursor)
+{
+    setText(text);
+    setCursorPosition(std::min(cursor, static_cast<int>(text.size())));
+}
+
+void ZyvLineEdit::changed()
+{
+    if (area_) area_->update();
+    if (!isAttached()) return;
+    showsCaret_ = true;
+    if (hasFocus() && QApplication::cursorFlashTime() > 0) blinking_.start(QApplication::cursorFlashTime() / 2, this);
+    update();
+}
+
+void ZyvLineEdit::mirror(TextDocument& document)
+{
+    QString typed = text().insert(cursorPosition(), composing_);
+    int caret = cursorPosition() + static_cast<int>(composing_.size()), anchor = cursorPosition();
+    if (hasSelectedText()) anchor = selectionStart() + selectionEnd() - cursorPosition();
+    if (mInternalID > 0)
+        return document.setEdit(mInternalID,
+                                LiveItem::Edit{mPart, typed, caret, std::min(anchor, caret), std::max(anchor, caret)});
+
+    QString markup;
+    if (mInternalID == Formula) {
+        markup = typedFormulaMarkup(typed);
+        caret = shownPosition(typed, caret);
+        anchor = shownPosition(typed, anchor);
+    } else
+        markup = labelMarkup(typed.replace(u' ', QChar::Nbsp)) + labelTail(toQString(mText->markup()));
+    if (std::exchange(shown_, markup) != markup) document.setText(markup);
+    QTextDocument& shown = document.arranged();
+    document.cursor = QTextCursor(&shown);
+    document.cursor.setPosition(std::min(anchor, shown.characterCount() - 1));
+    document.cursor.setPosition(std::min(caret, shown.characterCount() - 1), QTextCursor::KeepAnchor);
+}
+
+// ---------------------------------------------------------------------------------------------- keys
+
+bool ZyvLineEdit::event(QEvent* event)
+{
+    if (area_ && event->type() == QEvent::KeyPress) {
+        // These end the edit, which is the document's business: they go on to the drawing area.
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        if (key == Qt::Key_Escape || key == Qt::Key_Return || key == Qt::Key_Enter) {
+            event->ignore();
+            return false;
+        }
+        if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return true;
+    }
+    if (event->type() == QEvent::FocusIn) changed();
+    if (event->type() == QEvent::FocusOut) blinking_.stop();
+    return (isAttached() && takeMouse(*event)) || QLineEdit::event(event);
+}
+
+void ZyvLineEdit::inputMethodEvent(QInputMethodEvent* event)
+{
+    composing_ = event->preeditString();
+    QLineEdit::inputMethodEvent(event);
+    changed();
+}
+
+// ---------------------------------------------------------------------------------------------- the mouse
+
+bool ZyvLineEdit::eventFilter(QObject* watched, QEvent* event)
+{
+    return watched == area_ && mText && takeMouse(*event);
+}
+
+// From a point of the field, or of the drawing area.
+std::optional<QPoint> ZyvLineEdit::inText(QPointF point) const
+{
+    if (isAttached()) return point.toPoint() - origin_;
+    const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
+    if (!view) return {};
+    QPointF corner(view->x, view->y);
+    if (de::isA(mText->owner, glabel)) {
+        // A label's place counts from the centre of the view and upwards, and is its bottom left corner.
+        DELabelPosition label{mObject, {}};
+        if (DEProcessMessage(mText->owner, get_label_pos, &label) != 1 || view->scaleX <= 0 || view->scaleY <= 0)
+            return {};
+        corner += {view->width / 2 + label.position.x / view->scaleX,
+                   view->height / 2 - label.position.y / view->scaleY - mText->update().size().height()};
+    }
+    return (point * area_->devicePixelRatioF() - corner).toPoint();
+}
+
+// In the typed text. With `strict`, -1 for a point beside it.
+int ZyvLineEdit::positionAt(QPoint point, bool strict) const
+{
+    TextDocument& document = mText->update();
+    if (strict && !QRect({0, 0}, document.size()).contains(point)) return -1;
+    const std::optional<TextDocument::Pick> pick = document.pick(point);
+    const LiveItem *edited = document.item(mInternalID), *hit = pick ? pick->item : nullptr;
+    if (strict && hit != edited) return -1;
+    if (edited) return edited->positionIn(mPart, document.inItem(mInternalID, point), strict);
+    const int shown = document.positionAt(point), length = static_cast<int>(text().size());
+    if (mInternalID == Formula) return std::min(typedPosition(text(), shown), length);
+    return strict && shown > length ? -1 : std::min(shown, length);
+}
+
+bool ZyvLineEdit::takeMouse(QEvent& event)
+{
+    const QEvent::Type type = event.type();
+    if (type == QEvent::MouseButtonRelease) return std::exchange(anchor_, -1) >= 0;
+    if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick && type != QEvent::MouseMove)
+        return false;
+    const auto& mouse = static_cast<QMouseEvent&>(event);
+    const bool isSelecting = type == QEvent::MouseMove && anchor_ >= 0;
+    if (type == QEvent::MouseMove ? mouse.buttons() && !isSelecting : mouse.button() != Qt::LeftButton) return false;
+    const std::optional<QPoint> point = inText(mouse.position());
+    const int position = point ? positionAt(*point, !isSelecting && !isAttached()) : -1;
+    if (position < 0) return false;
+
+    if (area_) area_->setCursor(Qt::IBeamCursor);
+    if (type == QEvent::MouseButtonPress) {
+        setCursorPosition(position);
+        anchor_ = position;
+    } else if (type == QEvent::MouseButtonDblClick) {
+        selectAll();
+        anchor_ = 0;
+    } else if (isSelecting && mouse.buttons() & Qt::LeftButton)
+        setSelection(anchor_, position - anchor_);
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- an attached field
+
+void ZyvLineEdit::paintEvent(QPaintEvent* event)
+{
+    if (!isAttached()) return QLineEdit::paintEvent(event);
+    QPainter painter(this);
+    QStyleOptionFrame frame;
+    initStyleOption(&frame);
+    style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, this);
+    const QRect room = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this);
+    painter.setClipRect(room);
+    painter.setPen(palette().color(QPalette::Text));
+
+    const OwnedDevice device(TKICreateQtDevice(&painter));
+    int width = 0, height = 0;
+    if (TKGetTextBoundingRect(mText, device.get(), &width, &height) != 1) return;
+    constexpr int spare = 3;
+    const int caret = mText->update().caretRect().x();
+    scroll_ = std::max(std::min(scroll_, room.width() - spare - caret), spare - caret);
+    scroll_ = std::min(std::max(scroll_, room.width() - width), 0);
+    origin_ = {room.x() + scroll_, room.y() + (room.height() - height) / 2};
+    TKRenderText(mText, device.get(), origin_.x(), origin_.y(), 0, 0, 0, 0, hasFocus() && showsCaret_);
+}
+
+void ZyvLineEdit::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != blinking_.timerId()) return QLineEdit::timerEvent(event);
+    showsCaret_ = !showsCaret_;
+    update();
+}
+
+} // namespace deqt

@@ -1,0 +1,305 @@
+#include "text-editor.h"
+
+#include "text/text-handle.h"
+#include "windows/conversions.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QToolBar>
+
+using namespace names;
+
+namespace deqt {
+
+namespace {
+
+constexpr int border = 2;
+
+QTextCursor::MoveOperation moveFor(int key, bool far)
+{
+    switch (key) {
+    case Qt::Key_Home: return far ? QTextCursor::Start : QTextCursor::StartOfLine;
+    case Qt::Key_End: return far ? QTextCursor::End : QTextCursor::EndOfLine;
+    case Qt::Key_Left: return far ? QTextCursor::WordLeft : QTextCursor::Left;
+    case Qt::Key_Right: return far ? QTextCursor::WordRight : QTextCursor::Right;
+    case Qt::Key_Up:
+    case Qt::Key_PageUp: return QTextCursor::Up;
+    case Qt::Key_Down:
+    case Qt::Key_PageDown: return QTextCursor::Down;
+    default: return QTextCursor::NoMove;
+    }
+}
+
+// The action that a key stands for together with Control.
+const char* commandFor(const QKeyEvent& key)
+{
+    if (!(key.modifiers() & Qt::ControlModifier) || key.modifiers() & Qt::AltModifier) return nullptr;
+    switch (key.key()) {
+    case Qt::Key_A: return "select_all";
+    case Qt::Key_C: return "edit_copy";
+    case Qt::Key_V: return "edit_paste";
+    case Qt::Key_X: return "edit_cut";
+    default: return nullptr;
+    }
+}
+
+bool isRedo(const QKeyEvent& key)
+{
+    return key.matches(QKeySequence::Redo) || key.keyCombination() == (Qt::CTRL | Qt::Key_Y);
+}
+
+} // namespace
+
+ZyvTextEdit::ZyvTextEdit(QWidget* parent) : QWidget(parent)
+{
+    setObjectName("text_edit");
+    setFocusPolicy(Qt::StrongFocus);
+    setAttribute(Qt::WA_InputMethodEnabled);
+    setAttribute(Qt::WA_NoMousePropagation);
+    setAutoFillBackground(true);
+}
+
+// ---------------------------------------------------------------------------------------------- the text
+
+TextDocument& ZyvTextEdit::document() const
+{
+    return mText->update();
+}
+
+QTextCursor& ZyvTextEdit::caret() const
+{
+    document().arranged();
+    return document().cursor;
+}
+
+QString ZyvTextEdit::tkGetText()
+{
+    return mText ? document().text() : QString();
+}
+
+void ZyvTextEdit::tkInsertText(const QString& markup)
+{
+    edit([&](QTextCursor& cursor) { document().insert(markup, formatInForce(cursor)); });
+}
+
+void ZyvTextEdit::edit(const std::function<void(QTextCursor&)>& change)
+{
+    if (!mText) return;
+    change(caret());
+    int dirty = 1;
+    DEProcessMessage(engineDocument(), set_document_dirty, &dirty);
+    moved();
+}
+
+void ZyvTextEdit::restyle(const std::function<void(QTextCharFormat&)>& change)
+{
+    edit([&](QTextCursor& cursor) { changeFormat(cursor, change); });
+}
+
+void ZyvTextEdit::type(const QString& text)
+{
+    edit([&](QTextCursor& cursor) { cursor.insertText(text, formatInForce(cursor)); });
+}
+
+void ZyvTextEdit::moved()
+{
+    updateActionsState();
+    if (area_) area_->update();
+}
+
+// ---------------------------------------------------------------------------------------------- keys
+
+bool ZyvTextEdit::event(QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest) updateLayout();
+    if (mText && event->type() == QEvent::ShortcutOverride && claims(*static_cast<QKeyEvent*>(event))) {
+        event->accept();
+        return true;
+    }
+    if (mText && event->type() == QEvent::KeyPress && takeKey(*static_cast<QKeyEvent*>(event))) return true;
+    return QWidget::event(event);
+}
+
+// Is the key the editor's, although a menu may have it as a shortcut? The document's undo could take away the very text
+// that is being edited, so it has to wait until the typing is undone.
+bool ZyvTextEdit::claims(const QKeyEvent& key) const
+{
+    if (key.matches(QKeySequence::Undo)) return document().arranged().isUndoAvailable();
+    if (isRedo(key)) return document().arranged().isRedoAvailable();
+    const Qt::KeyboardModifiers modifiers =
+        key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier | Qt::GroupSwitchModifier);
+    const bool moves = moveFor(key.key(), false) != QTextCursor::NoMove;
+    if (modifiers == Qt::ControlModifier) return moves || commandFor(key);
+    return !modifiers &&
+           (moves || key.key() < Qt::Key_Escape || (key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_Delete));
+}
+
+bool ZyvTextEdit::takeKey(QKeyEvent& key)
+{
+    const int code = key.key();
+    const bool control = key.modifiers() & Qt::ControlModifier;
+    if (const char* command = commandFor(key))
+        action(command)->trigger();
+    else if (const QTextCursor::MoveOperation move = moveFor(code, control)) {
+        const auto mode = key.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor;
+        if (!caret().movePosition(move, mode) && (move == QTextCursor::Up || move == QTextCursor::Down))
+            caret().movePosition(move == QTextCursor::Up ? QTextCursor::StartOfLine : QTextCursor::EndOfLine, mode);
+        moved();
+    } else if (key.matches(QKeySequence::Undo))
+        edit([](QTextCursor& cursor) { cursor.document()->undo(&cursor); });
+    else if (isRedo(key))
+        edit([](QTextCursor& cursor) { cursor.document()->redo(&cursor); });
+    else if (code == Qt::Key_Escape)
+        return area_ && QApplication::sendEvent(area_, &key);
+    else if ((code == Qt::Key_Tab || code == Qt::Key_Backtab) && !control)
+        edit([&](QTextCursor& cursor) { indent(cursor, code == Qt::Key_Backtab); });
+    else if (code == Qt::Key_Backspace || code == Qt::Key_Delete)
+        edit(code == Qt::Key_Delete ? &QTextCursor::deleteChar : &QTextCursor::deletePreviousChar);
+    else if (code == Qt::Key_Return || code == Qt::Key_Enter)
+        type(QChar(QChar::LineSeparator));
+    else if (!key.text().isEmpty() && key.text()[0] >= u' ' && (!control || key.modifiers() & Qt::AltModifier))
+        type(key.text());
+    else
+        return false;
+    return true;
+}
+
+// What is being composed stands in the text, selected, until the next event replaces it.
+void ZyvTextEdit::inputMethodEvent(QInputMethodEvent* event)
+{
+    const QString composed = event->preeditString();
+    if (!isComposing_ && composed.isEmpty() && event->commitString().isEmpty()) return;
+    edit([&](QTextCursor& cursor) {
+        const QTextCharFormat format = formatInForce(cursor);
+        std::exchange(isComposing_, !composed.isEmpty()) ? cursor.joinPreviousEditBlock() : cursor.beginEditBlock();
+        cursor.removeSelectedText();
+        cursor.insertText(event->commitString() + composed, format);
+        cursor.endEditBlock();
+        const int end = cursor.position();
+        cursor.setPosition(end - static_cast<int>(composed.size()));
+        cursor.setPosition(end, QTextCursor::KeepAnchor);
+    });
+}
+
+QVariant ZyvTextEdit::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    if (query != Qt::ImCursorRectangle || !mText) return QWidget::inputMethodQuery(query);
+    const QRectF place = document().caretRect();
+    return QRectF(place.topLeft() / devicePixelRatioF() + textRect_.topLeft() - pos(),
+                  place.size() / devicePixelRatioF());
+}
+
+// ---------------------------------------------------------------------------------------------- the mouse
+
+bool ZyvTextEdit::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched != area_ || !mText) return false;
+    switch (event->type()) {
+    case QEvent::Paint:
+    case QEvent::Resize:
+        // The view learns its height while it is drawn.
+        QMetaObject::invokeMethod(this, &ZyvTextEdit::synchronizeLayout, Qt::QueuedConnection);
+        return false;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove: return takeMouse(*static_cast<QMouseEvent*>(event));
+    default: return false;
+    }
+}
+
+bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
+{
+    const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
+    if (!view) return false;
+    const QPoint point = (mouse.position() * area_->devicePixelRatioF() - QPointF(view->x, view->y)).toPoint();
+    const auto moveTo = [&](QTextCursor::MoveMode mode) { caret().setPosition(document().positionAt(point), mode); };
+
+    if (mouse.type() == QEvent::MouseButtonRelease) {
+        const auto was = std::exchange(mouse_, Idle);
+        if (was == AskingForMenu) createPopupMenu()->popup(mouse.globalPosition().toPoint());
+        return was != Idle;
+    }
+    if (mouse.type() == QEvent::MouseMove && mouse_ != Idle) {
+        if (mouse_ == Selecting) moveTo(QTextCursor::KeepAnchor);
+        moved();
+        return true;
+    }
+    if (!QRectF(0, 0, view->width, view->height).contains(point)) return false;
+    if (mouse.type() == QEvent::MouseMove) {
+        if (!mouse.buttons()) area_->setCursor(Qt::IBeamCursor);
+        return !mouse.buttons();
+    }
+
+    if (getMouseModifierFlags(mouse.modifiers(), mouse.buttons() | mouse.button()) & DE_MODIFIER_SECONDARY) {
+        mouse_ = AskingForMenu;
+        return true;
+    }
+    if (isComposing_) QGuiApplication::inputMethod()->commit();
+    moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
+    mouse_ = mouse.type() == QEvent::MouseButtonDblClick ? WordSelected : Selecting;
+    if (mouse_ == WordSelected) caret().select(QTextCursor::WordUnderCursor);
+    moved();
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------- the frame
+
+void ZyvTextEdit::synchronizeLayout()
+{
+    const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
+    if (!view || !area_) return;
+    const double ratio = area_->devicePixelRatioF();
+    const QRect area(area_->mapTo(parentWidget(), QPoint()), area_->size());
+    const QRect text(area.topLeft() + QPoint(int(view->x / ratio), int(view->y / ratio)),
+                     (QSizeF(view->width, view->height) / ratio).toSize());
+    if (text == textRect_ && area == areaRect_) return;
+    textRect_ = text;
+    areaRect_ = area;
+    updateLayout();
+}
+
+// The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area.
+void ZyvTextEdit::updateLayout()
+{
+    if (textRect_.isNull()) return;
+    const QSize first = fontBar_->sizeHint(), second = styleBar_->sizeHint();
+    const int height = std::max(first.height(), second.height());
+    const bool isStacked = textRect_.width() < first.width() + second.width();
+    const QMargins around(border, border, border, border);
+    const QRect frame = textRect_ + around;
+    QRect bars = (isStacked ? QRect(0, 0, std::max(first.width(), second.width()), 2 * height)
+                            : QRect(0, 0, textRect_.width(), height)) +
+                 around;
+    bars.moveBottomLeft({frame.left(), textRect_.top() - 1});
+    if (bars.top() < areaRect_.top())
+        bars.moveTop(std::min(textRect_.bottom(), areaRect_.bottom() - bars.height()) + 1);
+    bars.moveLeft(std::max(std::min(bars.left(), areaRect_.right() + 1 - bars.width()), areaRect_.left()));
+
+    const QRect whole = bars | frame;
+    setGeometry(whole);
+    const QPoint corner = (bars - around).topLeft() - whole.topLeft();
+    fontBar_->setGeometry({corner, QSize(first.width(), height)});
+    styleBar_->setGeometry(
+        {corner + (isStacked ? QPoint(0, height) : QPoint(first.width(), 0)), QSize(second.width(), height)});
+    // An empty mask would be no mask at all.
+    const QRegion shown = (QRegion(frame) - textRect_ + bars) & areaRect_;
+    setMask(shown.isEmpty() ? QRegion(0, 0, 1, 1) : shown.translated(-whole.topLeft()));
+    update();
+}
+
+void ZyvTextEdit::paintEvent(QPaintEvent*)
+{
+    if (!fontBar_) return;
+    QPainter painter(this);
+    const QRect frame = textRect_.translated(-pos()).adjusted(-border, -border, border - 1, border - 1);
+    const QRect bars =
+        (fontBar_->geometry() | styleBar_->geometry()).adjusted(-border, -border, border - 1, border - 1);
+    painter.setPen(QColor(189, 206, 213));
+    painter.drawRect(frame);
+    painter.drawRect(bars | QRect(bars.topLeft(), QSize(bars.width() < frame.width() ? frame.width() : 1, 1)));
+}
+
+} // namespace deqt

@@ -1,0 +1,195 @@
+#include "text-markup.h"
+
+#include "text-paragraphs.h"
+
+#include <QRegularExpression>
+
+namespace deqt {
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView item_start = u"<zvobject";
+
+bool resolveAttributes(QStringView text, Attributes& attributes)
+{
+    while (!(text = text.trimmed()).isEmpty()) {
+        const qsizetype equals = text.indexOf(u'=');
+        if (equals < 0) return false;
+        const QStringView name = text.first(equals).trimmed();
+        text = text.sliced(equals + 1).trimmed();
+        const bool quoted = text.startsWith(u'"');
+        const qsizetype end = text.indexOf(quoted ? u'"' : u' ', quoted);
+        if (quoted && end < 0) return false;
+        const QStringView value = end < 0 ? text : text.first(end).sliced(quoted);
+        if (name.isEmpty() || value.isEmpty()) return false;
+        attributes[name.toString()] = value.toString();
+        text = end < 0 ? QStringView() : text.sliced(end + 1);
+    }
+    return true;
+}
+
+QString escaped(QString text)
+{
+    return text.replace(u'&', u"&amp;"_s).replace(u'<', u"&lt;"_s).replace(u'>', u"&gt;"_s);
+}
+
+const QRegularExpression& formulaIndex()
+{
+    static const QRegularExpression pattern(u"([a-zA-Z])_([a-zA-Z]+)"_s);
+    return pattern;
+}
+
+// Where the exponent ends that a circumflex at `at` starts; `at` when it starts none.
+qsizetype exponentEnd(QStringView formula, qsizetype at)
+{
+    qsizetype end = at + 1;
+    if (formula[at] != u'^' || end == formula.size()) return at;
+    if (formula[end] == u'+' || formula[end] == u'-') ++end;
+    while (end < formula.size() && formula[end].isDigit()) ++end;
+    return end == formula.size() || (end > at + 1 && formula[end] != u'^') ? end : at;
+}
+
+QString classOf(QChar c)
+{
+    if (c.isDigit() || QStringView(u"+-.,°").contains(c)) return u"zvsnum"_s;
+    return c >= u'x' && c <= u'z' ? u"zvsvar"_s : u"zvsnor"_s;
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- elements
+
+QString buildTag(const QString& name, const Attributes& attributes, const QString& content)
+{
+    QString tag = u'<' + name;
+    for (auto at = attributes.begin(); at != attributes.end(); ++at)
+        if (!at->isEmpty()) tag += u' ' + at.key() + u'=' + (at->contains(u' ') ? u'"' + *at + u'"' : *at);
+    return tag + u'>' + content + u"</"_s + name + u'>';
+}
+
+std::optional<Element> resolveTag(const QString& text, qsizetype position)
+{
+    if (position < 0 || position >= text.size() || text[position] != u'<') return {};
+    const qsizetype tagEnd = text.indexOf(u'>', position);
+    if (tagEnd < 0) return {};
+    qsizetype nameEnd = position + 1;
+    while (nameEnd < tagEnd && !text[nameEnd].isSpace()) ++nameEnd;
+    const QString closing = u"</"_s + text.sliced(position + 1, nameEnd - position - 1) + u'>';
+    const qsizetype contentEnd = text.indexOf(closing, tagEnd);
+    Element element;
+    if (contentEnd < 0 || !resolveAttributes(text.sliced(nameEnd, tagEnd - nameEnd).simplified(), element.attributes))
+        return {};
+    element.content = text.sliced(tagEnd + 1, contentEnd - tagEnd - 1);
+    element.end = contentEnd + closing.size() - 1;
+    return element;
+}
+
+std::optional<int> numberIn(const Attributes& attributes, const QString& name)
+{
+    bool isNumber = false;
+    const int number = attributes.value(name).toInt(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+bool replaceLiveItems(QString& markup, const std::function<std::optional<QString>(Element&)>& replacement)
+{
+    QString result;
+    qsizetype copied = 0, at = markup.indexOf(item_start);
+    for (std::optional<Element> item; at >= 0 && (item = resolveTag(markup, at));
+         at = markup.indexOf(item_start, item->end))
+        if (const std::optional<QString> text = replacement(*item)) {
+            result.append(QStringView(markup).sliced(copied, at - copied)).append(*text);
+            copied = item->end + 1;
+        }
+    markup = result + markup.sliced(copied);
+    return at < 0;
+}
+
+QString withLineSeparators(QString text)
+{
+    static const QRegularExpression lineEnd(u"\r\n|[\r\n\u2029]"_s), unprintable(u"[\\x00-\\x1f\ufffc\ufdd0\ufdd1]"_s);
+    return text.replace(lineEnd, u"\u2028"_s).replace(u'\t', QString(4, QChar::Nbsp)).remove(unprintable);
+}
+
+// ---------------------------------------------------------------------------------------------- labels
+
+QString labelTail(const QString& label)
+{
+    const qsizetype start = label.indexOf(item_start);
+    return start < 0 ? QString() : label.sliced(start);
+}
+
+QString labelMarkup(const QString& label)
+{
+    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s);
+    const QString tail = labelTail(label);
+    return escaped(label.chopped(tail.size())).replace(index, u"<zvsind>\\1</zvsind>"_s) + tail;
+}
+
+QString labelName(const QString& markup)
+{
+    QStringView name;
+    const QString front = plainText(markup.chopped(labelTail(markup).size()));
+    for (name = front; !name.isEmpty() && name.front().isSpace();) name = name.sliced(1);
+    return name.toString();
+}
+
+// ---------------------------------------------------------------------------------------------- formulas
+
+QString typedFormulaMarkup(const QString& formula)
+{
+    return escaped(formula).replace(formulaIndex(), u"\\1<zvsind>\\2</zvsind>"_s).replace(u' ', u"&nbsp;"_s);
+}
+
+int shownPosition(const QString& formula, int typedPosition)
+{
+    int position = typedPosition;
+    for (const QRegularExpressionMatch& match : formulaIndex().globalMatch(formula))
+        position -= match.capturedEnd(1) < typedPosition;
+    return position;
+}
+
+int typedPosition(const QString& formula, int shownPosition)
+{
+    int position = shownPosition;
+    for (const QRegularExpressionMatch& match : formulaIndex().globalMatch(formula))
+        position += match.capturedStart() < position;
+    return position;
+}
+
+void splitExpression(QStringView formula, const std::function<void(const QString&, const QString&)>& take)
+{
+    for (qsizetype at = 0, end; at < formula.size(); at = end) {
+        if ((end = exponentEnd(formula, at)) > at) {
+            take(u"zvsexp"_s, formula.sliced(at + 1, end - at - 1).toString());
+            continue;
+        }
+        const QString element = classOf(formula[at]);
+        for (++end; end < formula.size() && classOf(formula[end]) == element && exponentEnd(formula, end) == end;)
+            ++end;
+        take(element, formula.sliced(at, end - at).toString().replace(u'*', u'·'));
+    }
+}
+
+QString beautifyExpression(const QString& expression)
+{
+    QString markup;
+    for (qsizetype at = 0; at < expression.size();) {
+        const bool isTag = expression[at] == u'<';
+        qsizetype end = expression.indexOf(isTag ? u'>' : u'<', at);
+        end = end < 0 ? expression.size() : end + isTag;
+        const QStringView piece = QStringView(expression).sliced(at, end - at);
+        if (isTag)
+            markup += piece;
+        else
+            splitExpression(withoutEntities(piece), [&](const QString& element, const QString& text) {
+                markup += buildTag(element, {}, escaped(text));
+            });
+        at = end;
+    }
+    return markup;
+}
+
+} // namespace deqt

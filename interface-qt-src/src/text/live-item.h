@@ -1,0 +1,74 @@
+// A live item: one character of a text that shows a value of an object, as a small text of its own or as a button.
+#pragma once
+
+#include "text-pieces.h"
+
+#include <QImage>
+
+namespace deqt {
+
+// What the owner of a text says that the item with these attributes shows; nothing when it doesn't know.
+std::optional<QString> resolveDEObject(sDEObject* owner, const Attributes& attributes);
+// The Highlight bits that the owner wants for a mention (item and facet -1), a button or a part of a value.
+int highlightOf(sDEObject* owner, int element, int item, int facet);
+
+class LiveItem {
+  public:
+    // The part that is being typed.
+    struct Edit {
+        int part;
+        QString text;
+        int cursor = -1, selectionStart = 0, selectionEnd = 0;
+    };
+
+    LiveItem(int id, const QString& markup, sDEObject* owner);
+
+    const Attributes& attributes() const { return element_.attributes; }
+    int index() const { return index_; }
+    bool isLive() const { return isLive_; } // a plain picture isn't
+
+    // These two tell whether the item has changed its size.
+    bool refresh();
+    bool setEdit(const std::optional<Edit>& edit);
+    const std::optional<Edit>& edit() const { return edit_; }
+
+    // In the format of the item's character, and the font of its text.
+    void arrange(const QTextCharFormat& format, const QFont& font);
+    QSizeF size() const { return size_; }
+    double ascent() const { return ascent_; }
+
+    // From here on, points count from the item's top left corner.
+    void draw(const Ink& ink, bool showsCaret) const;
+    // The number of the part that is nearest to the point, 0 when other characters are.
+    int partAt(QPointF point) const;
+    const Value::Part& part(int number) const { return value_.parts[number - 1]; }
+    // The position in the part's source; with `strict`, -1 for a point beside the part.
+    int positionIn(int part, QPointF point, bool strict) const;
+
+  private:
+    bool rearrange();
+    void arrangeButton();
+    void arrangeText();
+    void showEdit();
+    std::pair<int, int> rangeOf(int part) const;
+
+    const int id_;
+    sDEObject* const owner_;
+    const Element element_;
+    const int index_;
+    const bool isLive_;
+    QString markup_; // of the value
+    std::optional<Edit> edit_;
+
+    std::optional<QTextCharFormat> format_; // none before the first layout
+    QFont font_;
+    Value value_;
+    std::vector<int> facets_; // of the parts
+    QImage picture_;
+    QTextLayout layout_;
+    std::vector<Piece> pieces_;
+    QSizeF size_;
+    double ascent_ = 0;
+};
+
+} // namespace deqt

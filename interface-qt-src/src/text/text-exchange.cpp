@@ -1,0 +1,110 @@
+// A text outside its handle: with its values written out, and on its way through the clipboard.
+
+#include "text-handle.h"
+
+#include "windows/conversions.h"
+#include "zyvde-objects.h"
+
+#include <QUuid>
+#include <QWidget>
+
+using namespace names;
+
+namespace deqt {
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Objects are numbered alike in every document, so a copy must say whose it means. The name lives and dies with the
+// document's window, and no other document ever has it, in this run of the program or in another.
+QString documentName(sDEObject* textOwner)
+{
+    constexpr char property[] = "nameInCopies";
+    QWidget* area = screenWindowOf(textOwner);
+    if (!area) return {};
+    if (!area->property(property).isValid()) area->setProperty(property, QUuid::createUuid().toString(QUuid::Id128));
+    return area->property(property).toString();
+}
+
+} // namespace
+
+QWidget* screenWindowOf(sDEObject* object)
+{
+    DEWindowCreationData window{};
+    sDEObject* document = object ? DEGetOwner(object) : nullptr;
+    return document && DEProcessMessage(document, get_screen_window, &window) == 1 ? window.parent : nullptr;
+}
+
+QString makeHtmlString(sDEObject* owner, QString markup)
+{
+    // A value may hold live items in turn, even its own.
+    int nestedLeft = 1000;
+    for (bool isNested = false; markup.contains(u"<zvobject"); isNested = true) {
+        const auto valueOf = [&](Element& item) {
+            return isNested && --nestedLeft < 0 ? QString()
+                                                : resolveDEObject(owner, item.attributes).value_or(item.content);
+        };
+        if (!replaceLiveItems(markup, valueOf)) return {};
+    }
+    constexpr QStringView start = u"<zvsex>", end = u"</zvsex>";
+    for (qsizetype from = 0, to; (from = markup.indexOf(start, from)) >= 0 && (to = markup.indexOf(end, from)) >= 0;) {
+        const QString formula = beautifyExpression(markup.sliced(from, to - from).sliced(start.size()));
+        markup.replace(from, to + end.size() - from, formula);
+        from += formula.size();
+    }
+    return markup;
+}
+
+int TKIGetHtmlString(sTKHandle* text, sDEOutStream* out)
+{
+    if (!isText(text) || !out) return -1;
+    if (text->markup().empty()) return 0;
+    QString html = makeHtmlString(text->owner, toQString(text->markup()));
+    std::vector<Paragraph> paragraphs = read(html.remove(u"<zvsli>"_s).replace(u"</zvsli>"_s, u"<br>"_s));
+    for (Paragraph& paragraph : paragraphs) paragraph.lineStarts.clear();
+    de::put(out, write(paragraphs).toStdWString());
+    return 1;
+}
+
+QString makeCopyString(sDEObject* owner, QString markup)
+{
+    replaceLiveItems(markup, [&](Element& item) {
+        const std::optional<QString> value = resolveDEObject(owner, item.attributes);
+        const QString shown = value ? writeRuns(readValue(*value).runs, {}, false) : item.content;
+        const std::optional<int> index = numberIn(item.attributes, u"index"_s);
+        sDEObject* object = owner && index ? DEGetAttributeElement(owner, in_objects, *index) : nullptr;
+        if (!object || !DEGetID(object)) return shown;
+        item.attributes.remove(u"index"_s);
+        item.attributes[u"id"_s] = QString::number(DEGetID(object));
+        item.attributes[u"document"_s] = documentName(owner);
+        return buildTag(u"zvobject"_s, item.attributes, shown);
+    });
+    return markup;
+}
+
+QString TKIGetCopyFromRender(sTKHandle* text, const QString& markup)
+{
+    if (!isText(text) || (text->owner && !de::isA(text->owner, names::text))) return {};
+    return makeCopyString(text->owner, markup);
+}
+
+int TKIPasteText(sTKHandle* text, const QString& copy)
+{
+    if (!isText(text) || !de::isA(text->owner, names::text)) return 0;
+    const QString here = documentName(text->owner);
+    QString markup = copy;
+    replaceLiveItems(markup, [&](Element& item) {
+        const int id = numberIn(item.attributes, u"id"_s).value_or(0);
+        const bool isOurs = id && !here.isEmpty() && item.attributes.take(u"document"_s) == here;
+        sDEObject* object = isOurs ? DEGetMemberByID(DEGetOwner(text->owner), id) : nullptr;
+        const int index = object ? de::liveItemFor(text->owner, object) : -1;
+        if (index < 0) return item.content;
+        item.attributes.remove(u"id"_s);
+        item.attributes[u"index"_s] = QString::number(index);
+        return buildTag(u"zvobject"_s, item.attributes, {});
+    });
+    return TKInsertText(text, markup.toStdWString().c_str());
+}
+
+} // namespace deqt

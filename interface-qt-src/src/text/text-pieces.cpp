@@ -1,0 +1,115 @@
+#include "text-pieces.h"
+
+#include <QGuiApplication>
+#include <QPainter>
+#include <QPalette>
+
+#include <algorithm>
+#include <cmath>
+
+namespace deqt {
+
+namespace {
+
+QRectF boxOf(const QTextLine& line, int from, int to)
+{
+    const auto [left, right] = std::minmax({line.cursorToX(from), line.cursorToX(to)});
+    return {left, line.y(), right - left, line.height()};
+}
+
+// Qt shrinks indices and exponents, but leaves their glyphs on the baseline.
+double shiftOf(const QTextCharFormat& format, const QRawFont& font)
+{
+    const double height = font.ascent() + font.descent();
+    switch (format.verticalAlignment()) {
+    case QTextCharFormat::AlignSuperScript: return -height / 2;
+    case QTextCharFormat::AlignSubScript: return height / 6;
+    default: return 0;
+    }
+}
+
+} // namespace
+
+std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& runs)
+{
+    std::vector<Piece> pieces;
+    int from = 0, lineNumber = 0;
+    for (const Run& run : runs)
+        for (const int end = from + static_cast<int>(run.text.size()); from < end && lineNumber < layout.lineCount();) {
+            const QTextLine line = layout.lineAt(lineNumber);
+            const int lineEnd = line.textStart() + line.textLength(), to = std::min(end, lineEnd);
+            pieces.push_back(
+                {from, run.format, boxOf(line, from, to), line.y() + line.ascent(), line.glyphRuns(from, to - from)});
+            lineNumber += to == lineEnd;
+            from = to;
+        }
+    return pieces;
+}
+
+const Piece* pieceAt(const std::vector<Piece>& pieces, QPointF point)
+{
+    const auto found = std::ranges::find_if(pieces, [&](const Piece& piece) { return piece.box.contains(point); });
+    return found == pieces.end() ? nullptr : &*found;
+}
+
+int positionAt(const QTextLayout& layout, QPointF point, QTextLine::CursorPosition kind)
+{
+    if (!layout.lineCount()) return 0;
+    int number = 0;
+    while (number + 1 < layout.lineCount() && layout.lineAt(number + 1).y() <= point.y()) ++number;
+    return layout.lineAt(number).xToCursor(std::clamp(point.x(), -1e7, 1e7), kind);
+}
+
+QRectF caretRect(const QTextLayout& layout, int position)
+{
+    const QTextLine line = layout.lineForTextPosition(position);
+    return line.isValid() ? boxOf(line, position, position) : QRectF();
+}
+
+QTextOption scalableText(QTextOption::WrapMode wrap)
+{
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setWrapMode(wrap);
+    option.setUseDesignMetrics(true);
+    option.setTabStopDistance(80 * units_per_point);
+    return option;
+}
+
+void Ink::draw(const Piece& piece, int highlight, bool keepsColor) const
+{
+    const bool isLink = piece.format.hasProperty(LinkTarget);
+    QColor pen = isLink ? Qt::blue : Qt::black;
+    if (piece.format.hasProperty(QTextFormat::ForegroundBrush)) pen = piece.format.foreground().color();
+    if (color.isValid() && !keepsColor) pen = color;
+
+    if (highlight & (OnGrey | OnLilac))
+        painter.fillRect(piece.box, highlight & OnLilac ? QColor(247, 241, 255) : QColor(Qt::lightGray));
+    if (painter.pen().color() != pen) painter.setPen(pen);
+    for (const QGlyphRun& glyphs : piece.glyphs)
+        painter.drawGlyphRun({0, shiftOf(piece.format, glyphs.rawFont())}, glyphs);
+    if (isLink || highlight & Underlined) {
+        const double thickness = std::max(1., std::round(piece.box.height() / 20 / pixel)) * pixel;
+        painter.fillRect(QRectF(piece.box.x(), piece.baseline + thickness, piece.box.width(), thickness), pen);
+    }
+}
+
+// It is light enough for every colour of the text.
+void Ink::drawSelection(const QTextLayout& layout, int from, int to) const
+{
+    QColor tint = QGuiApplication::palette().color(QPalette::Active, QPalette::Highlight);
+    tint.setAlpha(100);
+    for (int number = 0; from < to && number < layout.lineCount(); ++number) {
+        const QTextLine line = layout.lineAt(number);
+        const int start = std::max(from, line.textStart()), end = std::min(to, line.textStart() + line.textLength());
+        if (start < end) painter.fillRect(boxOf(line, start, end), tint);
+    }
+}
+
+void Ink::drawCaret(const QTextLayout& layout, int position) const
+{
+    QRectF caret = caretRect(layout, position);
+    caret.setWidth(std::max(1., std::round(2 / pixel)) * pixel);
+    painter.fillRect(caret, color.isValid() ? color : QColor(Qt::black));
+}
+
+} // namespace deqt
