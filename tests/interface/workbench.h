@@ -161,9 +161,10 @@ class Workbench {
     }
     int drag(Place from, Place to, unsigned modifiers = 0)
     {
-        const Spot end = spotOf(to);
-        move(from, modifiers);
-        pointer(DEDragStartEvent, from, modifiers);
+        const Spot start = spotOf(from), end = spotOf(to);
+        move(start, modifiers);
+        pointer(DEDragStartEvent, start, modifiers);
+        pointer(DEDragMoveEvent, start, modifiers); // a view takes hold at the first move
         pointer(DEDragMoveEvent, end, modifiers);
         return pointer(DEDragEndEvent, end, modifiers);
     }

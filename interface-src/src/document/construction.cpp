@@ -86,7 +86,10 @@ void Document::pushToolState()
 void Document::applyToolState()
 {
     goBackTo(*this, toolStates.empty() ? ToolState{} : toolStates.back());
-    if (sDEObject* shown = newest(created, gobject)) labelTarget = shown;
+    sDEObject* shown = newest(created, gobject);
+    if (!shown || shown == labelTarget || shown == getNameLabel(labelTarget)) return;
+    labelTarget = shown;
+    nameEdit = {};
 }
 
 void Document::clearToolState(bool destroy)

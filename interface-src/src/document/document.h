@@ -32,7 +32,7 @@ struct EventTarget {
     bool isConstructor = false;
 };
 
-struct Document : Uncopied {
+struct DE_EXPORT Document : Uncopied {
     sDEObject* object = nullptr; // whose data this is
     sDEObject* owner = nullptr;  // the application
     sDEObject *documentWindow = nullptr, *toolbar = nullptr;

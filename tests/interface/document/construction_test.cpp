@@ -1,0 +1,372 @@
+// Figures are built, named and redefined through input events alone.
+
+#include "interface/document-fixture.h"
+
+using namespace de;
+using namespace names;
+
+namespace {
+
+using Construction = DocumentTest;
+
+int relationClassOf(sDEObject* object)
+{
+    return DEGetClass(DEGetControllingRelation(object));
+}
+
+// The ground reaches only so far; beyond it a click is in empty space.
+constexpr Vec outside{-3, 7.5, 0};
+
+TEST_F(Construction, PointsALineAPlaneAndTheirIntersectionFollowADrag)
+{
+    useTool(L"free_point_in_space3");
+    move(outside);
+    move(outside, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(click(outside + Vec{0, 0, 3}, DE_MODIFIER_SHIFT), DEInputEdited);
+    sDEObject* top = newest(point3);
+    ASSERT_TRUE(isAt(top, outside + Vec{0, 0, 3}, 0.3));
+    type(L"S");
+    EXPECT_EQ(textOf(getNameLabel(top)), L"S");
+
+    build(L"line_by_two_points3", {placeOf(top), {2, -2, 0}}, line3);
+    sDEObject* foot = newest(point3);
+    EXPECT_EQ(relationClassOf(foot), free_point_on_plane3);
+    build(L"plane_perpendicular_bisector_of_two_points3", {placeOf(top), placeOf(foot)}, plane3);
+    const auto middle = [&] { return 0.5 * (placeOf(top) + placeOf(foot)); };
+    sDEObject* crossing = build(L"free_point_in_space3", {middle()}, point3);
+    EXPECT_EQ(relationClassOf(crossing), point_by_line_and_plane3);
+    EXPECT_TRUE(isAt(crossing, middle(), 1e-9));
+
+    useTool(L"arrow_tool");
+    EXPECT_EQ(drag(placeOf(foot), {3, 1, 0}), DEInputDragEnded);
+    EXPECT_TRUE(isAt(foot, {3, 1, 0}));
+    EXPECT_TRUE(isAt(crossing, middle(), 1e-9));
+    EXPECT_EQ(undoSteps(), 6);
+    EXPECT_EQ(console, L"");
+}
+
+TEST_F(Construction, APreviewComesWithTipAndHintsAndLeavesNothingBehind)
+{
+    const size_t members = all().size();
+    const std::wstring before = contents();
+    useTool(L"segment_by_two_points3");
+    EXPECT_EQ(click({0, 0, 0}), DEInputTaken);
+    EXPECT_EQ(move(outside), DEInputTaken);
+
+    ASSERT_EQ(all(subline3).size(), 1u);
+    EXPECT_TRUE(isDefined(all(subline3)[0]));
+    EXPECT_EQ(all(pointhint3).size(), 1u);
+    EXPECT_EQ(all(arrowhint3).size(), 2u);
+    EXPECT_EQ(documentSetSize(doc, DEHintSet), 3);
+    EXPECT_TRUE(hasState(rep().inputs.back(), DEConstInput | DEHighlighted));
+    EXPECT_EQ(event.cursor, DEPenCursor);
+    EXPECT_TRUE(tooltip().starts_with(L"&hellip;"));
+    EXPECT_NE(tooltip().find(L"<zvobject index=1 facet=a_new_type_label>"), std::wstring::npos);
+    EXPECT_EQ(contents(), before);
+
+    EXPECT_EQ(leave(), DEInputNotTaken);
+    EXPECT_EQ(all().size(), members);
+    EXPECT_EQ(tooltip(), L"");
+    EXPECT_EQ(rep().inputs.size(), 1u);
+}
+
+TEST_F(Construction, BackspaceTakesBackAClickAndEscapeTheRestAndThenTheTool)
+{
+    const size_t members = all().size();
+    useTool(L"triangle_by_three_points3");
+    click({2, 2, 0});
+    type(L"AB");
+    sDEObject* first = rep().inputs[0];
+    click({-2, 2, 0});
+    move({2, -2, 0});
+
+    key(DEBackspaceKey);
+    EXPECT_EQ(rep().inputs, Objects{first});
+    key(DEBackspaceKey); // the name comes first
+    EXPECT_EQ(textOf(getNameLabel(first)), L"A");
+    key(DEBackspaceKey);
+    EXPECT_EQ(getNameLabel(first), nullptr);
+    EXPECT_EQ(rep().inputs, Objects{first});
+
+    click({0, 0, 0});
+    sDEObject* origin = rep().inputs[1];
+    key(DEEscapeKey);
+    EXPECT_EQ(all().size(), members);
+    EXPECT_FALSE(hasState(origin, DEConstInput));
+    EXPECT_EQ(activeTool(), named(L"triangle_by_three_points3"));
+    key(DEEscapeKey);
+    EXPECT_EQ(activeTool(), named(L"arrow_tool"));
+    EXPECT_EQ(undoSteps(), 0);
+    EXPECT_FALSE(isDirty());
+}
+
+TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
+{
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}, {2, -2, 0}}) EXPECT_EQ(click(corner), DEInputTaken);
+    EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+    for (const Vec corner : {Vec{2, 2, 0}, {3.5, 3, 0}, {3.5, 0, 0}}) click(corner);
+    EXPECT_EQ(click({2, 2, 0}), DEInputEdited);
+    leave();
+
+    EXPECT_EQ(all(subplane3).size(), 2u);
+    EXPECT_EQ(undoSteps(), 2);
+    for (sDEObject* object : all(gobject)) {
+        EXPECT_NE(DEGetID(object), 0);
+        EXPECT_FALSE(DEGetObjectStateBits(object, DENoSerialize | DEConstInput));
+    }
+}
+
+TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightStays)
+{
+    sDEObject* base = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    useTool(L"segment_by_two_points3");
+    move(placeOf(base), DE_MODIFIER_SHIFT);
+    ASSERT_EQ(rep().inputs.size(), 1u);
+    EXPECT_NE(rep().inputs[0], base);
+    EXPECT_TRUE(isAt(rep().inputs[0], placeOf(base), 1e-9)); // also after its relation has operated
+
+    const Vec above = placeOf(base) + Vec{0, 0, 4};
+    move(above, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(all(arrowhint3).size(), 1u);
+    click(above, DE_MODIFIER_SHIFT);
+    const Vec lifted = placeOf(rep().inputs[0]);
+    EXPECT_TRUE(isNear({lifted.x, lifted.y, 0}, placeOf(base), 1e-9));
+    EXPECT_NEAR(lifted.z, 4, 0.1);
+
+    click({-2, 5, 4});
+    EXPECT_NEAR(placeOf(newest(point3)).z, lifted.z, 1e-9);
+
+    move(placeOf(base), DE_MODIFIER_SHIFT);
+    key(DEEscapeKey); // only ends the lifting
+    EXPECT_FALSE(rep().verticalMode);
+    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+}
+
+TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
+{
+    sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
+    setElement(segment, graphic_layers, rep().getHiddenLayer());
+    const size_t members = all().size();
+    click({2, -2, 0});
+    EXPECT_EQ(click({2, 2, 0}), DEInputEdited);
+    EXPECT_EQ(all().size(), members);
+    EXPECT_TRUE(hasState(segment, DEPulsing));
+    EXPECT_EQ(DEGetAttributeElement(segment, graphic_layers, 0), rep().getVisibleLayer());
+
+    // A part of the segment is another object.
+    sDEObject* part = build(L"segment_by_two_points3", {{2, 2, 0}, {2, 0, 0}}, subline3);
+    EXPECT_NE(part, segment);
+    DEDetectExistingDouble search{part};
+    EXPECT_EQ(send(detect_existing_double, &search), 0);
+}
+
+TEST_F(Construction, ACornerOfASolidBecomesOneHiddenPointHoweverOftenItIsUsed)
+{
+    build(L"box_by_two_points3", {});
+    click({3, -3, 0});
+    move({1, -1, 0});
+    move({1, -1, 0}, DE_MODIFIER_SHIFT);
+    ASSERT_EQ(click({1, -1, 2}, DE_MODIFIER_SHIFT), DEInputEdited);
+    const Vec corner{3, -3, placeOf(newest(point3)).z};
+
+    build(L"segment_by_two_points3", {corner, {0, 0, 0}});
+    build(L"segment_by_two_points3", {corner, {2, 3, 0}});
+    const Objects vertices = all(vertex_of_polynet3);
+    ASSERT_EQ(vertices.size(), 1u);
+    EXPECT_TRUE(hasState(DEGetAttributeElement(vertices[0], out_point, 0), DENoDisplay));
+    EXPECT_EQ(all(subline3).size(), 2u);
+}
+
+TEST_F(Construction, HoveringOffersNothingWhileNewObjectsPulse)
+{
+    sDEObject* point = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    rep().clearDocumentSet(DEPulsingSet);
+    rep().hiliteCreated(0);
+    const std::wstring before = contents();
+    rep().insertInDocumentSet(DEPulsingSet, point);
+    for (const auto& [time, swelling] : {std::pair{1000., 0.}, {1100, 0.5}, {1200, 1}, {1300, 0.5}}) {
+        rep().hiliteCreated(time);
+        EXPECT_DOUBLE_EQ(rep().pulse, swelling);
+        EXPECT_TRUE(hasState(point, DEPulsing));
+    }
+    EXPECT_EQ(contents(), before);
+
+    DEPickInfo space{DEPickNothing, 0, {}, {}, 0, 0};
+    DEPickVector picks{1, 1, &space, 1, {1, 1, 10}, {0, 0, -1}, {}, {}};
+    DEInputEvent hover{};
+    hover.kind = DEMoveEvent;
+    hover.pickVector = &picks;
+    EXPECT_EQ(send(process_input_event, &hover), DEInputNotTaken);
+    rep().hiliteCreated(1500);
+    EXPECT_FALSE(hasState(point, DEPulsing));
+    EXPECT_EQ(send(process_input_event, &hover), DEInputTaken);
+}
+
+TEST_F(Construction, AnInputThatIsDestroyedLeavesTheConstruction)
+{
+    sDEObject* point = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    useTool(L"triangle_by_three_points3");
+    click({2, 2, 0});
+    click({-2, 2, 0});
+    move({2, -2, 0});
+    DEDestroyObject(point);
+    leave();
+    ASSERT_EQ(rep().inputs.size(), 1u);
+    EXPECT_TRUE(isAt(rep().inputs[0], {-2, 2, 0}));
+    click({2, -2, 0});
+    EXPECT_EQ(click({3, 3, 0}), DEInputEdited);
+}
+
+// ---------------------------------------------------------------------------------------------- redefinition
+
+TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
+{
+    sDEObject* point = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    type(L"P");
+    setElement(point, point_color, named(L"green"));
+    sDEObject* middle = build(L"point_middle_of_two_points3", {{2, 2, 0}, {0, 0, 0}}, point3);
+    build(L"segment_by_two_points3", {{3, -3, 0}, {-3, -3, 0}});
+    const std::wstring before = contents();
+
+    // A preview is taken back by whatever ends it.
+    for (const auto& end : std::initializer_list<std::function<void()>>{
+             [&] { key(DEEscapeKey); }, [&] { useTool(L"arrow_tool"); }, [&] { send(reset_document_state); }}) {
+        useTool(L"redefinition_tool");
+        click({2, 2, 0});
+        move({1, -3, 0});
+        EXPECT_TRUE(isAt(middle, {0.5, -1.5, 0}));
+        end();
+        EXPECT_EQ(contents(), before);
+        EXPECT_EQ(relationClassOf(point), free_point_on_plane3);
+    }
+
+    sDEObject* successor = build(L"redefinition_tool", {{2, 2, 0}, {1, -3, 0}}, point3);
+    EXPECT_EQ(relationClassOf(successor), free_point_on_line3);
+    EXPECT_EQ(textOf(getNameLabel(successor)), L"P");
+    EXPECT_EQ(DEGetAttributeElement(successor, point_color, 0), named(L"green"));
+    EXPECT_TRUE(all(object_copy_of_object).empty());
+    useTool(L"arrow_tool");
+    drag({1, -3, 0}, {-2, -3, 0});
+    EXPECT_TRUE(isAt(middle, {-1, -1.5, 0}));
+
+    undo(2);
+    EXPECT_EQ(contents(), before);
+    drag({2, 2, 0}, {3, 1, 0});
+    EXPECT_TRUE(isAt(middle, {1.5, 0.5, 0}));
+}
+
+TEST_F(Construction, OfTwoIntersectionsThePickedOneShowsAndMayBeRedefined)
+{
+    build(L"circle_by_three_points3", {{3, 0, 0}, {0, 3, 0}, {-3, 0, 0}});
+    build(L"line_by_two_points3", {{1, 1, 0}, {1.7, 1.7, 0}}, line3);
+    const Vec a = placeOf(all(point3).end()[-2]), along = *direction(placeOf(newest(point3)) - a);
+    const Vec crossing = a + (-dot(a, along) - std::sqrt(9 - dot(a, a) + dot(a, along) * dot(a, along))) * along;
+    build(L"free_point_in_space3", {crossing});
+    type(L"X");
+    ASSERT_EQ(all(points_by_line_and_conic3).size(), 1u);
+    sDEObject* pair = all(points_by_line_and_conic3)[0];
+    const auto shown = [&] {
+        Objects points = elementsOf(pair, out_points);
+        std::erase_if(points, [](sDEObject* one) { return hasState(one, DENoDisplay); });
+        return points;
+    };
+    ASSERT_EQ(shown().size(), 1u);
+    EXPECT_TRUE(isAt(shown()[0], crossing, 0.3));
+    EXPECT_EQ(textOf(getNameLabel(shown()[0])), L"X");
+
+    build(L"redefinition_tool", {placeOf(shown()[0]), {3.5, -3, 0}});
+    EXPECT_TRUE(shown().empty());
+    for (sDEObject* point : elementsOf(pair, out_points)) EXPECT_TRUE(isDefined(point) && DEGetID(point));
+    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), {3.5, -3, 0}));
+}
+
+// ---------------------------------------------------------------------------------------------- names and tips
+
+TEST_F(Construction, ANameStandsWhereItsObjectWasClickedAndGoesWithItsLastLetter)
+{
+    sDEObject* line = build(L"line_by_two_points3", {{2, 3, 0}, {2, -3, 0}}, line3);
+    useTool(L"arrow_tool");
+    click({2, -1.5, 0});
+    leave();
+    const auto press = [&](DEKeyEvent pressed) {
+        DEProcessLabelInputEvent input{line, &pressed};
+        return send(process_label_input_event, &input);
+    };
+    EXPECT_EQ(press({DEBackspaceKey, 0, nullptr}), 0);
+    EXPECT_EQ(rep().labelTarget, nullptr);
+    type(L"g");
+    DELabelAnchor anchor{};
+    ASSERT_EQ(askRelation(getNameLabel(line), get_label_anchor, &anchor), 1);
+    EXPECT_TRUE(isNear((1 / anchor.w) * Vec{anchor.x, anchor.y, anchor.z}, {2, -1.5, 0}));
+
+    press({DEControlSpaceKey, 0, nullptr});
+    press({DECharacterKey, 'h', nullptr});
+    EXPECT_TRUE(textOf(getNameLabel(line)).starts_with(L"gh<zvobject index=0 facet="));
+    press({DEControlSpaceKey, 0, nullptr});
+    press({DEBackspaceKey, 0, nullptr});
+    EXPECT_EQ(textOf(getNameLabel(line)), L"g");
+    press({DEBackspaceKey, 0, nullptr});
+    EXPECT_TRUE(all(glabel).empty() && all(label_relation).empty());
+
+    // Without a click the name finds a place by itself.
+    rep().lastPickVector = {};
+    EXPECT_EQ(press({DECharacterKey, 'k', nullptr}), 1);
+    EXPECT_EQ(askRelation(getNameLabel(line), get_label_anchor, &anchor), 1);
+}
+
+TEST(NameEdit, KeysEditTheNameAtTheCaret)
+{
+    const auto letter = [](wchar_t character) { return DEKeyEvent{DECharacterKey, unsigned(character), nullptr}; };
+    const auto composed = [](const wchar_t* text) { return DEKeyEvent{DECompositionTextKey, 0, text}; };
+    const auto ended = [](const wchar_t* text) { return DEKeyEvent{DECompositionEndKey, 0, text}; };
+    const DEKeyEvent left{DELeftKey, 0, nullptr}, right{DERightKey, 0, nullptr}, back{DEBackspaceKey, 0, nullptr},
+        erase{DEDeleteKey, 0, nullptr}, start{DECompositionStartKey, 0, nullptr}, enter{DEReturnKey, 0, nullptr};
+    const struct {
+        std::wstring name;
+        std::vector<DEKeyEvent> keys;
+        std::wstring result; // with the caret
+        bool lastIsUsed = true;
+    } cases[] = {
+        {L"AC", {left, letter('B')}, L"AB|C"},
+        {L"ABC", {left, left, erase, back, back}, L"|C"},
+        {L"A", {erase}, L"A|"},
+        {L"A", {right}, L"A|", false},
+        {L"A", {left, left}, L"|A", false},
+        {L"A", {letter(0)}, L"A|", false},
+        {L"A", {enter}, L"A|", false},
+        {L"", {letter(' ')}, L"|"},
+        {L"A", {letter(' '), letter('\t'), letter('B')}, L"A B|"},
+        {L"A B C", {left, left, back}, L"A| C"},
+        {L"x", {start, composed(L" k  a "), left}, L"xk a|", false},
+        {L"x", {start, composed(L"k"), composed(L"ka"), ended(L"か"), left}, L"x|か"},
+        {L"x ", {start, ended(L" y")}, L"x y|"},
+        {L"x", {composed(L"k")}, L"x|", false},
+        {L"x", {start, composed(nullptr)}, L"x|", false},
+    };
+    for (auto [name, keys, result, lastIsUsed] : cases) {
+        NameEdit edit;
+        bool used = false;
+        for (const DEKeyEvent& key : keys) used = edit.key(key, name);
+        EXPECT_EQ(name.insert(edit.caret, L"|"), result);
+        EXPECT_EQ(used, lastIsUsed) << result;
+    }
+}
+
+TEST(Tooltip, PlaceholdersBecomeLiveItems)
+{
+    sDEObject* const three[3] = {};
+    const auto item = [](int index, const std::wstring& facet) {
+        return L"<zvobject index=" + std::to_wstring(index) + L" facet=" + facet + L"_type_label></zvobject>";
+    };
+    EXPECT_EQ(tooltipMarkup(L"${0} on ${-1:line}", L"", {.objects = three, .lastIsNew = true}),
+              item(0, L"the") + L" on " + item(2, L"a_new_line"));
+    EXPECT_EQ(tooltipMarkup(L"${-7}", L"", {.objects = three, .lastIsNew = true, .pickType = DEPickEdge}),
+              item(2, L"the"));
+    EXPECT_EQ(tooltipMarkup(L"a ${x} ${", L"b${x}${1}", {.objects = three, .ellipsisAfter = true}),
+              L"a b" + item(1, L"the") + L" ${&hellip;");
+    EXPECT_EQ(tooltipMarkup(L"${5}", L"", {}), item(0, L"the"));
+    EXPECT_EQ(tooltipMarkup(L"", L"", {.ellipsisAfter = true}), L"");
+}
+
+} // namespace

@@ -1,0 +1,281 @@
+// Every edit is one step, steps lead back and forth exactly, and a document knows when it differs from its file.
+
+#include "interface/document-fixture.h"
+
+#include "commands/copy-paste.h"
+
+#include <random>
+
+using namespace de;
+using namespace names;
+
+namespace {
+
+class Undo : public DocumentTest {
+  protected:
+    sDEObject* addPoint(const Vec& place) { return build(L"free_point_in_space3", {place}, point3); }
+    sDEObject* find(int id) const { return DEGetMemberByID(doc, id); }
+    void setDirty(int isDirty) const { send(set_document_dirty, &isDirty); }
+    void turnView() { drag(Spot{100, 100}, Spot{160, 120}, DE_MODIFIER_SECONDARY); }
+};
+
+TEST_F(Undo, RandomEditsAreUndoneAndRedoneExactly)
+{
+    const wchar_t* const tools[] = {L"free_point_in_space3",          L"segment_by_two_points3",
+                                    L"point_middle_of_two_points3",   L"triangle_by_three_points3",
+                                    L"line_by_two_points3",           L"redefinition_tool",
+                                    L"distance_between_two_objects3", L"arrow_tool"};
+    std::mt19937 random(14);
+    const auto somewhere = [&] { return Vec{2.0 * (random() % 4) - 3, 2.0 * (random() % 4) - 3, 0}; };
+    std::vector<std::wstring> states{contents()};
+    const auto note = [&] {
+        ASSERT_LE(undoSteps(), std::ssize(states));
+        if (undoSteps() == std::ssize(states)) states.push_back(contents());
+    };
+    for (int edit = 0; edit < 40; ++edit) {
+        useTool(tools[random() % std::size(tools)]);
+        if (activeTool() == named(L"arrow_tool")) {
+            drag(somewhere(), somewhere());
+            note();
+            if (sDEObject* last = newest(subline3)) deleteObject(last);
+            send(mark_document_recovery_state);
+        } else {
+            for (int clicks = 0; clicks < 4 && click(somewhere()) != DEInputEdited;) ++clicks;
+            note();
+            if (random() % 3 == 0) type(L"A");
+        }
+        note();
+    }
+    ASSERT_GT(undoSteps(), 25);
+
+    for (int round = 0; round < 2; ++round) {
+        for (int step = undoSteps(); step-- > 0;) {
+            ASSERT_EQ(undo(), 1);
+            ASSERT_EQ(contents(), states[step]) << step;
+        }
+        EXPECT_FALSE(isDirty());
+        for (size_t step = 1; step < states.size(); ++step) {
+            ASSERT_EQ(redo(), 1);
+            ASSERT_EQ(contents(), states[step]) << step;
+        }
+    }
+    EXPECT_EQ(console.find(L"ssertion"), std::wstring::npos);
+}
+
+TEST_F(Undo, WhatComesBackFollowsItsInputs)
+{
+    const int middle = DEGetID(build(L"point_middle_of_two_points3", {{2, 2, 0}, {0, 0, 0}}, point3));
+    undo();
+    EXPECT_EQ(find(middle), nullptr);
+    redo();
+    useTool(L"arrow_tool");
+    drag({2, 2, 0}, {2, -2, 0});
+    EXPECT_TRUE(isAt(find(middle), {1, -1, 0}));
+    undo();
+    EXPECT_TRUE(isAt(find(middle), {1, 1, 0}));
+    drag({2, 2, 0}, {-2, 2, 0});
+    EXPECT_TRUE(isAt(find(middle), {-1, 1, 0}));
+    EXPECT_EQ(redo(), 0);
+}
+
+TEST_F(Undo, AnObjectWhoseStateIsUndoneStaysDefinedAndSelected)
+{
+    sDEObject* point = addPoint({2, 2, 0});
+    useTool(L"arrow_tool");
+    select({point});
+    setState(point, DELocked);
+    send(mark_document_recovery_state);
+    undo();
+    EXPECT_FALSE(hasState(point, DELocked));
+    EXPECT_TRUE(hasState(point, DEDefined | DESelected));
+    EXPECT_EQ(selection(), Objects{point});
+    const int notices = application.heard[notify_selection_changed];
+    undo();
+    EXPECT_TRUE(selection().empty());
+    EXPECT_EQ(application.heard[notify_selection_changed], notices + 1);
+}
+
+TEST_F(Undo, ADragThatIsUnderWayIsWithdrawnByUndoAndKeptByAReset)
+{
+    const std::wstring before = contents();
+    const int id = DEGetID(addPoint({2, 2, 0}));
+    useTool(L"arrow_tool");
+    const auto pull = [&] {
+        pointer(DEDragStartEvent, {2, 2, 0});
+        pointer(DEDragMoveEvent, {3, -2, 0});
+    };
+    pull();
+    undo();
+    EXPECT_EQ(pointer(DEDragMoveEvent, {3, -3, 0}), DEInputNotTaken);
+    EXPECT_EQ(pointer(DEDragEndEvent, {3, -3, 0}), DEInputNotTaken);
+    EXPECT_EQ(contents(), before);
+    redo();
+    EXPECT_TRUE(isAt(find(id), {2, 2, 0}));
+
+    setDirty(0);
+    pull();
+    send(notify_document_deactivated);
+    EXPECT_TRUE(isAt(find(id), {3, -2, 0}));
+    EXPECT_EQ(undoSteps(), 2);
+    EXPECT_TRUE(isDirty());
+}
+
+TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
+{
+    bool shownAsModified = false;
+    window.answers[set_window_title] = [&](void* data) {
+        return shownAsModified = static_cast<DEWindowTitle*>(data)->modified;
+    };
+    // Drawing, tips, the path and the window's place are no edits.
+    draw();
+    useTool(L"segment_by_two_points3");
+    move({2, 2, 0});
+    send(set_object_label, const_cast<wchar_t*>(L"/home/figure.zyv"));
+    setSettingsIntValue(named(L"doc_settings"), L"toolbar_visible", 0);
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
+    turnView();
+    EXPECT_EQ(undoSteps(), 1);
+    EXPECT_FALSE(isDirty());
+
+    addPoint({2, 2, 0});
+    EXPECT_TRUE(isDirty() && shownAsModified);
+    draw();
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
+    setDirty(0);
+    useTool(L"arrow_tool");
+    drag({2, 2, 0}, {3, 0, 0});
+    EXPECT_TRUE(isDirty());
+    undo();
+    EXPECT_FALSE(isDirty() || shownAsModified);
+    undo();
+    EXPECT_TRUE(isDirty());
+
+    // The saved state goes with the steps that led to it.
+    addPoint({-2, 2, 0});
+    EXPECT_TRUE(isDirty());
+    undo();
+    redo();
+    EXPECT_TRUE(isDirty());
+
+    setDirty(0);
+    setDirty(1);
+    undo();
+    redo();
+    EXPECT_TRUE(isDirty());
+}
+
+TEST_F(Undo, ChainedStepsAreTakenTogether)
+{
+    for (const bool stops : {true, false, false, true}) {
+        DECreateObject(int_, doc, nullptr);
+        EXPECT_EQ(rep().markRecoveryState(true, stops), 1);
+    }
+    EXPECT_EQ(undo(), 3);
+    EXPECT_EQ(redo(), 3);
+    EXPECT_EQ(undo(5), 4);
+    EXPECT_TRUE(all(int_).size() == all(layer).size());
+    EXPECT_EQ(redo(), 1);
+
+    DEDocumentStackInfo stack{DERedoStack};
+    EXPECT_EQ(send(get_document_stack_size, &stack), 3);
+    EXPECT_EQ(send(clear_document_stack, &stack), 1);
+    EXPECT_EQ(redo(), 0);
+    stack.which = 3;
+    for (const int message : {operate_document_stack, clear_document_stack, get_document_stack_size})
+        EXPECT_EQ(send(message, &stack), -1);
+}
+
+TEST_F(Undo, APreviewIsWithdrawnButTheViewStaysTurned)
+{
+    sDEObject* point = addPoint({2, 2, 0});
+    EXPECT_EQ(send(recover_last_document_state), 0);
+    sDEObject* color = DEGetAttributeElement(point, point_color, 0);
+    const size_t members = all().size();
+
+    pointer(DEDragStartEvent, Spot{100, 100}, DE_MODIFIER_SECONDARY);
+    const Spot unturned = spotOf({2, 2, 0});
+    for (const int x : {140, 200}) pointer(DEDragMoveEvent, Spot{x, 100}, DE_MODIFIER_SECONDARY);
+    const Spot turned = spotOf({2, 2, 0});
+    ASSERT_NE(turned.x, unturned.x);
+    setElement(point, point_color, named(L"green"));
+    DECreateObject(int_, doc, nullptr);
+    EXPECT_EQ(send(recover_last_document_state), 1);
+    EXPECT_EQ(DEGetAttributeElement(point, point_color, 0), color);
+    EXPECT_EQ(all().size(), members);
+    EXPECT_EQ(spotOf({2, 2, 0}).x, turned.x);
+    EXPECT_EQ(undoSteps(), 1);
+    EXPECT_EQ(console, L"");
+}
+
+// ---------------------------------------------------------------------------------------------- replay
+
+class Replay : public Undo {
+  protected:
+    int act(int action, int index = 0) const
+    {
+        DEReplayConstructionActionData request{action, index};
+        return send(replay_construction_process_action, &request);
+    }
+    DEReplayConstructionInfo info() const
+    {
+        DEReplayConstructionInfo answer{};
+        send(get_document_replay_construction_info, &answer);
+        return answer;
+    }
+    bool isShown(sDEObject* object) const { return send(replay_construction_rendering_object_filter, object); }
+};
+
+TEST_F(Replay, InputsComeFirstAndNamesWithTheirObjects)
+{
+    send(replay_construction_enter);
+    EXPECT_FALSE(info().active); // the ground and the axes are no steps
+    EXPECT_EQ(act(DEReplayNext), -1);
+
+    sDEObject* a = addPoint({2, 2, 0});
+    sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
+    sDEObject* measure = build(L"length_of_object3", {{2, 0.5, 0}}, glabel);
+    sDEObject* b = build(L"redefinition_tool", {{2, -2, 0}, {-2, -3, 0}}, point3); // younger than the segment
+    type(L"B");
+    send(replay_construction_enter);
+    EXPECT_EQ(rep().replay.steps, (Objects{a, b, segment, measure}));
+    EXPECT_EQ(info().stepCount, 5);
+    EXPECT_FALSE(isShown(a));
+    EXPECT_TRUE(isShown(all(plane3)[0]));
+
+    act(DEReplayNext);
+    EXPECT_TRUE(isShown(a) && !isShown(getNameLabel(b)));
+    act(DEReplayNext);
+    EXPECT_TRUE(isShown(b) && isShown(getNameLabel(b)) && !isShown(segment));
+    rep().clearDocumentSet(DEPulsingSet);
+    act(DEReplayNext);
+    EXPECT_EQ(documentSet(doc, DEPulsingSet), (Objects{a, segment, b}));
+    EXPECT_EQ(act(DEReplayLast), 1);
+    EXPECT_EQ(act(DEReplayNext), 0);
+    EXPECT_EQ(act(DEReplayMoveTo, 5), 0);
+    EXPECT_EQ(act(7), -1);
+
+    act(DEReplayMoveTo, 2);
+    const int steps = undoSteps();
+    send(replay_construction_truncate_from_index);
+    EXPECT_FALSE(info().active);
+    EXPECT_TRUE(all(subline3).empty());
+    EXPECT_EQ(all(glabel), Objects{getNameLabel(b)});
+    EXPECT_EQ(undoSteps(), steps + 1);
+}
+
+TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
+{
+    for (const double x : {1, 2, 3}) addPoint({x, 3, 0});
+    for (const auto& change : std::initializer_list<std::function<void()>>{
+             [&] { undo(); }, [&] { deleteObject(newest(point3)); }, [&] { useTool(L"line_by_two_points3"); }}) {
+        send(replay_construction_enter);
+        ASSERT_TRUE(info().active);
+        const int notices = application.heard[notify_replay_construction_state_changed];
+        change();
+        EXPECT_FALSE(info().active);
+        EXPECT_GT(application.heard[notify_replay_construction_state_changed], notices);
+        EXPECT_TRUE(isShown(newest(point3)));
+    }
+}
+
+} // namespace
