@@ -12,8 +12,8 @@
 // text/
 #define TEXT_CLASSES(CLASS) CLASS(TextInterface)
 
-// palettes/ and dialogs/
-#define PALETTE_CLASSES(CLASS) CLASS(Panel) CLASS(Dialog)
+// palettes/, dialogs/ and printing/
+#define PALETTE_CLASSES(CLASS) CLASS(Panel) CLASS(Dialog) CLASS(StandardDialog) CLASS(ConsoleWindow) CLASS(PrinterInterface)
 
 // clang-format on
 

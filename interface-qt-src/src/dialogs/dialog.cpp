@@ -5,6 +5,7 @@
 #include "windows/window.h"
 #include "zyvde-class.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QPointer>
 #include <QPushButton>
@@ -83,6 +84,20 @@ bool Dialog::isAccepted()
     if (!alive) return false;
     DEProcessMessage(object_, save_window_info, application());
     return answer == Accepted;
+}
+
+int runAndDelete(QDialog* dialog)
+{
+    const QPointer alive(dialog);
+    const int answer = dialog->exec();
+    delete alive;
+    return answer;
+}
+
+QWidget* frontWindow(QWidget* otherwise)
+{
+    QWidget* running = QApplication::activeModalWidget();
+    return running ? running : otherwise;
 }
 
 QPushButton* makeButton(const char* name, const char* textKey)

@@ -25,6 +25,12 @@ class Dialog : public QDialog {
     sDEObject* object_ = nullptr;
 };
 
+// Runs a dialog that was made with `new`, since it goes with its parent if that is destroyed meanwhile.
+int runAndDelete(QDialog* dialog);
+
+// What a new dialog must stand over: the dialog that is running, or else the given window.
+QWidget* frontWindow(QWidget* otherwise);
+
 // A button that Return doesn't press just because it has the focus.
 QPushButton* makeButton(const char* name, const char* textKey);
 

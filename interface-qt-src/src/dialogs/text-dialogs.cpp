@@ -1,5 +1,6 @@
 #include "dialogs/text-dialogs.h"
 
+#include "dialogs/dialog.h"
 #include "palettes/form.h"
 #include "windows/resources.h"
 
@@ -45,13 +46,10 @@ class AboutDialogText : public RichTextView {
     }
 };
 
-// The dialog goes with its parent if that is destroyed meanwhile.
-int runAndDelete(QDialog* dialog)
+int runAtFixedSize(QDialog* dialog)
 {
     dialog->layout()->setSizeConstraint(QLayout::SetFixedSize);
-    dialog->setCursor(Qt::ArrowCursor);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    return dialog->exec();
+    return runAndDelete(dialog);
 }
 
 } // namespace
@@ -79,7 +77,7 @@ int showHtmlMsgBoxDialog(const QString& text, int firstKind, int secondKind, QWi
         buttons->addWidget(button);
     }
     buttons->addStretch();
-    return runAndDelete(dialog);
+    return runAtFixedSize(dialog);
 }
 
 void showAboutDialog(sDEObject* object, QWidget* parent, const QString& text)
@@ -130,7 +128,7 @@ void showAboutDialog(sDEObject* object, QWidget* parent, const QString& text)
     rows->setSpacing(0);
     rows->addWidget(banner);
     rows->addWidget(panel);
-    runAndDelete(dialog);
+    runAtFixedSize(dialog);
 }
 
 } // namespace deqt

@@ -82,7 +82,7 @@ QSurfaceFormat drawingFormat(int samples)
 }
 
 QImage renderOffscreen(sDEObject* document, const DEDocumentWorkspaceLayout& request, int factor,
-                       const Progress& progress, QSize limit, sTKRenderDevice* textDevice)
+                       const Progress& progress, QSize limit, unsigned renderFlags)
 {
     DEDocumentWorkspaceLayout layout = request;
     layout.root = nullptr;
@@ -90,8 +90,8 @@ QImage renderOffscreen(sDEObject* document, const DEDocumentWorkspaceLayout& req
     if (picture.isNull()) return {};
     OffscreenContext context;
     if (!context.makeCurrent()) return {};
-    DEPrintInit init{document, &layout, context.side(),  std::clamp(factor, 1, 16), true, {255, 255, 255, 255},
-                     0,        0,       picture.width(), picture.height(),          0,    textDevice};
+    DEPrintInit init{document, &layout, context.side(),  std::clamp(factor, 1, 16), true,        {255, 255, 255, 255},
+                     0,        0,       picture.width(), picture.height(),          renderFlags, nullptr};
     const de::OwnedObject job(DECreateObject(print, document, &init));
     if (!job) return {};
 

@@ -1,8 +1,8 @@
 // The printer with the user's choices, for the messages of class `printer_interface` and for the print preview.
 #pragma once
 
-#include "offscreen.h"
-#include "resources.h"
+#include "windows/offscreen.h"
+#include "windows/resources.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -52,10 +52,14 @@ class DE_EXPORT PrinterInterface {
     bool print();
 
   private:
-    std::vector<sDEObject*> pagesToPrint() const;
+    bool printsView() const;
+    QRectF printedArea();
     DEDocumentWorkspaceLayout sheetLayout(sDEObject* page, double dotsPerInch);
-    QPointF originInInch();
-    bool printPage(sDEObject* page, QPainter& painter, const Progress& progress);
+    QImage drawPicture(sDEObject* page, double dotsPerInch, unsigned renderFlags, const Progress& progress);
+    de::Objects pagesToPrint();
+    bool printSheet(sDEObject* page, const QImage& picture, QPainter& painter);
+    bool printPageText(sDEObject* page, QPainter& painter);
+    bool reportFailure(); // false
 
     sDEObject* object_;
     QPointer<QWidget> parent_;
