@@ -3,6 +3,7 @@
 #include "windows/resources.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <qdrawutil.h>
 #include <QMenu>
 #include <QPainter>
@@ -62,6 +63,8 @@ class SkinStyle : public QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* more) const override
     {
+        if (hint == SH_DialogButtonLayout) return QDialogButtonBox::GnomeLayout; // Cancel before OK, as in our own
+        if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return false;
         if (hint == SH_ComboBox_Popup && has("toolbtn_0")) return false;
         if (hint == SH_Menu_Scrollable && has("popscroll_up")) return true;
         if (hint == SH_ToolTip_WakeUpDelay && widget && widget->objectName() == "drawingArea") return 300;

@@ -7,8 +7,11 @@
 
 #include <QDockWidget>
 #include <QEvent>
+#include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
+#include <QScrollArea>
+#include <QScrollBar>
 
 using namespace names;
 
@@ -40,6 +43,33 @@ constexpr PanelKind panel_kinds[] = {
      makeCoordinatesPalette},
 };
 
+namespace {
+
+// Several palettes in one dock are higher than a small screen. They scroll then, and don't push the window over its
+// edge.
+class Scroller : public QScrollArea {
+  public:
+    explicit Scroller(QWidget* panel)
+    {
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setWidgetResizable(true);
+        setWidget(panel);
+    }
+
+    QSize sizeHint() const override { return widget()->sizeHint().expandedTo(minimumSizeHint()); }
+    QSize minimumSizeHint() const override
+    {
+        constexpr int always_in_sight = 140;
+        const QSize least = widget()->minimumSizeHint().expandedTo(widget()->minimumSize());
+        if (least.height() <= always_in_sight) return least;
+        return {least.width() + verticalScrollBar()->sizeHint().width(), always_in_sight};
+    }
+};
+
+} // namespace
+
 // The data of a palette's object. Qt may destroy the widgets first, with the main window.
 struct PanelFrame {
     QPointer<Panel> panel;
@@ -58,9 +88,10 @@ struct PanelFrame {
         Panel* panel = frame.panel = kind.make();
         panel->object_ = object;
         panel->setObjectName(kind.name);
+        panel->layout()->setAlignment(Qt::AlignTop);
         if (auto* main = qobject_cast<QMainWindow*>(*parent)) {
             auto* dock = make<QDockWidget>(kind.dock);
-            dock->setWidget(panel);
+            dock->setWidget(new Scroller(panel));
             dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
             main->addDockWidget(Qt::RightDockWidgetArea, dock);
             panel->outer_ = dock;
