@@ -119,7 +119,7 @@ void rotq(const double* M, int ldm, double* q);
 // M = M * rotation by the angle in degrees about the axis, for a 4x4 matrix M; false when the axis has no length.
 bool concatRotation(double* M, double angle, const double* axis, int eps = Epsilon);
 
-// ---- solvers (algebra_solvers.cpp)
+// ---- solvers (algebra-solvers.cpp)
 
 // Factorises the m x n matrix a in place into L and U with row interchanges ipiv[min(m, n)]; false when a pivot is
 // negligible, and the factors are then of no use.

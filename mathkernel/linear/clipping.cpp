@@ -1,7 +1,7 @@
 // Clipping by the volume -w <= x, y, z <= w behind a projective matrix.
 
 #include "linear/systems.h"
-#include "subsets/curve_clipper.h"
+#include "subsets/curve-clipper.h"
 
 namespace mk {
 

@@ -4,8 +4,8 @@
 #include "linear/systems.h"
 #include "linear/vectors.h"
 #include "nets/transfo3.h"
-#include "subsets/curve_subset.h"
-#include "subsets/polygonal_subset.h"
+#include "subsets/curve-subset.h"
+#include "subsets/polygonal-subset.h"
 
 namespace mk {
 

@@ -1,8 +1,8 @@
 // Distances and angles. They belong to finite points: what lies at infinity has none.
 
 #include "linear/systems.h"
-#include "subsets/curve_subset.h"
-#include "subsets/polygonal_subset.h"
+#include "subsets/curve-subset.h"
+#include "subsets/polygonal-subset.h"
 
 namespace mk {
 

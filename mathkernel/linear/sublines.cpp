@@ -4,7 +4,7 @@
 // two edges form a loop: from p over t > 0 on edge 0 and t < 0 on edge 1 to q, and back over the point at infinity.
 
 #include "linear/systems.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-subset.h"
 
 namespace mk {
 

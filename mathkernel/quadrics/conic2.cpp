@@ -2,7 +2,7 @@
 
 #include "quadrics/conic2.h"
 #include "numbers/polynomials.h"
-#include "quadrics/five_elements.h"
+#include "quadrics/five-elements.h"
 #include <algorithm>
 
 namespace mk {

@@ -2,7 +2,7 @@
 // Conics of the plane. They have the frame of conics in space, and their matrix in the plane's own coordinates.
 
 #include "linear/systems.h"
-#include "quadrics/conic_charts.h"
+#include "quadrics/conic-charts.h"
 #include <array>
 
 namespace mk {

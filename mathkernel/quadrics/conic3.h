@@ -5,12 +5,12 @@
 
 #include "linear/systems.h"
 #include "linear/triad.h"
-#include "quadrics/conic_charts.h"
+#include "quadrics/conic-charts.h"
 #include <array>
 
 namespace mk {
 
-// What a conic has cut up for drawing (conic_drawing.cpp). Any change of the conic drops it, and a copy starts without.
+// What a conic has cut up for drawing (conic-drawing.cpp). Any change of the conic drops it, and a copy starts without.
 struct ConicDrawing;
 class ConicDrawingCache {
   public:
@@ -78,7 +78,7 @@ class Conic3 final : public Object, public Curve {
 void serialize(std::wostream& out, const Conic3& conic);
 bool parse(TextReader& reader, Conic3& conic);
 
-// ---- constructions (conic_constructions.cpp)
+// ---- constructions (conic-constructions.cpp)
 
 // A proper conic as the points t^2 E0 + 2 t E2 + E1. E0 is a finite point of the conic, E1 the opposite one: of weight
 // 1 on an ellipse, -1 on a hyperbola, and the direction of the axis on a parabola. E2 is the direction of the tangent
@@ -99,7 +99,7 @@ std::optional<Conic3> circleOnPlaneByCenterAndRadius(const Plane3& plane, const 
 std::optional<Conic3> conicByFiveCoplanarPoints(const std::array<Point3, 5>& points, const Plane3* plane = nullptr);
 std::optional<Conic3> conicByFiveCoplanarLines(const std::array<Line3, 5>& lines, const Plane3* plane = nullptr);
 
-// ---- intersections (conic_intersections.cpp)
+// ---- intersections (conic-intersections.cpp)
 
 // Points that two things have in common. Their order decides which of two points a construction follows, so it never
 // changes: along a line, or as the function says.
@@ -118,12 +118,12 @@ std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const 
 // First the point to the left of the way from the first centre to the second, seen from the first circle's normal.
 std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, const Conic3& c2);
 
-// ---- poles and polars of proper conics (conic_intersections.cpp)
+// ---- poles and polars of proper conics (conic-intersections.cpp)
 
 std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3& conic); // the tangent of its points
 std::optional<Point3> polarPointByLineAndConic(const Line3& line, const Conic3& conic);
 
-// ---- metrics (conic_metrics.cpp)
+// ---- metrics (conic-metrics.cpp)
 
 enum AffineKind { // the numbers are known to callers of the kernel
     UnknownKind = -1,

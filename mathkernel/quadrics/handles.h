@@ -2,7 +2,7 @@
 // The objects behind the handles of conics and quadrics.
 
 #include "linear/handles.h"
-#include "quadrics/circle_arcs.h"
+#include "quadrics/circle-arcs.h"
 #include "quadrics/conic2.h"
 #include "quadrics/quadric3.h"
 

@@ -90,7 +90,7 @@ std::optional<SurfaceParameter> getQuadricParameter(const Point3& point, const Q
 void serialize(std::wostream& out, const SurfaceParameter& parameter);
 bool parse(TextReader& reader, SurfaceParameter& parameter);
 
-// ---- constructions (quadric_constructions.cpp). Spheres may degenerate to a plane: look at the kind of the result.
+// ---- constructions (quadric-constructions.cpp). Spheres may degenerate to a plane: look at the kind of the result.
 
 std::optional<Quadric3> sphereByFourPoints(const Point3& p0, const Point3& p1, const Point3& p2, const Point3& p3);
 std::optional<Quadric3> sphereByCenterAndPoint(const Point3& center, const Point3& point);
@@ -104,7 +104,7 @@ std::optional<Quadric3> cylinderByAxisAndPoint(const Line3& axis, const CurveSub
 // The image under a projective matrix (4x4, column-major); spheres stay spheres.
 std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric);
 
-// ---- intersections and polars (quadric_intersections.cpp)
+// ---- intersections and polars (quadric-intersections.cpp)
 
 std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric);
 std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane);
@@ -112,7 +112,7 @@ std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& 
 std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric);
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere);
 
-// ---- metrics (quadric_metrics.cpp)
+// ---- metrics (quadric-metrics.cpp)
 
 // Volume and curved surface of a sphere, a cone over its base, or a cylinder between its bounds. LARGEST_POSITIVE for
 // what has no end.

@@ -2,7 +2,7 @@
 // Builds polygons, sectors and half-planes: each function fills a plane and the region of it. On failure both may be
 // partly rewritten.
 
-#include "subsets/polygonal_subset.h"
+#include "subsets/polygonal-subset.h"
 #include <span>
 
 namespace mk {

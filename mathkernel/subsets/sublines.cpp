@@ -1,6 +1,6 @@
 // Parts of lines: segments, rays, what is measured on them, and the entry points of all curve subsets.
 
-#include "subsets/curve_entries.h"
+#include "subsets/curve-entries.h"
 
 namespace mk {
 

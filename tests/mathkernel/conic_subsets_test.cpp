@@ -1,7 +1,7 @@
 // Places on conics and arcs: how they are found, stored, and kept when a figure moves; and what a view shows of conics.
 
 #include "conic_samples.h"
-#include "subsets/curve_clipper.h"
+#include "subsets/curve-clipper.h"
 
 using namespace mk;
 

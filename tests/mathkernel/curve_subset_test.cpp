@@ -1,8 +1,8 @@
 // Sets of parameters on the edges of a curve, and the clipping of lines to a volume.
 
 #include "mathkernel/kernel.h"
-#include "subsets/curve_clipper.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-clipper.h"
+#include "subsets/curve-subset.h"
 #include <random>
 
 using namespace mk;

@@ -1,5 +1,5 @@
-#include "subsets/curve_subset.h"
-#include "subsets/curve_clipper.h"
+#include "subsets/curve-subset.h"
+#include "subsets/curve-clipper.h"
 
 namespace mk {
 

@@ -1,6 +1,6 @@
 // The charts of conics, and where single coordinates of them take given values.
 
-#include "quadrics/conic_charts.h"
+#include "quadrics/conic-charts.h"
 #include "numbers/polynomials.h"
 #include <algorithm>
 

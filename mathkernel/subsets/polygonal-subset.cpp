@@ -1,4 +1,4 @@
-#include "subsets/polygonal_subset.h"
+#include "subsets/polygonal-subset.h"
 #include <utility>
 
 namespace mk {

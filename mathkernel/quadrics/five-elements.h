@@ -2,7 +2,7 @@
 // What conics of the plane and of space have in common that are given by five points or five tangents.
 
 #include "linear/systems.h"
-#include "quadrics/conic_charts.h"
+#include "quadrics/conic-charts.h"
 #include <array>
 
 namespace mk {

@@ -1,7 +1,7 @@
 // The entry points that pick, clip and draw conics and parts of them.
 
 #include "quadrics/handles.h"
-#include "subsets/curve_entries.h"
+#include "subsets/curve-entries.h"
 
 using namespace mk;
 

@@ -5,7 +5,7 @@
 
 #include "quadrics/affine.h"
 #include "quadrics/conic3.h"
-#include "quadrics/five_elements.h"
+#include "quadrics/five-elements.h"
 
 namespace mk {
 

@@ -2,7 +2,7 @@
 // Conics cut into flat pieces, as graphic devices receive them.
 
 #include "linear/drawing.h"
-#include "quadrics/conic_charts.h"
+#include "quadrics/conic-charts.h"
 #include <vector>
 
 namespace mk {

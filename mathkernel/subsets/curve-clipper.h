@@ -5,7 +5,7 @@
 // whether it lies in the slab at some parameter (a position). From these the clipper works out the state at every
 // vertex of the topology, so that edges on which nothing happens are known too.
 
-#include "subsets/inline_vector.h"
+#include "subsets/inline-vector.h"
 
 namespace mk {
 

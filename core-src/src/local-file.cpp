@@ -1,6 +1,6 @@
 // A file is written beside the one that it replaces, brought to the disk, and renamed: whoever looks, now or after a
 // crash, sees the old content or the new one.
-#include "localfile.h"
+#include "local-file.h"
 
 #include "text.h"
 

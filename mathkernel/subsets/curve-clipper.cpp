@@ -1,7 +1,7 @@
 // The state of an axis is known at its transitions and positions. It is carried from there along the edges to the
 // vertices and through the vertices into the neighbouring edges, until nothing new is learnt.
 
-#include "subsets/curve_clipper.h"
+#include "subsets/curve-clipper.h"
 #include "linear/topology.h"
 #include <tuple>
 

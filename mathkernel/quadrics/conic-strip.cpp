@@ -4,7 +4,7 @@
 // 1, the weight k of the pole alone tells its form: 1 is a parabola, less an ellipse, more a hyperbola. Halving such an
 // arc takes two means and a square root, and brings k nearer to 1.
 
-#include "quadrics/conic_strip.h"
+#include "quadrics/conic-strip.h"
 
 namespace mk {
 

@@ -3,9 +3,9 @@
 // A view draws every conic again for each picture, mostly with the same arcs, so conics in space keep the pieces into
 // which they were cut until they change.
 
+#include "quadrics/conic-strip.h"
 #include "quadrics/conic2.h"
 #include "quadrics/conic3.h"
-#include "quadrics/conic_strip.h"
 
 namespace mk {
 

@@ -2,7 +2,7 @@
 
 #include "quadrics/conic2.h"
 #include "quadrics/conic3.h"
-#include "subsets/curve_clipper.h"
+#include "subsets/curve-clipper.h"
 
 namespace mk {
 

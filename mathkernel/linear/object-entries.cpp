@@ -1,7 +1,7 @@
 // Entry points: points, lines, planes and places on them as objects with coordinates and texts.
 
 #include "linear/handles.h"
-#include "linear/numbers_of.h"
+#include "linear/numbers-of.h"
 
 #define MK_LINEAR_OBJECT(name)                                                                                         \
     MK_HANDLE(name, mk::ObjectOf<sMK##name>)                                                                           \

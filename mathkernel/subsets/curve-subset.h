@@ -5,7 +5,7 @@
 // every edge which parameters belong to it. It doesn't know its curve: whoever needs points passes both.
 
 #include "linear/systems.h"
-#include "subsets/inline_vector.h"
+#include "subsets/inline-vector.h"
 
 namespace mk {
 
@@ -87,7 +87,7 @@ class CurveSubset final : public Object {
 // empty subset leaves the place alone. `dimension` is 2 or 3. False when the place itself has no finite point.
 bool moveToNearestEnd(const Curve& curve, int dimension, const CurveSubset& subset, CurveParameter& place);
 
-// Removes what lies outside the clip volume of the column-major matrix (mathkernel/subsets/curve_clipper.h).
+// Removes what lies outside the clip volume of the column-major matrix (mathkernel/subsets/curve-clipper.h).
 void clipSubset(const Curve& curve, const double* matrix, CurveSubset& subset);
 
 // Draws every piece with the curve's discretizeArcGraphic.

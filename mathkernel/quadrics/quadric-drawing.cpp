@@ -2,7 +2,7 @@
 // apex and the rim that the generators come from.
 
 #include "quadrics/affine.h"
-#include "quadrics/conic_strip.h"
+#include "quadrics/conic-strip.h"
 #include "quadrics/quadric3.h"
 
 namespace mk {

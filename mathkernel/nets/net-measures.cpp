@@ -1,6 +1,6 @@
 // The area and volume of a net, and its faces, edges and corners as figures of their own.
 #include "nets/handles.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-subset.h"
 #include "subsets/polygons.h"
 
 namespace mk::Nets {

@@ -1,5 +1,5 @@
 // Writes trees as element-only XML: every element on a line of its own, holding either its text or its children.
-#include "localfile.h"
+#include "local-file.h"
 #include "text.h"
 #include "tree.h"
 

@@ -1,7 +1,7 @@
 // The two edges of a circle form a loop, on which two points leave two ways between them: the arc is the one that holds
 // the third point. Those of a line form one, too, and one of its ways leads over infinity.
 
-#include "quadrics/circle_arcs.h"
+#include "quadrics/circle-arcs.h"
 #include "quadrics/affine.h"
 #include "quadrics/handles.h"
 

@@ -1,6 +1,6 @@
 // Drawing regions of surfaces, and cutting regions of planes to the part that a view shows.
 #include "linear/drawing.h"
-#include "subsets/polygonal_subset.h"
+#include "subsets/polygonal-subset.h"
 #include <utility>
 
 namespace mk {

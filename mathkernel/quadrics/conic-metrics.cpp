@@ -6,7 +6,7 @@
 
 #include "quadrics/affine.h"
 #include "quadrics/conic3.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-subset.h"
 
 namespace mk {
 

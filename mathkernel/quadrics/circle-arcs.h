@@ -2,7 +2,7 @@
 // Arcs of circles through three points, and the places on them that follow when the arc changes its size.
 
 #include "quadrics/conic3.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-subset.h"
 
 namespace mk {
 

@@ -2,7 +2,7 @@
 
 #include "quadrics/affine.h"
 #include "quadrics/quadric3.h"
-#include "subsets/curve_subset.h"
+#include "subsets/curve-subset.h"
 #include <algorithm>
 
 namespace mk {
