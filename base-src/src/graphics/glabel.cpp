@@ -1,6 +1,6 @@
 // glabel: rich text that stands beside an object in a view. Its relation knows what it belongs to and where it stands.
 
-#include "rich-text.h"
+#include "graphics/rich-text.h"
 
 #include "zyvde-class.h"
 

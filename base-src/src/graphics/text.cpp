@@ -1,6 +1,6 @@
 // text: a rich text of a page, which may show values of the objects in its list.
 
-#include "rich-text.h"
+#include "graphics/rich-text.h"
 
 #include "zyvde-class.h"
 

@@ -1,7 +1,7 @@
 // The PNG library leaves its functions by a jump when something is wrong, past the destructors of whatever was made on
 // the way. So everything that needs a destructor is made before the place to which it jumps back.
 
-#include "picture.h"
+#include "values/picture.h"
 
 #include <climits>
 #include <csetjmp>

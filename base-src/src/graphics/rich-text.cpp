@@ -1,4 +1,4 @@
-#include "rich-text.h"
+#include "graphics/rich-text.h"
 
 #include <string_view>
 

@@ -4,7 +4,7 @@
 // a view. Dragging moves it, and changes between the two: pulled far from its anchor it stays in the view, brought
 // back to the anchor it follows the object again.
 
-#include "rich-text.h"
+#include "graphics/rich-text.h"
 
 #include "zyvde-class.h"
 

@@ -1,6 +1,6 @@
 // bitmap: a picture, which files hold as PNG in base64.
 
-#include "picture.h"
+#include "values/picture.h"
 
 #include "zyvde-class.h"
 
