@@ -1,7 +1,7 @@
 // Tools that share a button with another one: which of the two answers depends on the Alt key.
 #pragma once
 
-#include "construction.h"
+#include "frame/construction.h"
 
 namespace de {
 

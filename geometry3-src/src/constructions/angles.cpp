@@ -1,8 +1,8 @@
 // Angles between the sides of a corner, between a line and a plane, and of an arc, in degrees. A mark in the figure
 // shows where the first two were measured.
 
-#include "construction.h"
-#include "vectors.h"
+#include "frame/construction.h"
+#include "places/vectors.h"
 
 using namespace names;
 

@@ -1,8 +1,8 @@
 // Free points that stay on an object: on a line, a plane, a conic, a quadric or a locus, or on a part of one.
 
-#include "free-point.h"
-#include "subsets.h"
-#include "vectors.h"
+#include "constructions/free-point.h"
+#include "places/subsets.h"
+#include "places/vectors.h"
 
 using namespace names;
 

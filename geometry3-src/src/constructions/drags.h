@@ -3,7 +3,7 @@
 #pragma once
 
 #include "constructions/free-point.h"
-#include "vectors.h"
+#include "places/vectors.h"
 
 #include <memory>
 #include <optional>

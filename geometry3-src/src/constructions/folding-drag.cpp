@@ -9,7 +9,7 @@
 
 #include "constructions/drags.h"
 #include "constructions/folding.h"
-#include "locus-sampler.h"
+#include "loci/locus-sampler.h"
 
 #include <memory>
 #include <numbers>

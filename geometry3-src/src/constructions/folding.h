@@ -1,7 +1,7 @@
 // A polyhedron that opens to a net: what its construction keeps, and how the pointer folds it.
 #pragma once
 
-#include "construction.h"
+#include "frame/construction.h"
 
 namespace de {
 

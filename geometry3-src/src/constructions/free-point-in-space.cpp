@@ -4,10 +4,10 @@
 // point or, with Shift, the vertical line. A ray that runs almost along the plane is met by the vertical plane that
 // faces the viewer.
 
-#include "drags.h"
-#include "free-point.h"
+#include "constructions/drags.h"
+#include "constructions/free-point.h"
 
-#include "vectors.h"
+#include "places/vectors.h"
 
 using namespace names;
 

@@ -2,8 +2,8 @@
 // the place of its point, and computes the point from it like any other construction.
 #pragma once
 
-#include "construction.h"
-#include "places.h"
+#include "frame/construction.h"
+#include "places/places.h"
 
 namespace de {
 

@@ -1,6 +1,6 @@
 // Half-planes: what lies on one side of a line, in a plane through it.
 
-#include "construction.h"
+#include "frame/construction.h"
 
 using namespace names;
 

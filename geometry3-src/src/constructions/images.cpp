@@ -1,7 +1,7 @@
 // Images by reflections, translations, dilations, rotations and inversions. The construction finds the mapping; the
 // object writes its own image, since only it knows what it consists of.
 
-#include "construction.h"
+#include "frame/construction.h"
 
 using namespace names;
 

@@ -5,9 +5,9 @@
 // 3. Points that the figure has already are left out. When this takes the first of two, the second becomes the first,
 //    so that the one new point is always the first.
 
-#include "construction.h"
-#include "subsets.h"
-#include "value-object.h"
+#include "frame/construction.h"
+#include "objects/value-object.h"
+#include "places/subsets.h"
 
 using namespace names;
 

@@ -1,8 +1,8 @@
 // Where labels are fastened to the objects of a figure. On points, vectors and marks the place follows from the object;
 // on everything else the user chooses it, and drags the label along the object.
 
-#include "places.h"
-#include "vectors.h"
+#include "places/places.h"
+#include "places/vectors.h"
 
 using namespace names;
 

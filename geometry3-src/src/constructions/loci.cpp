@@ -1,7 +1,7 @@
 // The locus of a point that moves with another one.
 
-#include "construction.h"
-#include "locus.h"
+#include "frame/construction.h"
+#include "loci/locus.h"
 
 using namespace names;
 

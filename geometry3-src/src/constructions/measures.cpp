@@ -1,8 +1,8 @@
 // Measures of one object or between two: lengths, areas, volumes, distances and products of vectors. The objects
 // themselves compute them.
 
-#include "construction.h"
-#include "vectors.h"
+#include "frame/construction.h"
+#include "places/vectors.h"
 
 using namespace names;
 

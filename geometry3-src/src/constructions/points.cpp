@@ -1,8 +1,8 @@
 // Points where lines and planes meet, in the middle of others, and by coordinates. A meeting point that lies outside a
 // segment or polygon is undefined.
 
-#include "construction.h"
-#include "subsets.h"
+#include "frame/construction.h"
+#include "places/subsets.h"
 
 using namespace names;
 

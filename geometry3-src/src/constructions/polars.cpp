@@ -1,6 +1,6 @@
 // Poles and polars: of a point and a line in the plane of a conic, of a point and a plane with respect to a quadric.
 
-#include "construction.h"
+#include "frame/construction.h"
 
 using namespace names;
 

@@ -1,6 +1,6 @@
 // Triangles, other polygons, and sectors between two rays.
 
-#include "construction.h"
+#include "frame/construction.h"
 
 using namespace names;
 

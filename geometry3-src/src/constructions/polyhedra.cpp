@@ -1,6 +1,6 @@
 // Polyhedra on points and polygons: boxes, tetrahedra, prisms, pyramids, and the convex hull of whatever has corners.
 
-#include "construction.h"
+#include "frame/construction.h"
 
 using namespace names;
 

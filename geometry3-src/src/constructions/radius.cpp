@@ -1,6 +1,6 @@
 #include "constructions/radius.h"
 
-#include "subsets.h"
+#include "places/subsets.h"
 
 using namespace names;
 

@@ -1,7 +1,7 @@
 // A radius, which is a number or the length of a segment or vector.
 #pragma once
 
-#include "construction.h"
+#include "frame/construction.h"
 
 namespace de {
 

@@ -1,7 +1,7 @@
 // Segments, rays and vectors between points, sums and cross products of vectors.
 
-#include "construction.h"
-#include "value-object.h"
+#include "frame/construction.h"
+#include "objects/value-object.h"
 
 using namespace names;
 

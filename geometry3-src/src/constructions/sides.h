@@ -7,8 +7,8 @@
 // computed, when all conics find the same answers to their questions.
 #pragma once
 
-#include "construction.h"
-#include "vectors.h"
+#include "frame/construction.h"
+#include "places/vectors.h"
 
 namespace de {
 

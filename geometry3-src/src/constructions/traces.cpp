@@ -1,7 +1,7 @@
 // The relation that lets an object leave a trace: always, or only while a number is near zero.
 
-#include "construction.h"
-#include "value-object.h"
+#include "frame/construction.h"
+#include "objects/value-object.h"
 
 using namespace names;
 

@@ -1,9 +1,9 @@
 // Points at a given distance from an origin: along a line, ray or vector, or along a circle. A ray and a vector bring
 // their origin with them. The Alt key carries the distance the other way.
 
-#include "construction.h"
-#include "subsets.h"
-#include "vectors.h"
+#include "frame/construction.h"
+#include "places/subsets.h"
+#include "places/vectors.h"
 
 using namespace names;
 

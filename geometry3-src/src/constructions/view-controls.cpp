@@ -4,9 +4,9 @@
 // Both take part in the same drag: Alt and Shift together zoom, Shift alone shifts the picture, and without it the ball
 // turns. Whoever takes up a gesture again starts from where the pointer is.
 
-#include "construction.h"
-#include "drags.h"
-#include "vectors.h"
+#include "constructions/drags.h"
+#include "frame/construction.h"
+#include "places/vectors.h"
 
 using namespace names;
 

@@ -1,0 +1,210 @@
+// The tool of a construction: offers each picked entry to the inputs, says what comes next, and creates the relation
+// with its outputs when nothing is missing.
+
+#include "frame/construction.h"
+
+#include <algorithm>
+
+using namespace names;
+
+namespace de {
+
+const Construction* findConstruction(int classId);
+
+bool areDistinct(sDEObject* a, sDEObject* b)
+{
+    return a != b && areOutputsEqual(a, b) != 1 && sameNumericalObjects(a, b) != 1;
+}
+
+namespace {
+
+const Role& roleOf(const Construction& construction, int place)
+{
+    for (const Role& role : construction.in)
+        if (role.attribute == construction.places[place].attribute) return role;
+    return construction.in.front();
+}
+
+bool isFilled(const Picks& picks, int place)
+{
+    return picks.entries[place] >= 0;
+}
+
+// The inputs in the order in which they are offered an entry; the texts of the tool follow it.
+int placeAt(const Construction& construction, int step)
+{
+    const auto& order = construction.tool.order;
+    return order.empty() ? step : order[step];
+}
+
+std::string_view textAt(const std::vector<std::string_view>& texts, int step)
+{
+    return step < static_cast<int>(texts.size()) ? texts[step] : std::string_view();
+}
+
+// Finds the input that takes an entry, and the text that belongs to it. An empty text: nothing takes it.
+std::string_view takeEntry(Picks& picks, int entry)
+{
+    const Construction& construction = picks.construction;
+    const Tool& tool = construction.tool;
+    const bool anyOrder = !tool.then.empty();
+    sDEObject* object = DEDereference(picks.input.objects[entry]);
+    if (!object) return {};
+    for (int step = anyOrder ? 0 : entry; step < construction.inputs; ++step) {
+        const int place = placeAt(construction, step);
+        if (!isFilled(picks, place) && roleOf(construction, place).takes(object) &&
+            (!tool.fits || tool.fits(picks, place, object))) {
+            picks.entries[place] = entry;
+            picks.newest = place;
+            return textAt(anyOrder && entry > 0 ? tool.then : tool.help, step);
+        }
+        if (!anyOrder) break;
+    }
+    return {};
+}
+
+bool isRepeated(const DEProcessConstructorInput& input, int entry)
+{
+    sDEObject* object = DEDereference(input.objects[entry]);
+    for (int earlier = 0; earlier < entry; ++earlier)
+        if (!areDistinct(DEDereference(input.objects[earlier]), object)) return true;
+    return false;
+}
+
+void destroy(std::span<sDEObject* const> objects)
+{
+    for (sDEObject* object : objects)
+        if (object) DEDestroyObject(object);
+}
+
+} // namespace
+
+void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects)
+{
+    if (stream)
+        for (sDEObject* object : objects) stream->process(stream->context, object);
+}
+
+std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span<sDEObject* const> inputs)
+{
+    const Construction* construction = findConstruction(relationClass);
+    const int given = static_cast<int>(inputs.size());
+    if (!construction || given < construction->inputs) return {};
+    const auto countOf = [&](const Role& role) {
+        return role.count == any ? given - construction->inputs + 1 : role.count;
+    };
+    std::vector<sDEObject*> objects{DECreateObject(relationClass, owner, nullptr)};
+    sDEObject* first = inputs.empty() ? nullptr : DEDereference(inputs[0]);
+    for (const Result& result : construction->out) {
+        const int classId = result.classFor && first ? result.classFor(first) : result.classId;
+        for (int i = 0; i < result.count; ++i) objects.push_back(DECreateObject(classId, owner, nullptr));
+    }
+    if (std::ranges::find(objects, nullptr) != objects.end()) {
+        destroy(objects);
+        return {};
+    }
+    const auto set = [&](int attribute, int count, sDEObject* const* elements) {
+        return std::all_of(elements, elements + count, [](const sDEObject* element) { return element; }) &&
+               DESetAttribute(objects[0], attribute, count, elements);
+    };
+    const auto* element = inputs.data();
+    for (const Role& role : construction->in) {
+        set(role.attribute, countOf(role), element);
+        element += countOf(role);
+    }
+    element = objects.data() + 1;
+    for (const Result& result : construction->out) {
+        set(result.attribute, result.count, element);
+        element += result.count;
+    }
+    return objects;
+}
+
+void Picks::preview(int relationClass, std::initializer_list<sDEObject*> inputs) const
+{
+    if (input.hints) pass(input.hints, construct(relationClass, input.owner, {inputs.begin(), inputs.size()}));
+}
+
+namespace {
+
+int takeAnyNumber(Picks& picks)
+{
+    const auto& [construction, input, prototype, places, newest] = picks;
+    const Tool& tool = construction.tool;
+    const std::span entries(input.objects, input.count);
+    int corners = 0, last = 0;
+    for (sDEObject* entry : entries) {
+        sDEObject* object = DEDereference(entry);
+        last = !construction.in[0].takes(object) ? 0 : tool.corners ? tool.corners(object) : 1;
+        if (last <= 0) return last;
+        corners += last;
+    }
+    const auto earlier = entries.first(entries.size() - 1);
+    const bool isClosed = std::ranges::any_of(
+        earlier, [&](sDEObject* entry) { return !areDistinct(DEDereference(entry), DEDereference(entries.back())); });
+    if (isClosed) corners -= last;
+    if (isClosed && corners < tool.least) return 0;
+    input.help = textId(construction.key, tool.help[earlier.empty() ? 0 : 1]);
+    if (corners < tool.least) {
+        if (entries.size() == 2 && corners == 2) picks.preview(segment_by_two_points3, {entries[0], entries[1]});
+        return 1;
+    }
+    if (tool.check)
+        if (const int answer = tool.check(picks); answer <= 0) return answer;
+
+    const auto objects = construct(construction.id, input.owner, isClosed ? earlier : entries);
+    if (objects.empty()) return -1;
+    const bool isComplete = isClosed || (input.event && input.event->kind == DECommitEvent);
+    if (isComplete) input.help = textId(construction.key, tool.help[2]);
+    pass(isComplete ? input.created : input.hints, objects);
+    return isComplete ? 2 : 1;
+}
+
+} // namespace
+
+int takePicks(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
+{
+    const Tool& tool = construction.tool;
+    if (tool.help.empty() && !tool.text) return passOn;
+    input.help = 0;
+    if (input.count == 0) {
+        input.help = construction.id;
+        return 1;
+    }
+    if (input.count < 0 || !input.objects) return 0;
+
+    Picks picks{construction, input, prototype, std::vector<int>(construction.inputs, -1)};
+    if (construction.places[0].index == any) return takeAnyNumber(picks);
+    if (input.count > construction.inputs) return 0;
+    std::string_view text;
+    for (int entry = 0; entry < input.count; ++entry) {
+        text = takeEntry(picks, entry);
+        if (text.empty() && !tool.help.empty()) return 0;
+        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return 0;
+        if (!tool.repeats && isRepeated(input, entry)) return 0;
+    }
+    if (tool.check)
+        if (const int answer = tool.check(picks); answer <= 0) return answer;
+    if (tool.text)
+        if (const std::string_view special = tool.text(picks); !special.empty()) text = special;
+    const bool complete = tool.complete ? tool.complete(picks) : input.count == construction.inputs;
+    if (!complete && input.count == construction.inputs) return 0;
+
+    input.help = textId(construction.key, text);
+    if (tool.preview) tool.preview(picks);
+    if (!complete) return 1;
+
+    std::vector<sDEObject*> inputs;
+    for (int place = 0; place < construction.inputs; ++place) inputs.push_back(picks.picked(place));
+    const std::vector<sDEObject*> objects = construct(construction.id, input.owner, inputs);
+    if (objects.empty()) return -1;
+    pass(input.created, objects);
+    if (tool.created) tool.created(picks, objects);
+    if (tool.label.empty()) return 2;
+    sDEObject* const labelled[] = {objects.back(), picks.picked(0), nullptr};
+    return instanciateRealLabel(&input, objects[0], objects[1], labelled[tool.labelled], textId(tool.label, "label"))
+               ? 2
+               : 0;
+}
+
+} // namespace de

@@ -1,0 +1,456 @@
+// Constructions at work: how a relation reads its inputs, runs its computation and answers for its outputs.
+
+#include "frame/construction.h"
+
+#include "objects/value-object.h"
+
+#include <map>
+
+using namespace names;
+
+namespace de {
+
+// ---------------------------------------------------------------------------------------------- inputs
+
+namespace {
+
+// Objects of this module stand for themselves. Asking so costs less than following references, in every step of a drag.
+bool isReference(const sDEObject* object)
+{
+    constexpr int first_name = angle_by_circle_arc3, last_name = volume_of_object3;
+    const int classId = DEGetClass(object);
+    return classId < first_name || classId > last_name;
+}
+
+sDEObject* elementOf(sDEObject* relation, int attribute, int index)
+{
+    sDEObject* object = DEGetAttributeElement(relation, attribute, index);
+    return object && isReference(object) ? DEDereference(object) : object;
+}
+
+} // namespace
+
+sDEObject* inputOf(sDEObject* relation, const Place& place, bool mustBeDefined)
+{
+    sDEObject* object = elementOf(relation, place.attribute, place.index);
+    return object && (!mustBeDefined || isDefined(object)) ? object : nullptr;
+}
+
+bool hasLine(sDEObject* object)
+{
+    return getMKLine3(object);
+}
+
+bool hasPlane(sDEObject* object)
+{
+    return getMKPlane3(object);
+}
+
+bool isSegment(sDEObject* object)
+{
+    DESubline3Info info{};
+    return getSubline3Info(object, &info) && (info.type == DESegment || info.type == DEVector);
+}
+
+bool isConvex(sDEObject* object)
+{
+    DESubline3Info line{};
+    DESubplane3Info plane{};
+    if (isA<line3, plane3>(object)) return true;
+    answerDependsOnPlaces();
+    if (isA<subline3>(object)) return getSubline3Info(object, &line) && (line.type == DESegment || line.type == DERay);
+    return isA<subplane3>(object) && getSubplane3Info(object, &plane) && plane.type >= DEHalfPlane &&
+           plane.type <= DEConvexPolygon;
+}
+
+bool isFinite(sDEObject* object)
+{
+    int state = DERealUndefined;
+    return isA<real>(object) && DEProcessMessage(object, get_real_state_value, &state) > 0 && state == DERealFinite;
+}
+
+bool hasConic(sDEObject* object)
+{
+    return getMKConic3(object);
+}
+
+bool isCircle(sDEObject* object)
+{
+    DESubconic3Info info{};
+    return getSubconic3Info(object, &info) && isRound(info);
+}
+
+bool isWholeCircle(sDEObject* object)
+{
+    return isA<conic3>(object) && isCircle(object);
+}
+
+bool isSphere(sDEObject* object)
+{
+    DEQuadric3Info info{};
+    return isA<quadric3>(object) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
+}
+
+bool isConvexSolid(sDEObject* object)
+{
+    DEPolynet3Info info{};
+    return getPolynet3Info(object, &info) && isConvexSolid(info);
+}
+
+// ---------------------------------------------------------------------------------------------- arguments
+
+Run::Run(const Construction& construction, sDEObject* relation, sDEObject* const* outputs)
+    : construction(construction),
+      relation(relation),
+      next_(construction.places.data()),
+      firstOutput_(next_ + construction.inputs),
+      end_(next_ + construction.places.size()),
+      outputs_(outputs)
+{
+}
+
+Run::Taken Run::take()
+{
+    if (next_ == end_) return {nullptr, false};
+    if (next_ >= firstOutput_) return {outputs_[next_++ - firstOutput_], true};
+    return {inputOf(relation, *next_++), false};
+}
+
+int Run::takeAll(sDEObject** objects, int capacity)
+{
+    if (next_ >= firstOutput_) return 0;
+    const int attribute = next_->attribute;
+    int places = 0;
+    for (; next_ < firstOutput_ && next_->attribute == attribute; ++next_) ++places;
+    const int count = DEGetAttributeSize(relation, attribute);
+    if (count < places) return -1; // a damaged document left some out
+    for (int i = 0; i < count && i < capacity; ++i) objects[i] = inputOf(relation, {attribute, i});
+    return count;
+}
+
+namespace arguments {
+
+namespace {
+
+template <class Raw> Raw* ask(sDEObject* object)
+{
+    Raw* handle = nullptr;
+    return DEProcessMessage(object, get_mk_handle, &handle) >= 0 ? handle : nullptr;
+}
+
+} // namespace
+
+template <> sMKPoint3* handleOf(sDEObject* object, bool)
+{
+    return pointToFill(object);
+}
+
+template <> sMKLine3* handleOf(sDEObject* object, bool toFill)
+{
+    if (DEGetClass(object) == line3) return ask<sMKLine3>(object);
+    if (!toFill) return getMKLine3(object);
+    DESubline3Info info{};
+    return DEProcessMessage(object, get_subline3_info, &info) >= 0 ? info.line : nullptr;
+}
+
+template <> sMKPlane3* handleOf(sDEObject* object, bool toFill)
+{
+    if (DEGetClass(object) == plane3) return ask<sMKPlane3>(object);
+    return toFill ? nullptr : getMKPlane3(object);
+}
+
+template <> sMKConic3* handleOf(sDEObject* object, bool toFill)
+{
+    return toFill ? nullptr : getMKConic3(object);
+}
+
+template <> sMKQuadric3* handleOf(sDEObject* object, bool)
+{
+    DEQuadric3Info info{};
+    return isA<quadric3>(object) && DEProcessMessage(object, get_quadric3_info, &info) >= 0 ? info.quadric : nullptr;
+}
+
+template <> sMKVector3* handleOf(sDEObject* object, bool)
+{
+    DEVector3Info info{};
+    return isA<vector3>(object) && DEProcessMessage(object, get_vector3_info, &info) >= 0 ? info.vec : nullptr;
+}
+
+template <> sMKNet3* handleOf(sDEObject* object, bool)
+{
+    DEPolynet3Info info{};
+    return isA<polynet3>(object) && DEProcessMessage(object, get_polynet3_info, &info) >= 0 ? info.handle : nullptr;
+}
+
+template <> sMKTransfo3* handleOf(sDEObject* object, bool)
+{
+    return isA<transfo3>(object) ? ask<sMKTransfo3>(object) : nullptr;
+}
+
+template <> sMKReal* handleOf(sDEObject* object, bool toFill)
+{
+    return toFill || isFinite(object) ? ask<sMKReal>(object) : nullptr;
+}
+
+template <> sMKExpression* handleOf(sDEObject* object, bool)
+{
+    return isA<expression>(object) ? getMKExpression(object) : nullptr;
+}
+
+int classOf(const Run& run)
+{
+    return run.construction.id;
+}
+
+bool readInfo(const Run::Taken& from, int message, void* info)
+{
+    struct Answering {
+        int message;
+        int classes[3];
+    };
+    static constexpr Answering all[] = {
+        {get_subline3_info, {line3, subline3, vector3}},
+        {get_subplane3_info, {plane3, subplane3, subplane3}},
+        {get_conic3_info, {conic3, conic3, conic3}},
+        {get_subconic3_info, {conic3, subconic3, subconic3}},
+        {get_quadric3_info, {quadric3, quadric3, quadric3}},
+        {get_polynet3_info, {polynet3, polynet3, polynet3}},
+        {get_vector3_info, {vector3, vector3, vector3}},
+        {get_angle_mark3_info, {angle_mark3, angle_mark3, angle_mark3}},
+        {get_distance_mark3_info, {distance_mark3, distance_mark3, distance_mark3}},
+    };
+    if (!from.object) return false;
+    for (const auto& [known, classes] : all)
+        if (known == message)
+            for (const int classId : classes)
+                if (DEIsA(from.object, classId) > 0) return DEProcessMessage(from.object, message, info) >= 0;
+    return false;
+}
+
+bool writeInfo(sDEObject* output, int message, void* info)
+{
+    return DEProcessMessage(output, message, info) > 0;
+}
+
+bool readNumber(const Run::Taken& from, Number& number)
+{
+    if (!from.object || DEProcessMessage(from.object, get_mk_handle, &number.value) < 0 || !number.value) return false;
+    if (from.toFill) return true;
+    number.state = DERealUndefined;
+    return DEProcessMessage(from.object, get_real_state_value, &number.state) > 0 && number.state == DERealFinite &&
+           DEProcessMessage(from.object, get_real_units_value, &number.units) > 0;
+}
+
+bool writeNumber(sDEObject* output, Number& number, bool succeeded)
+{
+    if (!output) return false;
+    if (!succeeded) number.state = DERealUndefined;
+    DEProcessMessage(output, set_real_state_value, &number.state);
+    // A computation that fails may know the units nevertheless.
+    const auto& [angle, length, time] = number.units;
+    if (succeeded || angle || length || time) DEProcessMessage(output, set_real_units_value, &number.units);
+    return succeeded;
+}
+
+} // namespace arguments
+
+// ---------------------------------------------------------------------------------------------- operate
+
+int operateConstruction(sDEObject* relation, const Construction& construction)
+{
+    const auto places = construction.outputPlaces();
+    std::array<sDEObject*, max_outputs> outputs{};
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        outputs[i] = inputOf(relation, places[i], false);
+        if (!outputs[i] && !places[i].optional) return 0;
+    }
+    if (!DEGetMathKernelInstance()) return -1;
+
+    Run run(construction, relation, outputs.data());
+    bool succeeded = false;
+    try {
+        succeeded = construction.compute(run);
+    } catch (...) {
+        // Nobody may see what the computation left half done.
+    }
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (outputs[i]) setDefined(outputs[i], succeeded && run.defined.output[i]);
+    int told = 0;
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (outputs[i]) told |= DENotifyObservers(outputs[i], DEValueChanged);
+    return told < 0 ? -1 : 0;
+}
+
+// ---------------------------------------------------------------------------------------------- descriptions
+
+namespace {
+
+std::wstring textKey(std::string_view key, std::string_view text)
+{
+    std::wstring name(key.begin(), key.end());
+    name += L'_';
+    name.append(text.begin(), text.end());
+    return name += L"_string";
+}
+
+} // namespace
+
+int textId(std::string_view key, std::string_view text)
+{
+    return std::max(DEGetStringIndex(textKey(key, text).c_str(), 0), 0);
+}
+
+int describe(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request,
+             std::string_view key, std::initializer_list<int> numbers)
+{
+    if (!request.facet || !request.out) return -1;
+    if (construction.type && request.facet == std::wstring_view(L"type"))
+        return answerTextFacet(request, construction.type);
+    if (request.facet != std::wstring_view(L"desc")) return passOn;
+    std::wstring name = textKey(key, "description"), text;
+    if (construction.implicit && request.prefix) name = request.prefix + (L'_' + name);
+    appendStringValue(relation, name.c_str(), text);
+    int argument = 0;
+    for (const Place& place : construction.describedPlaces()) {
+        const auto [first, end] = elementsAt(relation, place);
+        for (int i = first; i < end; ++i)
+            setDescriptionStringArg(text, argument++, inputOf(relation, {place.attribute, i}, false));
+    }
+    for (const int number : numbers) setStringArg(text, argument++, std::to_wstring(number).c_str());
+    return answerTextFacet(request, text);
+}
+
+namespace {
+
+int describeAnyNumber(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
+{
+    if (!request.facet || !request.out) return -1;
+    const std::wstring_view facet = request.facet;
+    const Place &inputs = construction.places[0], &output = construction.outputPlaces()[0];
+    const int count = DEGetAttributeSize(relation, inputs.attribute);
+    std::wstring text;
+    if (facet == L"desc") {
+        sDEObject* made = inputOf(relation, output, false);
+        appendStringValue(relation, textKey(construction.key, "description").c_str(), text);
+        setStringArg(text, 0, std::to_wstring(count).c_str());
+        text += L"<zvanchor index=" + std::to_wstring(made ? DEGetID(made) : 0) + L" facet=parents>[...]</zvanchor>";
+    } else if (facet == L"parents") {
+        for (int i = 0; i < count; ++i)
+            if (sDEObject* input = inputOf(relation, {inputs.attribute, i}, false))
+                text += L"${" + std::to_wstring(DEGetID(input)) + L"}<br>";
+    } else
+        return passOn;
+    return answerTextFacet(request, text);
+}
+
+} // namespace
+
+int describeConstruction(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
+{
+    if (construction.places[0].index == any) return describeAnyNumber(relation, construction, request);
+    return describe(relation, construction, request,
+                    construction.description.empty() ? construction.key : construction.description);
+}
+
+// ---------------------------------------------------------------------------------------------- moving
+
+namespace {
+
+int listMoved(sDEObject* relation, const Construction& construction, DEFreeTranslateRoots& roots)
+{
+    if (construction.moves.empty()) return passOn;
+    if (!roots.roots) return -1;
+    int answer = 1;
+    for (const int number : construction.moves) {
+        const Place& place = construction.places[number];
+        const int found = forInputsAt(relation, place, [&](sDEObject* input) {
+            // What isn't a point moves with whatever defines it. Of any number of inputs, those that can't move stay.
+            if (DEIsA(input, point3) > 0)
+                roots.roots->process(roots.roots->context, input);
+            else if (const int moved = askRelation(input, get_free_translate_roots, &roots); place.index != any)
+                answer = std::min(answer, moved);
+            return 1;
+        });
+        if (found < 0) return -1;
+    }
+    if (construction.limit && roots.constraints) roots.constraints->process(roots.constraints->context, relation);
+    return answer;
+}
+
+int limitMove(sDEObject* relation, const Construction& construction, DEQueryFreeTranslate* record)
+{
+    return construction.limit && record ? construction.limit(relation, record) : 0;
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- registration
+
+int answerBelongs(sDEObject* relation, const Construction& construction, sDEObject* object);
+int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream);
+
+const std::vector<Answer<NoRep, Construction>>& constructionAnswers()
+{
+    static const std::vector<Answer<NoRep, Construction>> answers = {
+        {operate, operateConstruction},
+        {get_text_facet, describeConstruction},
+        {does_belong_to, answerBelongs},
+        {get_objects_on, listObjectsOn},
+        {get_free_translate_roots, listMoved},
+        {query_free_translate_constraints, limitMove},
+        {query_constructor_accepted_events,
+         [](const Construction& construction) {
+             const Tool& tool = construction.tool;
+             return tool.help.empty() && !tool.text && tool.events == Tool::picking ? 0 : tool.events;
+         }},
+        {process_constructor_input, takePicks},
+    };
+    return answers;
+}
+
+std::vector<Attribute> attributesOf(const Construction& row)
+{
+    std::vector<Attribute> attributes;
+    for (const Result& result : row.out) attributes.push_back({result.attribute, result.count, Output});
+    for (const Role& role : row.in) attributes.push_back({role.attribute, role.count, Input});
+    return attributes;
+}
+
+namespace {
+
+std::map<int, Construction>& keptConstructions()
+{
+    static std::map<int, Construction> all;
+    return all;
+}
+
+} // namespace
+
+const Construction* findConstruction(int classId)
+{
+    const auto& all = keptConstructions();
+    const auto found = all.find(classId);
+    return found == all.end() ? nullptr : &found->second;
+}
+
+const Construction& keepConstruction(const Construction& row)
+{
+    Construction& kept = keptConstructions()[row.id] = row;
+    kept.places.clear();
+    for (const Role& role : row.in)
+        for (int i = 0; i < std::max(role.count, 1); ++i)
+            kept.places.push_back({role.attribute, role.count == any ? any : i, role.optional});
+    kept.inputs = static_cast<int>(kept.places.size());
+    for (const Result& result : row.out)
+        for (int i = 0; i < result.count; ++i) kept.places.push_back({result.attribute, i, result.optional});
+    return kept;
+}
+
+int registerConstructions(std::span<const Construction> rows)
+{
+    int registered = 1;
+    for (const Construction& row : rows) registered &= registerConstruction(row);
+    return registered;
+}
+
+} // namespace de

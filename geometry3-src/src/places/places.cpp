@@ -1,0 +1,273 @@
+#include "places/places.h"
+
+#include "places/subsets.h"
+
+using namespace names;
+
+namespace de {
+
+bool readSupport(sDEObject* object, DESubline3Info& line)
+{
+    return getSubline3Info(object, &line);
+}
+bool readSupport(sDEObject* object, DESubplane3Info& plane)
+{
+    return getSubplane3Info(object, &plane);
+}
+bool readSupport(sDEObject* object, DESubconic3Info& conic)
+{
+    return getSubconic3Info(object, &conic);
+}
+bool readSupport(sDEObject* object, DEQuadric3Info& quadric)
+{
+    return object && DEIsA(object, quadric3) > 0 && isDefined(object) &&
+           DEProcessMessage(object, get_quadric3_info, &quadric) > 0;
+}
+bool readSupport(sDEObject* object, DELocus1D3Info& locus)
+{
+    return getLocus1D3Info(object, &locus);
+}
+bool readSupport(sDEObject* object, DEPolynet3Info& net)
+{
+    return getPolynet3Info(object, &net);
+}
+
+namespace {
+
+int inReach(int hit, const sMKPickingRay& ray)
+{
+    return hit > 0 ? isInReach(ray.depth) : hit;
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- lines
+
+int PlaceOnLine::pick(const Support& line, sMKPickingRay& ray)
+{
+    return isPointLike(line) ? 0 : inReach(mk().MKPickPointOnLine3(line.line, &ray, pos), ray);
+}
+
+int PlaceOnLine::moveTo(const Support& line, sMKPoint3* point)
+{
+    const Point3 foot;
+    const Real distance;
+    if (isPointLike(line)) return 0;
+    const int found = mk().MKGetDistanceBetweenPointAndLine3(point, line.line, nullptr, foot, distance);
+    return found > 0 ? mk().MKGetParameterFromLinePoint3(foot, line.line, pos) : found;
+}
+
+int PlaceOnLine::settle(const Support& line)
+{
+    return line.subset ? mk().MKProjectParameterOnLineSubset3(pos, line.subset, line.line) : 1;
+}
+
+// On a segment that has become too short the place moves to its end, and stays there when it grows again.
+int PlaceOnLine::getPoint(sDEObject* object, const Support& line, sMKPoint3* point)
+{
+    if (isPointLike(line)) {
+        sMKPoint3* only = pointOfSubline(object, line);
+        return only && mk().MKCopyPoint3(only, point) >= 0;
+    }
+    return settle(line) < 0 ? -1 : mk().MKGetPointFromLineParameter3(pos, line.line, point);
+}
+
+// ---------------------------------------------------------------------------------------------- planes
+
+namespace {
+
+bool carriesPlaces(const DESubplane3Info& plane)
+{
+    return plane.subset && (plane.type == DETriangle || plane.type == DEConvexPolygon);
+}
+
+} // namespace
+
+int PlaceOnPlane::pick(const Support& plane, sMKPickingRay& ray)
+{
+    return inReach(mk().MKPickPointOnPlane3(plane.plane, &ray, pos), ray);
+}
+
+int PlaceOnPlane::moveTo(const Support& plane, sMKPoint3* point)
+{
+    const Point3 foot;
+    const Real distance;
+    const int found = mk().MKGetDistanceBetweenPointAndPlane3(point, plane.plane, nullptr, foot, distance);
+    return found > 0 ? mk().MKGetParameterFromPlanePoint3(foot, plane.plane, pos) : found;
+}
+
+int PlaceOnPlane::settle(const Support& plane)
+{
+    if (plane.subset && mk().MKProjectParameterOnPlaneSubset3(pos, plane.subset, plane.plane) < 0) return -1;
+    carried = carriesPlaces(plane);
+    if (!carried) return mk().MKResetPolygonParameter3(polypos) < 0 ? -1 : 1;
+    const Point3 point;
+    const int found = mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
+    return found > 0 ? mk().MKGetParameterFromPolygonPoint3(plane.plane, plane.subset, point, polypos) : found;
+}
+
+// A polygon that gets a dent stops to carry the place along, and begins again when it loses the dent. What places the
+// point next must then be right. Where another part of a plane no longer reaches the place, the nearest one that it
+// covers stands in for it.
+int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
+{
+    if (carriesPlaces(plane)) {
+        if (!carried) settle(plane);
+        const int found = mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
+        return found > 0 ? mk().MKGetParameterFromPlanePoint3(point, plane.plane, pos) : found;
+    }
+    carried = false;
+    if (!plane.subset) return mk().MKGetPointFromPlaneParameter3(pos, plane.plane, point);
+    inside.get() = pos;
+    if (mk().MKProjectParameterOnPlaneSubset3(inside.get(), plane.subset, plane.plane) < 0) return -1;
+    return mk().MKGetPointFromPlaneParameter3(inside.get(), plane.plane, point);
+}
+
+// ---------------------------------------------------------------------------------------------- conics
+
+namespace {
+
+bool isArc(const DESubconic3Info& conic)
+{
+    return conic.subset && conic.type == DECircleArc && conic.nPoints == 3;
+}
+
+bool covers(const DESubconic3Info& conic, const ConicParameter3& place)
+{
+    return !conic.subset || mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0;
+}
+
+} // namespace
+
+// The kernel takes the place nearest to where the ray meets the conic's plane. Seen from the side, a conic looks like a
+// piece of a line, and that is far from where the user points, or nowhere.
+int PlaceOnConic::pick(const Support& conic, sMKPickingRay& ray)
+{
+    sMKPickingRay above = ray;
+    const int found = mk().MKPickPointOnConic3(conic.conic, &above, pos);
+    if (found < 0) return found;
+    const bool isPointedAt = found && above.distance <= DE_PICKING_DISTANCE3 && covers(conic, pos);
+    return !isPointedAt && pickFromTheSide(conic, ray) ? 1 : inReach(found, above);
+}
+
+// The first of the places over or under which the ray passes closely.
+bool PlaceOnConic::pickFromTheSide(const Support& conic, sMKPickingRay& ray)
+{
+    const Vec origin = vec(ray.origin), forward = vec(ray.direction);
+    double flat[4];
+    if (mk().MKGetPlaneOfConic3(conic.conic, side.get()) <= 0 ||
+        mk().MKGetPlaneDoubleCoordinates3(side.get(), flat) < 0)
+        return false;
+    const Vec across = cross(forward, vec(flat));
+    const double upright[4] = {across.x, across.y, across.z, -dot(across, origin)};
+    if (mk().MKSetPlaneDoubleCoordinates3(upright, side.get()) < 0) return false;
+
+    const int count = mk().MKGetPointsByPlaneAndConic3(side.get(), conic.conic, first.get(), second.get());
+    bool isFound = false;
+    for (int i = 0; i < count; ++i) {
+        const Point3& point = i ? second.get() : first.get();
+        const auto place = placeOf(point);
+        if (!place) continue;
+        const double depth = dot(*place - origin, forward), distance = length(*place - origin - depth * forward);
+        if (distance > DE_PICKING_DISTANCE3 || !isInReach(depth) || depth >= ray.depth) continue;
+        if (mk().MKGetParameterFromConicPoint3(point, conic.conic, other.get()) <= 0 || !covers(conic, other.get()))
+            continue;
+        pos = other.get();
+        ray.depth = depth;
+        isFound = true;
+    }
+    return isFound;
+}
+
+int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
+{
+    return mk().MKGetParameterFromConicPoint3(point, conic.conic, pos);
+}
+
+int PlaceOnConic::settle(const Support& conic)
+{
+    if (conic.subset && mk().MKProjectParameterOnConicSubset3(pos, conic.subset, conic.conic) < 0) return -1;
+    if (!isArc(conic)) return 1;
+    const Point3 point;
+    const int found = mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    return found > 0 ? mk().MKGetParameterFromCircleArcPoint3(conic.conic, conic.subset, point, arcpos) : found;
+}
+
+int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
+{
+    if (!isArc(conic)) return mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    return mk().MKGetPointFromCircleArcParameter3(arcpos, conic.conic, conic.subset, conic.points[0], conic.points[1],
+                                                  conic.points[2], point);
+}
+
+// ---------------------------------------------------------------------------------------------- quadrics, loci
+
+// The kernel also finds the outline that the ray passes by. It counts only close to the ray. Those who look into an
+// open end of a cone or cylinder point at the wall behind it, not at where the nearer wall would be if it went on.
+int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
+{
+    constexpr double any_depth = 1e7, beyond = 1e-10;
+    const auto isOnPart = [&](const QuadricParameter3& place) {
+        return mk().MKGetPointFromQuadricParameter3(place, quadric.quadric, hit.get()) > 0 &&
+               isInside(hit.get(), quadric, start.get(), end.get()) > 0;
+    };
+    ray.depth = any_depth;
+    const int found = mk().MKPickPointOnQuadric3(quadric.quadric, &ray, pos);
+    if (found <= 0) return found;
+    if (ray.distance > DE_PICKING_DISTANCE3) return 0;
+    if (isOnPart(pos)) return 1;
+    const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
+    sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
+    QuadricParameter3 wall;
+    if (mk().MKPickPointOnQuadric3(quadric.quadric, &inner, wall) > 0 && inner.distance == 0 && isOnPart(wall)) {
+        pos = std::move(wall);
+        ray.depth += beyond + inner.depth;
+    }
+    return 1;
+}
+
+int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
+{
+    return mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
+}
+
+int PlaceOnLocus::pick(const Support& locus, sMKPickingRay& ray)
+{
+    return inReach(locus.locus->pickPointOn(&ray, pos), ray);
+}
+
+int PlaceOnLocus::getPoint(sDEObject*, const Support& locus, sMKPoint3* point)
+{
+    return locus.locus->getPointFromParameter(pos, point);
+}
+
+// ---------------------------------------------------------------------------------------------- edges
+
+// The nearest edge of the face below the pointer or, beside the polyhedron, of all.
+int PlaceOnEdge::pick(const Support& net, sMKPickingRay& ray)
+{
+    sMKPickingRay fresh = ray;
+    const bool isOnFace = mk().MKPickNetElement3(net.handle, MK_FACE, &fresh, &edge) > 0;
+    fresh = ray;
+    const int found = isOnFace ? mk().MKPickNetFaceElement3(net.handle, MK_EDGE, &fresh, &edge)
+                               : mk().MKPickNetElement3(net.handle, MK_EDGE, &fresh, &edge);
+    const Line3 line;
+    const LineSubset3 segment;
+    if (found <= 0) return found;
+    if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0) return 0;
+    return mk().MKPickPointOnLine3(line, &ray, pos);
+}
+
+// The edge may have gone when the polyhedron changed. There is always a first one.
+int PlaceOnEdge::getPoint(sDEObject*, const Support& net, sMKPoint3* point)
+{
+    const Line3 line;
+    const LineSubset3 segment;
+    if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0 &&
+        mk().MKGetNetEdge3(net.handle, 0, 0, line, segment) <= 0)
+        return 0;
+    if (mk().MKProjectParameterOnLineSubset3(pos, segment, line) < 0) return -1;
+    return mk().MKGetPointFromLineParameter3(pos, line, point);
+}
+
+} // namespace de

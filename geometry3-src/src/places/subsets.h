@@ -1,0 +1,63 @@
+// Whether a computed point lies on the part of a line, plane, conic or quadric that an object covers, and what stands
+// for a segment or vector that is reduced to a point. The parameters are working values of the caller.
+#pragma once
+
+#include "places/vectors.h"
+#include "zyvde-class.h"
+#include "zyvde-geometry3.h"
+
+namespace de {
+
+// 1 when it does, 0 when not, -1 on failure.
+inline int isInside(sMKPoint3* point, const DESubline3Info& line, const LineParameter3& parameter)
+{
+    if (!line.subset) return 1;
+    const int found = mk().MKGetParameterFromLinePoint3(point, line.line, parameter);
+    return found <= 0 ? -1 : mk().MKIsParameterInLineSubset3(parameter, line.line, line.subset);
+}
+
+inline int isInside(sMKPoint3* point, const DESubplane3Info& plane, const PlaneParameter3& parameter)
+{
+    if (!plane.subset) return 1;
+    const int found = mk().MKGetParameterFromPlanePoint3(point, plane.plane, parameter);
+    return found <= 0 ? -1 : mk().MKIsParameterInPlaneSubset3(parameter, plane.plane, plane.subset);
+}
+
+inline int isInside(sMKPoint3* point, const DESubconic3Info& conic, const ConicParameter3& parameter)
+{
+    if (!conic.subset) return 1;
+    const int found = mk().MKGetParameterFromConicPoint3(point, conic.conic, parameter);
+    return found <= 0 ? -1 : mk().MKIsParameterInConicSubset3(parameter, conic.conic, conic.subset);
+}
+
+// A cone or a cylinder with ends lies between the planes that are parallel to its base and lead through the ends of its
+// axis, both included: a computed point may lie a hair beyond.
+inline int isInside(sMKPoint3* point, const DEQuadric3Info& quadric, sMKPoint3* start, sMKPoint3* end)
+{
+    constexpr double rounding = 0x1p-30;
+    double base[4];
+    if (quadric.type != DECone && quadric.type != DEBoundedCylinder) return 1;
+    if (mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0 ||
+        mk().MKGetEndpointsOfSubline3(quadric.axis, quadric.subset, start, end) <= 0)
+        return -1;
+    const auto place = placeOf(point), bottom = placeOf(start), top = placeOf(end);
+    if (!bottom || !top) return -1;
+    if (!place) return 0;
+    const double full = dot(vec(base), *top - *bottom), height = dot(vec(base), *place - *bottom) / full;
+    return height >= -rounding && height <= 1 + rounding;
+}
+
+inline bool isPointLike(const DESubline3Info& line)
+{
+    return line.type == DEPointSubline || line.type == DENullVector;
+}
+
+// The point to which a segment or vector is reduced; null when it can't be had.
+inline sMKPoint3* pointOfSubline(sDEObject* object, const DESubline3Info& line)
+{
+    if (line.type == DEPointSubline) return line.count > 0 && line.points ? line.points[0] : nullptr;
+    DEVector3Info vector{};
+    return DEProcessMessage(object, names::get_vector3_info, &vector) > 0 ? vector.pt : nullptr;
+}
+
+} // namespace de

@@ -1,0 +1,113 @@
+#include "texts/coordinates.h"
+
+#include "objects/value-object.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+bool getCoordinates(sDEObject* object, double* coordinates)
+{
+    return isDefined(object) && DEProcessMessage(object, get_affine_double_coordinates, coordinates) == 1;
+}
+
+bool isEditable(sDEObject* object)
+{
+    return DEProcessMessage(object, query_set_affine_double_coordinates_target, nullptr) == 1;
+}
+
+// 0 to 2 for x, y and z, else -1.
+int axisOf(const wchar_t* facet)
+{
+    return facet && facet[0] >= L'x' && facet[0] <= L'z' && !facet[1] ? facet[0] - L'x' : -1;
+}
+
+int showCoordinates(sDEObject* object, DETextFacetRequest& request)
+{
+    if (!request.facet || !request.out) return -1;
+    if (request.facet != std::wstring_view(L"coords")) return passOn;
+    std::wstring text;
+    if (!isDefined(object)) {
+        const bool isVector = DEIsA(object, vector3) > 0;
+        appendStringValue(object, isVector ? L"undef_vector_eqn_string" : L"undef_point_eqn_string", text);
+        return answerTextFacet(request, text);
+    }
+    double point[4] = {};
+    point[3] = getCoordinates(object, point);
+    text = L"<zvsex>(";
+    appendPointCoordinates(text, point, std::min(15, request.precision), request.approx, getDecimalSeparator(object),
+                           getCoordinateSeparator(object), isEditable(object));
+    text += L")</zvsex>";
+    appendInputVarName(text, object);
+    return answerTextFacet(request, text);
+}
+
+int answerRealFacet(sDEObject* object, DERealFacetRequest& request)
+{
+    double coordinates[3];
+    request.state = DERealUndefined;
+    if (!getCoordinates(object, coordinates)) return 1;
+    request.state = DERealFinite;
+    const int axis = axisOf(request.facet);
+    if (axis < 0) return 0;
+    return mk().MKSetRealDoubleValue(coordinates[axis], request.value) < 0 ? -1 : 1;
+}
+
+// Texts show roots with their sign, formulas name them: a sign before a bracket or a whole number becomes "sqrt".
+bool nameRoots(std::wstring& text)
+{
+    for (size_t sign; (sign = text.find(L'\u221a')) != text.npos;) {
+        if (text[sign + 1] != L'(') {
+            const wchar_t *start = text.c_str() + sign + 1, *end = nullptr;
+            int number = 0;
+            if (DEParseInt(start, &end, &number) <= 0) return false;
+            text.insert(end - text.c_str(), L")").insert(sign + 1, L"(");
+        }
+        text.replace(sign, 1, L"sqrt");
+    }
+    return true;
+}
+
+int typeCoordinate(sDEObject* object, const DESetTextFacetRequest& request)
+{
+    const int axis = axisOf(request.facet);
+    double coordinates[3];
+    if (axis < 0 || !request.value || !isEditable(object) || !getCoordinates(object, coordinates)) return 0;
+    std::wstring text = request.value;
+    const Real typed;
+    if (!nameRoots(text) || evaluateExpressionToReal(text.c_str(), typed) <= 0 ||
+        mk().MKGetRealDoubleValue(typed, &coordinates[axis]) < 0)
+        return 0;
+    return DEProcessMessage(object, query_set_affine_double_coordinates_values, coordinates) == 1 &&
+           DEProcessMessage(object, set_affine_double_coordinates, coordinates) == 1;
+}
+
+int setCoordinates(sDEObject* object, const double& coordinates)
+{
+    if (!isDefined(object) || !isEditable(object)) return -1;
+    return askRelation(object, set_affine_double_coordinates, const_cast<double*>(&coordinates)) == 1 ? 1 : -1;
+}
+
+int checkCoordinates(sDEObject* object, const double& coordinates)
+{
+    double limit = 0;
+    if (!getEditCoordinatesThresholdValue(object, &limit)) return -1;
+    // Written so that what is not a number fails.
+    return std::all_of(&coordinates, &coordinates + 3, [&](double c) { return -limit <= c && c <= limit; });
+}
+
+} // namespace
+
+const SharedAnswers coordinate_answers = {
+    {get_coordinates_facet, [](sDEOutStream& out) { put(&out, L"coords"); }},
+    {get_text_facet, showCoordinates},
+    {get_real_facet, answerRealFacet},
+    {set_text_facet, typeCoordinate},
+    {set_affine_double_coordinates, setCoordinates},
+    {query_set_affine_double_coordinates_target, askRelation},
+    {query_set_affine_double_coordinates_values, checkCoordinates},
+};
+
+} // namespace de

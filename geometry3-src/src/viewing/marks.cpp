@@ -1,0 +1,129 @@
+// Marks: how a figure shows what was measured. The measuring relation places them, and their label shows the number.
+//
+// distance_mark3 is a dimension line between two points, raised above them; angle_mark3 is an arc, or the corner of a
+// right angle.
+
+#include "places/vectors.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+const SharedAnswers mark_answers = {
+    {query_accept_name_label, 0},
+    {get_primitive_dimension, 2},
+};
+
+// ---------------------------------------------------------------------------------------------- distances
+
+void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
+{
+    constexpr double height = 0.8, steep = 0.95;
+    mark = info;
+    Vec offset;
+    const std::optional<Vec> along = direction(vec(mark.endPoint) - vec(mark.startPoint));
+    if (along && std::fabs(along->z) < steep) {
+        const Vec up = Vec{0, 0, 1} - along->z * *along;
+        offset = height / length(up) * up;
+    }
+    std::copy_n(&offset.x, 3, mark.offset);
+}
+
+int drawDistance(sDEObject* object, const DEDistanceMark3Info& mark, const DEGraphicDevice& device)
+{
+    constexpr int arrows_at_both_ends = 3;
+    constexpr double overhang = 1.2;
+    if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
+    const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
+    Primitive lines(device.kernel, MK_SEGMENTS);
+    const auto draw = [&](const Vec& from, const Vec& to, int flags) {
+        const double none = 0, way = length(to - from);
+        lines.vertex(from.homogeneous().data(), flags, &none);
+        lines.vertex(to.homogeneous().data(), flags, &way);
+    };
+    draw(start, start + overhang * offset, 0);
+    draw(end, end + overhang * offset, 0);
+    draw(start + offset, end + offset, arrows_at_both_ends);
+    return 0;
+}
+
+const Class<DEDistanceMark3Info> distance_mark3_class{
+    .id = distance_mark3,
+    .parent = gobject,
+    .graphics = curve_graphics,
+    .shared = {&mark_answers},
+    .messages = {{get_distance_mark3_info,
+                  [](const DEDistanceMark3Info& mark, DEDistanceMark3Info& info) { info = mark; }},
+                 {set_distance_mark3_info, setDistance},
+                 {get_label_relation_class, label_of_distance_mark3},
+                 {render_graphic3, drawDistance}},
+};
+
+// ---------------------------------------------------------------------------------------------- angles
+
+struct AngleMark {
+    DEAngleMark3Info info{};
+    // Working values for drawing.
+    Scratch<std::array<Point3, 3>> points;
+    Scratch<Conic3> circle;
+    Scratch<ConicSubset3> arc;
+};
+
+void drawCorner(const DEAngleMark3Info& mark, const MKGraphicDevice& device)
+{
+    Primitive lines(device, MK_SEGMENTS);
+    const auto draw = [&](const double* point, double along) {
+        lines.vertex(vec(point).homogeneous().data(), 0, &along);
+    };
+    draw(mark.firstPoint, 0);
+    draw(mark.middlePoint, 1);
+    draw(mark.middlePoint, 1);
+    draw(mark.lastPoint, 0);
+}
+
+int drawAngle(sDEObject* object, const AngleMark& mark, const DEGraphicDevice& device)
+{
+    if (!isDefined(object)) return 0;
+    const std::array<Point3, 3>& points = mark.points.get();
+    const double* const places[] = {mark.info.firstPoint, mark.info.middlePoint, mark.info.lastPoint};
+    for (int i = 0; i < 3; ++i)
+        if (mk().MKSetPointDoubleCoordinates3(vec(places[i]).homogeneous().data(), points[i]) < 0) return -1;
+    const bool areDistinct = !mk().MKArePointsEqual3(points[0], points[1]) &&
+                             !mk().MKArePointsEqual3(points[1], points[2]) &&
+                             !mk().MKArePointsEqual3(points[2], points[0]);
+    if (mark.info.mode) drawCorner(mark.info, device.kernel);
+    if (mark.info.mode || !areDistinct) return areDistinct ? 0 : -1;
+
+    sMKConic3* circle = mark.circle.get();
+    sMKConicSubset3* arc = mark.arc.get();
+    const bool drawn = mk().MKGetCircleArcByThreePoints3(points[0], points[2], points[1], nullptr, circle, arc) > 0 &&
+                       mk().MKClipConicSubset3(arc, circle, device.clipTransfo) >= 0 &&
+                       mk().MKDiscretizeGraphicConic3(arc, circle, &device.kernel) >= 0;
+    return drawn ? 0 : -1;
+}
+
+const Class<AngleMark> angle_mark3_class{
+    .id = angle_mark3,
+    .parent = gobject,
+    .graphics = curve_graphics,
+    .shared = {&mark_answers},
+    .messages = {{get_angle_mark3_info, [](const AngleMark& mark, DEAngleMark3Info& info) { info = mark.info; }},
+                 {set_angle_mark3_info, [](AngleMark& mark, const DEAngleMark3Info& info) { mark.info = info; }},
+                 {get_label_relation_class, label_of_angle_mark3},
+                 {render_graphic3, drawAngle}},
+};
+
+} // namespace
+
+int registerDistanceMark3Class()
+{
+    return registerClass(distance_mark3_class);
+}
+int registerAngleMark3Class()
+{
+    return registerClass(angle_mark3_class);
+}
+
+} // namespace de
