@@ -2,10 +2,8 @@
 // From handles to the objects behind them, by the type of the handle: in(point) reads a point, out(point) writes it.
 
 #include "linear/systems.h"
+#include "linear/transfo3.h"
 #include "linear/vectors.h"
-#include "nets/transfo3.h"
-#include "subsets/curve-subset.h"
-#include "subsets/polygonal-subset.h"
 
 namespace mk {
 
@@ -33,12 +31,6 @@ template <> struct Behind<sMKLineParameter2> : std::type_identity<CurveParameter
 template <> struct Behind<sMKLineParameter3> : std::type_identity<PointOnLineRep> {
 };
 template <> struct Behind<sMKPlaneParameter3> : std::type_identity<PointOnPlaneRep> {
-};
-template <> struct Behind<sMKLineSubset2> : std::type_identity<CurveSubset> {
-};
-template <> struct Behind<sMKLineSubset3> : std::type_identity<CurveSubset> {
-};
-template <> struct Behind<sMKPlaneSubset3> : std::type_identity<PolygonalSurfaceSubset> {
 };
 template <> struct Behind<sMKTransfo2> : std::type_identity<ProjectiveTransformation2> {
 };

@@ -319,14 +319,14 @@ std::optional<Point3> apply(const double* matrix, const Point3& point);
 std::optional<Line3> apply(const double* matrix, const Line3& line);
 std::optional<Plane3> apply(const double* matrix, const Plane3& plane);
 
-// ---- parts of lines (sublines.cpp)
+// ---- parts of lines (subsets/subline-constructions.cpp)
 
 // The line through p and q with the segment between them or the ray from p through q. 1: p and q are the same point,
 // which is all the segment holds; 2: a segment; 3: a ray; -1: none, and nothing is written.
 int sublineByTwoPoints(const Point3& p, const Point3& q, Line3& line, CurveSubset& subset, bool ray);
 int sublineByPointAndVector(const Point3& p, const Vec3& v, Line3& line, CurveSubset& subset);
 
-// ---- metrics, picking and clipping (metrics.cpp, picking.cpp)
+// ---- metrics, picking and clipping (subsets/metrics.cpp, picking.cpp, subsets/line-clipping.cpp)
 
 std::optional<double> distance(const Point2& p, const Point2& q);
 std::optional<double> distance(const Point3& p, const Point3& q);

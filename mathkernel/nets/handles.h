@@ -1,8 +1,8 @@
 #pragma once
 // The objects behind the handles of nets.
 
-#include "linear/handles.h"
 #include "nets/folding3.h"
+#include "subsets/handles.h"
 
 namespace mk {
 

@@ -1,10 +1,10 @@
 #pragma once
 // The objects behind the handles of conics and quadrics.
 
-#include "linear/handles.h"
 #include "quadrics/circle-arcs.h"
 #include "quadrics/conic2.h"
 #include "quadrics/quadric3.h"
+#include "subsets/handles.h"
 
 namespace mk {
 

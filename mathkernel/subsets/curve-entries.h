@@ -1,7 +1,7 @@
 #pragma once
 // The bodies of the entry points that lines and conics share.
 
-#include "linear/handles.h"
+#include "subsets/handles.h"
 
 namespace mk {
 

@@ -1,6 +1,6 @@
 // The entry points on parts of planes: corners and sides of a polygon, measures, and the way back onto a part.
 
-#include "linear/handles.h"
+#include "subsets/handles.h"
 #include <algorithm>
 
 namespace mk {

@@ -1,5 +1,5 @@
 // The kernel's entry points for building, drawing and clipping polygons, sectors and half-planes.
-#include "linear/handles.h"
+#include "subsets/handles.h"
 #include "subsets/polygons.h"
 
 using namespace mk;

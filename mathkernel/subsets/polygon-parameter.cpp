@@ -4,7 +4,7 @@
 // point is G + a (V - G) + b (W - G) in one of these triangles, or beyond its outer side. These weights are the same in
 // space and in the two coordinates of the polygon's face, where everything is computed.
 
-#include "linear/handles.h"
+#include "subsets/handles.h"
 
 namespace mk {
 

@@ -1,5 +1,5 @@
+#include "linear/transfo3.h"
 #include "linear/vectors.h"
-#include "nets/transfo3.h"
 #include "quadrics/quadric3.h"
 #include "solids.h"
 #include <random>

@@ -1,6 +1,6 @@
 // Entry points: distances, angles, picking and clipping.
 
-#include "linear/handles.h"
+#include "subsets/handles.h"
 
 using namespace mk;
 

@@ -1,4 +1,4 @@
-#include "nets/transfo3.h"
+#include "linear/transfo3.h"
 #include "linear/handles.h"
 
 namespace mk {
