@@ -1,0 +1,90 @@
+// The inputs and outputs of a construction: what each takes, and where it stands in the relation.
+#pragma once
+
+#include "zyvde-class.h"
+#include "zyvde-geometry3.h"
+
+namespace de {
+
+struct Construction;
+
+// Whether a picked object can be this input.
+using Takes = bool (*)(sDEObject* object);
+
+template <int... classIds> bool isA(sDEObject* object)
+{
+    return object && (... || (DEIsA(object, classIds) > 0));
+}
+bool hasLine(sDEObject* object);   // a line, segment, ray or vector that has a direction
+bool hasPlane(sDEObject* object);  // a plane, or a flat figure, which stands for its plane
+bool isSegment(sDEObject* object); // a segment or vector that isn't reduced to a point
+bool isFinite(sDEObject* object);  // a number, and not infinite or undefined
+bool isConvex(sDEObject* object);  // contains every segment, triangle or hull between its points
+bool hasConic(sDEObject* object);  // a conic, or an arc, which stands for its circle
+inline bool isRound(const DESubconic3Info& conic)
+{
+    return conic.conicType == DECircle || conic.conicType == DECircularConic || conic.type == DECircleArc;
+}
+bool isCircle(sDEObject* object); // a circle or an arc of one
+bool isWholeCircle(sDEObject* object);
+bool isSphere(sDEObject* object);
+bool isConvexSolid(sDEObject* object); // closed, as cuts and nets need it
+inline bool isConvexSolid(const DEPolynet3Info& solid)
+{
+    return solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
+}
+
+struct Role {
+    int attribute;
+    Takes takes;
+    int count = 1; // or `any`
+    bool optional = false;
+};
+
+struct Result {
+    int attribute;
+    int classId; // of the objects that the tool creates
+    int count = 1;
+    int (*classFor)(sDEObject* input) = nullptr; // when it depends on the first input
+    bool optional = false;                       // the relation also computes without it
+};
+
+// One element of an attribute, or all of them when the index is `any`.
+struct Place {
+    int attribute, index;
+    bool optional = false;
+};
+
+// The input as it stands in the relation, followed through references. Null when it is missing, or undefined and
+// `mustBeDefined`.
+sDEObject* inputOf(sDEObject* relation, const Place& place, bool mustBeDefined = true);
+
+// Whether a construction does without this input. Some documents keep its place with an empty element.
+inline bool isLeftOut(sDEObject* relation, const Place& place)
+{
+    return place.optional && !DEGetAttributeElement(relation, place.attribute, 0);
+}
+// The elements that a place stands for: one, all of an attribute of any size, or none of one that was left out.
+struct Elements {
+    int first, end;
+};
+inline Elements elementsAt(sDEObject* relation, const Place& place)
+{
+    if (isLeftOut(relation, place)) return {0, 0};
+    if (place.index != any) return {place.index, place.index + 1};
+    return {0, DEGetAttributeSize(relation, place.attribute)};
+}
+// Calls `visit` for these elements as long as it answers 1. The result is its last answer, or -1 when an element is
+// missing or undefined.
+template <class Visit> int forInputsAt(sDEObject* relation, const Place& place, Visit visit)
+{
+    const auto [first, end] = elementsAt(relation, place);
+    int answer = 1;
+    for (int i = first; i < end && answer == 1; ++i) {
+        sDEObject* input = inputOf(relation, {place.attribute, i});
+        answer = input ? static_cast<int>(visit(input)) : -1;
+    }
+    return answer;
+}
+
+} // namespace de
