@@ -46,7 +46,7 @@ struct Picture {
 // Current from its making to its end.
 class GLContext {
   public:
-    explicit GLContext(int width = 1000, int height = 800) : width(width), height(height)
+    explicit GLContext(int width = 1000, int height = 800, int samples = 0) : width(width), height(height)
     {
         const EGLint wanted[] = {EGL_SURFACE_TYPE,
                                  EGL_PBUFFER_BIT,
@@ -58,6 +58,8 @@ class GLContext {
                                  8, //
                                  EGL_DEPTH_SIZE,
                                  24,
+                                 EGL_SAMPLES,
+                                 samples,
                                  EGL_NONE};
         const EGLint size[] = {EGL_WIDTH, width, EGL_HEIGHT, height, EGL_NONE};
         EGLConfig config{};

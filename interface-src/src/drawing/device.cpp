@@ -75,12 +75,15 @@ DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera,
 
 void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits)
 {
-    // Where there is no style for hints or for hidden parts, the object's own serves.
+    // The object's own looks come first, since the styles for hints and for hidden parts only add to them, or are
+    // missing. A hint keeps its look behind a surface.
     record.stateBits = stateBits & ~DEGrayed;
-    if (!(stateBits & DEGrayed) || !readValues(object, DEHintStyle, record.values))
-        readValues(object, DENoStyleModifier, record.values);
+    readValues(object, DENoStyleModifier, record.values);
+    const bool isHint = stateBits & DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
+    if (isHint) record.values = hiddenValues_;
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
-    if (showsHiddenParts_ && !readValues(object, DEHiddenStyle, hiddenValues_)) hiddenValues_ = record.values;
+    if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))
+        hiddenValues_ = record.values;
     if (stateBits & DELocked && !record.padlockBitmap)
         record.padlockBitmap = memberNamed(DEGetTopOwner(object), L"padlock_bitmap");
 

@@ -6,6 +6,10 @@
 
 #include <GL/gl.h>
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 namespace de::gl {
 
 namespace {
@@ -13,6 +17,12 @@ namespace {
 // Textures have names of our own choosing, far from those that a context hands out. Whether the current context has
 // them already can then be asked of the context itself, under any window system.
 constexpr GLuint first_texture = 47000, image_texture = first_texture + pattern_count;
+
+#ifdef __GLIBC__
+// A software renderer takes many megabytes for every frame and frees them again. Handing them back to the system each
+// time makes a frame take three times as long.
+const bool keeps_freed_memory = mallopt(M_TRIM_THRESHOLD, 128 << 20) && mallopt(M_MMAP_THRESHOLD, 32 << 20);
+#endif
 
 // Plain state for as long as it lives, and the caller's afterwards.
 class Scope {

@@ -24,10 +24,12 @@ void addWholeSphere(const Stroke& stroke, const Vec& centre, double radius)
     glRenderSphere(stroke.brush, centre, radius, static_cast<int>(n > 2 ? std::min(n, finest) : 2));
 }
 
+// A tube that is narrower than a pixel would fall apart into dashes, which mean something else.
 Tube tubeAt(const Stroke& stroke, const Vec& place)
 {
-    constexpr double thin = 2.5; // pixels
-    return {stroke.look.size, pixelsOf(stroke, place, stroke.look.size) < thin ? 2 : 3};
+    constexpr double thinnest = 0.55, thin = 2.5; // radii in pixels
+    const double pixel = 1 / pixelsOf(stroke, place, 1), radius = std::max(stroke.look.size, thinnest * pixel);
+    return {radius, radius < thin * pixel ? 2 : 3};
 }
 
 Cubic cubicOf(Group group)
@@ -43,6 +45,17 @@ QuadricRows quadricOf(Group rows)
 
 // ---------------------------------------------------------------------------------------------- straight things
 
+void addBall(const Stroke& stroke, const Vec& centre, double radius)
+{
+    if (!stroke.brush.frontOnly) return addWholeSphere(stroke, centre, radius);
+    const double pixels = pixelsOf(stroke, centre, radius);
+    glRenderHemisphere(stroke.brush, centre, radius, stroke.brush.camera->towardsViewer(centre),
+                       pixels < 3    ? 2
+                       : pixels < 7  ? 3
+                       : pixels < 16 ? 5
+                                     : 8);
+}
+
 void addMarker(Stroke& stroke, Group group)
 {
     const Vec place = normalised(group[0].point);
@@ -51,7 +64,7 @@ void addMarker(Stroke& stroke, Group group)
     switch (stroke.look.style) {
     case DECubePoint: return glRenderXYZBox(stroke.brush, place, {size, size, size});
     case DEDiamondPoint: return glRenderXYZOctahedron(stroke.brush, place, 1.5 * size);
-    default: return addWholeSphere(stroke, place, 1.2 * size);
+    default: return addBall(stroke, place, 1.2 * size);
     }
 }
 

@@ -19,6 +19,8 @@ DE_EXPORT void glRenderXYZBox(const Brush& brush, const Vec& centre, const Vec& 
 DE_EXPORT void glRenderXYZOctahedron(const Brush& brush, const Vec& centre, double radius);
 // A cube with n x n squares on each face, blown up.
 DE_EXPORT void glRenderSphere(const Brush& brush, const Vec& centre, double radius, int n);
+// The half around an axis, with `level` rings of that level.
+DE_EXPORT void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level);
 // The part of a sphere that lies in another one. False, with nothing drawn, when that is all of it.
 DE_EXPORT bool glRenderBigSphere(const Brush& brush, const Vec& centre, double radius, const Vec& clipCentre,
                                  double clipRadius, int bands, int n);

@@ -102,6 +102,28 @@ void glRenderSphere(const Brush& brush, const Vec& centre, double radius, int n)
         }
 }
 
+void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level)
+{
+    const Basis frame = obasis({axis});
+    const std::span<const Turn> turns = turnsOf(level);
+    const auto count = static_cast<unsigned>(turns.size());
+    const unsigned pole = brush.corner(centre + radius * frame.axes[0], frame.axes[0]);
+    for (const auto& [height, width] : turns.subspan(1, count / 4)) {
+        const unsigned ring = brush.nextCorner();
+        for (const auto& [cosine, sine] : turns) {
+            const Vec normal = height * frame.axes[0] + width * (cosine * frame.axes[1] + sine * frame.axes[2]);
+            brush.corner(centre + radius * normal, normal);
+        }
+        for (unsigned step = 0; step < count; ++step) {
+            const unsigned at = ring + step, next = ring + (step + 1) % count;
+            if (ring == pole + 1)
+                brush.triangle(pole, at, next);
+            else
+                brush.quad(at - count, at, next, next - count);
+        }
+    }
+}
+
 bool glRenderBigSphere(const Brush& brush, const Vec& centre, double radius, const Vec& clipCentre, double clipRadius,
                        int bands, int n)
 {
