@@ -47,6 +47,10 @@
 // set_view_attributes (pass it on), set_graphic_attributes_info (pass it on and mark the undo step) and
 // notify_menu_activated.
 //
+// expression_palette is made in the same way, but follows its tool. The tool tells the application object
+// update_expression_window_state, which the palette gets as it is, and set_expression_window_visibility (int*), which
+// it gets as show_window or hide_window. To open it, give the document activate_tool with the expression_tool.
+//
 // These are members of the application object too, and answer run_modal_dialog with -1 when they can't run:
 //
 // settings_dialog               No data. At OK it writes the settings and styles, and sends its owner

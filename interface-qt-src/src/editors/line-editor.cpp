@@ -172,7 +172,8 @@ void ZyvLineEdit::paintEvent(QPaintEvent* event)
     scroll_ = std::max(std::min(scroll_, room.width() - spare - caret), spare - caret);
     scroll_ = std::min(std::max(scroll_, room.width() - width), 0);
     origin_ = {room.x() + scroll_, room.y() + (room.height() - height) / 2};
-    TKRenderText(mText, device.get(), origin_.x(), origin_.y(), 0, 0, 0, 0, hasFocus() && showsCaret_);
+    // Without the focus the caret stands still, but stays: it shows where a clicked value will go.
+    TKRenderText(mText, device.get(), origin_.x(), origin_.y(), 0, 0, 0, 0, showsCaret_ || !hasFocus());
 }
 
 void ZyvLineEdit::timerEvent(QTimerEvent* event)

@@ -23,6 +23,7 @@ Panel* makeViewPalette();
 Panel* makeAnimationPalette();
 Panel* makeReplayPalette();
 Panel* makeCoordinatesPalette();
+Panel* makeExpressionPalette();
 
 struct PanelKind {
     int id;
@@ -41,6 +42,8 @@ constexpr PanelKind panel_kinds[] = {
      "view_replay_construction_palette_menu_string", 480, makeReplayPalette},
     {coordinates_palette, "CoordinatesPaletteDock", "CoordinatesPalette", "view_coordinates_palette_menu_string", 450,
      makeCoordinatesPalette},
+    {expression_palette, "ExpressionPaletteDock", "ExpressionPalette", "view_expression_palette_menu_string", 450,
+     makeExpressionPalette},
 };
 
 namespace {
