@@ -14,17 +14,17 @@ namespace {
 
 class Figure : public Workbench {
   public:
-    // Segments between free points, and their middles.
+    // Segments through the ground between free points, and their middles.
     explicit Figure(long objects)
     {
         std::mt19937 random(1);
         std::uniform_real_distribution<double> coordinate(-4, 4);
-        const auto freePoint = [&] {
-            double place[4] = {coordinate(random), coordinate(random), coordinate(random), 1};
+        const auto freePoint = [&](double side) {
+            double place[4] = {coordinate(random), coordinate(random), side * (5 + coordinate(random)), 1};
             return add(DECreateObject(free_point_in_space3, doc, place), out_point, point3);
         };
         for (long made = 0; made < objects; made += 8) {
-            ends = {freePoint(), freePoint()};
+            ends = {freePoint(1), freePoint(-1)};
             for (const auto& [relationClass, output, outputClass] :
                  {std::tuple{segment_by_two_points3, out_subline, subline3},
                   {point_middle_of_two_points3, out_point, point3}}) {
@@ -73,17 +73,22 @@ void moveInSpace(benchmark::State& state)
         state.SkipWithError("no preview");
 }
 
-// What a move over a curve or a surface adds for each object that the place may stand for.
-void searchForDouble(benchmark::State& state)
+// What a move over the figure adds for each object that the place may stand for: the search for its double.
+void searchForDouble(benchmark::State& state, int pickType)
 {
     Figure figure(state.range(0));
-    sDEObject* ground = figure.all(plane3).front();
-    DEPickInfo entry{DEPickPointOnSurface, 0.5, {ground}, {}, 0, 0};
+    sDEObject *ground = figure.all(plane3).front(), *segment = figure.all(subline3).back();
+    DEPickInfo entry{pickType, 0.5, {ground}, {}, 0, 0};
+    if (pickType == DEPickCurveAndSurface) entry = {pickType, 0.5, {segment, ground}, {}, 0, 0};
     DEPickVector picks{1, 1, &entry, 1, {1, 1, 10}, {0, 0, -1}, {}, {}};
     figure.rep().createImplicitObjects(picks, 0);
     DEDetectExistingDouble search{entry.implicit[0]};
-    if (!search.object) state.SkipWithError("no point");
-    repeat(state, "search", 1, [&] { figure.send(detect_existing_double, &search); });
+    if (!search.object) return state.SkipWithError("no point");
+    // The next move makes its objects anew, which ends what is remembered about them.
+    repeat(state, "search", 1, [&] {
+        DEDestroyObject(DECreateObject(point3, figure.doc, nullptr));
+        figure.send(detect_existing_double, &search);
+    });
 }
 
 void clickWithUndoStep(benchmark::State& state)
@@ -110,7 +115,8 @@ void sizes(benchmark::internal::Benchmark* benchmark)
 }
 
 BENCHMARK(moveInSpace)->Apply(sizes);
-BENCHMARK(searchForDouble)->Apply(sizes);
+BENCHMARK_CAPTURE(searchForDouble, onTheGround, DEPickPointOnSurface)->Apply(sizes);
+BENCHMARK_CAPTURE(searchForDouble, atACrossing, DEPickCurveAndSurface)->Apply(sizes);
 BENCHMARK(clickWithUndoStep)->Apply(sizes)->Iterations(20);
 BENCHMARK(undoAndRedo)->Apply(sizes);
 

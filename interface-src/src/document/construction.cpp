@@ -25,6 +25,13 @@ void resume(sDEObject* relation)
     DEScheduleOperate(relation);
 }
 
+bool isFreePoint(sDEObject* point)
+{
+    constexpr int movable[] = {free_point_in_space3, free_point_on_conic3, free_point_on_line3, free_point_on_plane3,
+                               free_point_on_quadric3};
+    return std::ranges::count(movable, DEGetClass(DEGetControllingRelation(point))) > 0;
+}
+
 std::optional<Vec> placeOfPoint(sDEObject* point)
 {
     sMKPoint3* handle = nullptr;

@@ -14,6 +14,9 @@ bool isPairOfPoints(const Objects& created, size_t place);
 // Lets a relation that a redefinition has switched off compute again.
 void resume(sDEObject* relation);
 
+// Whether the user can move it in space, on a curve or on a surface. Points on loci don't count.
+bool isFreePoint(sDEObject* point);
+
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 

@@ -1,6 +1,6 @@
 // What the document shows without being asked: the tip beside the pointer, and the pulse of objects that are new.
 
-#include "document.h"
+#include "construction.h"
 
 #include "zyvde-views.h"
 
@@ -130,14 +130,10 @@ bool Document::hiliteFreePoints()
     sDEObject* visible = getVisibleLayer();
     if (!getActiveView() || !visible) return false;
     const bool showsHidden = std::ranges::count(elementsOf(activeView, layers), getHiddenLayer()) > 0;
-    constexpr int movable[] = {free_point_in_space3, free_point_on_conic3, free_point_on_line3, free_point_on_plane3,
-                               free_point_on_quadric3};
     bool found = false;
     for (sDEObject* point : membersOf(object, point3)) {
         sDEObject* layer = DEGetAttributeElement(point, graphic_layers, 0);
-        if (!layer || (layer != visible && !showsHidden) || hasState(point, DELocked) ||
-            !std::ranges::count(movable, DEGetClass(DEGetControllingRelation(point))))
-            continue;
+        if (!layer || (layer != visible && !showsHidden) || hasState(point, DELocked) || !isFreePoint(point)) continue;
         insertInDocumentSet(DEPulsingSet, point);
         found = true;
     }

@@ -38,7 +38,8 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
 
 sDEObject* Document::findExistingDouble(sDEObject* candidate)
 {
-    if (!candidate) return nullptr;
+    // The pointer is mostly over a place for a free point, and no other point goes wherever that one does.
+    if (!candidate || isFreePoint(candidate)) return nullptr;
     // A piece of a line or a plane also belongs to a larger piece.
     const bool isPiece = isA(candidate, subline3) || isA(candidate, subplane3);
     for (sDEObject* other : membersOf(object, DEGetClass(candidate))) {

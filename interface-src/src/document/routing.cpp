@@ -98,7 +98,7 @@ class Offers {
             if (DEFails(document.createImplicitObjects(*event.pickVector, static_cast<int>(&entry - entries_.data()))))
                 continue;
             document.putOnVisibleLayer(entry.implicit[0]);
-            if (entry.type == DEPickNothing && entry.implicit[0]) freePoints_.push_back(entry.implicit[0]);
+            if (entry.type == DEPickNothing && entry.implicit[0]) inEmptySpace_.push_back(entry.implicit[0]);
         }
         if (event.pickVector) document.checkImplicits(*event.pickVector, event.renderRequest);
     }
@@ -109,11 +109,11 @@ class Offers {
             if (hasImplicitObjects(entry)) destroyImplicitObjects(entry);
     }
 
-    bool isFreePoint(sDEObject* object) const { return std::ranges::count(freePoints_, object) > 0; }
+    bool isInEmptySpace(sDEObject* object) const { return std::ranges::count(inEmptySpace_, object) > 0; }
 
   private:
     std::span<DEPickInfo> entries_;
-    Objects freePoints_;
+    Objects inEmptySpace_;
 };
 
 // ---------------------------------------------------------------------------------------------- hints
@@ -211,7 +211,7 @@ int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
     const Offers offers(document, event, target.acceptedEvents);
     const int status = target.isConstructor ? document.processConstructorInputEvent(event, target)
                                             : document.processManipulatorInputEvent(event, target);
-    if (!document.inputs.empty() && offers.isFreePoint(document.inputs.back()))
+    if (!document.inputs.empty() && offers.isInEmptySpace(document.inputs.back()))
         if (const std::optional<Vec> place = placeOfPoint(document.inputs.back())) addFreePointHints(document, *place);
     for (sDEObject* hint : document.hints) {
         document.insertInDocumentSet(DEHintSet, hint);

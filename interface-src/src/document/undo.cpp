@@ -20,10 +20,10 @@ OwnedTree takeSnapshot(sDEObject* document)
     DEProcessTasks(0);
     DEGraphicAttributesValues looks{};
     for (sDEObject* member : membersOf(document)) {
-        const int state = DEGetObjectStateBits(member, DEDefined | DENoDisplay | DENoSerialize | DENotForUndo);
+        const int state = DEGetObjectStateBits(member, DENoDisplay | DENoSerialize | DENotForUndo);
         if (state & (DENoSerialize | DENotForUndo)) continue;
         if (!DEGetID(member)) DEAssignID(member); // a step finds its objects by their ids
-        if (state == DEDefined && isA(member, gobject) && !isA(member, gstyle))
+        if (!state && isA(member, gobject) && !isA(member, gstyle))
             DEProcessMessage(member, get_graphic_attributes_values, &looks);
     }
     DEProcessTasks(0);

@@ -1,0 +1,118 @@
+// Nobody can foresee what a class of pupils does with the pointer. Whatever it is, the document keeps its promises.
+
+#include "interface/document-fixture.h"
+
+#include <random>
+
+using namespace de;
+using namespace names;
+
+namespace {
+
+class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
+  protected:
+    size_t below(size_t count) { return random() % count; }
+
+    // Mostly where something is: at a point, or between two.
+    Spot somewhere()
+    {
+        Objects points = all(point3);
+        std::erase_if(points, [](sDEObject* one) { return !DEGetID(one) || !(length(placeOf(one)) < 8); });
+        const Vec a = placeOf(points[below(points.size())]), b = placeOf(points[below(points.size())]);
+        if (below(4) > 0) return spotOf(below(2) ? a : 0.5 * (a + b));
+        return {250 + static_cast<int>(below(400)), 150 + static_cast<int>(below(300))};
+    }
+
+    // What is computed again may differ in its last digits.
+    void expectState(size_t step)
+    {
+        const std::wstring now = contents();
+        const wchar_t *found = now.c_str(), *wanted = states[step].c_str();
+        while (*found || *wanted) {
+            wchar_t *foundEnd = nullptr, *wantedEnd = nullptr;
+            const auto startsNumber = [](wchar_t first) { return first == L'-' || std::iswdigit(first); };
+            if (startsNumber(*found) && startsNumber(*wanted)) {
+                const double a = std::wcstod(found, &foundEnd), b = std::wcstod(wanted, &wantedEnd);
+                if (foundEnd != found && std::fabs(a - b) <= 1e-6 * (1 + std::fabs(a))) {
+                    found = foundEnd;
+                    wanted = wantedEnd;
+                    continue;
+                }
+            }
+            if (*found++ == *wanted++) continue;
+            const auto around = [&](const wchar_t* place) {
+                const wchar_t* from = place - std::min(found - now.c_str(), wanted - states[step].c_str());
+                return std::string(std::max(from, place - 200), place + wcsnlen(place - 1, 200) - 1);
+            };
+            ASSERT_EQ(around(found), around(wanted)) << "after step " << step;
+        }
+    }
+
+    // Each step is noted as it is made.
+    void note()
+    {
+        ASSERT_LE(undoSteps(), std::ssize(states));
+        if (undoSteps() == std::ssize(states)) states.push_back(contents());
+        if (rep().inputs.empty()) {
+            leave();
+            expectState(states.size() - 1);
+        }
+    }
+
+    void act(const Objects& tools)
+    {
+        const int keys[] = {DEEscapeKey, DEBackspaceKey, DEReturnKey, DEControlSpaceKey, DEDeleteKey};
+        const size_t choice = below(40);
+        if (choice < 5) {
+            send(activate_tool, tools[below(tools.size())]);
+        } else if (choice < 30) {
+            const unsigned modifiers = below(4) == 0 ? unsigned(DE_MODIFIER_SHIFT) : 0;
+            move(somewhere(), modifiers);
+            click(somewhere(), modifiers);
+        } else if (choice < 33) {
+            key(keys[below(std::size(keys))]);
+        } else if (choice < 35) {
+            type(L"A");
+        } else if (choice < 38) {
+            drag(somewhere(), somewhere());
+        } else if (choice < 39) {
+            move(somewhere());
+            undo();
+            states.resize(undoSteps() + 1);
+        } else {
+            useTool(L"arrow_tool");
+        }
+    }
+
+    std::mt19937 random{static_cast<unsigned>(GetParam())};
+    std::vector<std::wstring> states{contents()};
+};
+
+TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
+{
+    Objects tools = membersOf(app, construction_tool);
+    std::erase(tools, named(L"trace_of_object3")); // a trace also notes the moves that undo makes
+    tools.insert(tools.end(), 3, named(L"redefinition_tool"));
+    for (int action = 0; action < 300; ++action) {
+        act(tools);
+        ASSERT_NO_FATAL_FAILURE(note()) << "action " << action << " with "
+                                        << testing::PrintToString(DEGetString(DEGetID(activeTool())));
+    }
+    ASSERT_GT(undoSteps(), 10);
+
+    for (int step = undoSteps(); step-- > 0;) {
+        ASSERT_EQ(undo(), 1);
+        ASSERT_NO_FATAL_FAILURE(expectState(step)) << "undo";
+    }
+    EXPECT_FALSE(isDirty());
+    for (size_t step = 1; step < states.size(); ++step) {
+        ASSERT_EQ(redo(), 1);
+        ASSERT_NO_FATAL_FAILURE(expectState(step)) << "redo";
+    }
+    for (sDEObject* member : all(gobject)) EXPECT_FALSE(DEGetObjectStateBits(member, DENoSerialize | DEConstInput));
+    EXPECT_EQ(console, L"");
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyEvents, testing::Values(0, 1, 2, 40, 105));
+
+} // namespace
