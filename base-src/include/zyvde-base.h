@@ -468,6 +468,9 @@ namespace de {
 
 DE_EXPORT bool setStringValue(sDEObject* owner, const wchar_t* name, const wchar_t* value);
 DE_EXPORT int areOutputsEqual(sDEObject* a, sDEObject* b);
+// Tells the console what is wrong with an object of a damaged document. A figure is computed and drawn again and again,
+// so the same is not said again while the constructions stay as they are.
+DE_EXPORT void warnOfDamage(const sDEObject* object, const wchar_t* damage);
 DE_EXPORT sDEObject* getLabelTarget(sDEObject* label);
 DE_EXPORT bool isNameLabel(sDEObject* label);
 DE_EXPORT sDEObject* getNameLabel(sDEObject* object);

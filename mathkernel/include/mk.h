@@ -77,6 +77,9 @@ struct MKRegularPolygonSymbol {
     int n;
     int d;
 };
+// The largest n d of a regular polygon. Its sides meet about as often, and damaged files ask for polygons that would
+// never be finished.
+inline constexpr double MK_LARGEST_REGULAR_POLYGON = 1000;
 
 // A ray sent from a view into the figure. `origin` and `direction` point to 3 doubles each, the direction of unit
 // length; when a line of the plane is picked, `origin` points to the 2 coordinates of the picked place and `direction`

@@ -159,9 +159,7 @@ int regularPolygon(const MKRegularPolygonSymbol& symbol, const Vec3& normal, con
 {
     const auto [n, d] = symbol;
     if (n < 3 || d < 1 || n - d <= d) return 0;
-    // The sides cross each other about n d times. Damaged files ask for polygons that would never be finished.
-    constexpr double most_crossings = 1e6;
-    if (static_cast<double>(n) * d > most_crossings) return 0;
+    if (static_cast<double>(n) * d > MK_LARGEST_REGULAR_POLYGON) return 0;
     Vec3 u = point - center;
     const double radius = length(u);
     if (!normalize(3, u.v)) return 0;

@@ -8,6 +8,7 @@
 #include "zyvde-base.h"
 #include "zyvde-class.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -183,6 +184,16 @@ int serialize(const Frame& frame, sDEObject* object, int message, void* data)
     return frame.parentAnswer(object, message, data);
 }
 
+// A point has no value from birth, as a number has: what it would write could not be read.
+bool hasReadableValue(const Frame& frame, sDEObject* object, int message)
+{
+    return std::ranges::all_of(frame.stored, [&](const auto& row) {
+        std::wstring text;
+        return row.storage != Value || row.write.call(row.write, frame, object, message, &text) <= 0 ||
+               row.read.call(row.read, frame, object, message, text.data()) > 0;
+    });
+}
+
 int parse(const Frame& frame, sDEObject* object, int message, void* data)
 {
     auto* node = static_cast<sDETreeRep*>(data);
@@ -198,7 +209,12 @@ int parse(const Frame& frame, sDEObject* object, int message, void* data)
         notifyValueChanged(object);
         return node->text ? read : 1;
     }
+    const bool wasDefined = isDefined(object);
     const int answer = frame.parentAnswer(object, message, data);
+    if (node->name == state && !wasDefined && isDefined(object) && !hasReadableValue(frame, object, message)) {
+        warnOfDamage(object, L"is said to be defined, but has no value.");
+        setDefined(object, false);
+    }
     // The element replaces all state bits, but what holds from birth isn't written into files.
     if (node->name == state && frame.birth) DESetObjectStateBits(object, frame.birth, frame.birth);
     return answer;

@@ -6,33 +6,30 @@
 
 using namespace names;
 
-namespace {
-
-// References that lead back to themselves stand only in damaged files; everything else ends long before.
-constexpr int longest_chain = 1000;
-constexpr int deepest_chain = 100;
-
-} // namespace
-
 sDEObject* DEGetTopOwner(sDEObject* object)
 {
     while (sDEObject* owner = DEGetOwner(object)) object = owner;
     return object;
 }
 
+// An element of a sequence asks for its sequence and its index through this function. All these questions share the
+// steps of the outermost one, which only the references of a damaged file use up.
 sDEObject* DEDereference(sDEObject* object)
 {
-    static int depth = 0; // an element of a sequence asks for its own target through this function
-    if (depth > deepest_chain) return nullptr;
-    for (int step = 0; object; ++step) {
-        if (DEIsA(object, ref) <= 0 && DEIsA(object, seq_element) <= 0) return object;
-        if (step == longest_chain) return nullptr;
+    constexpr int most_steps = 1000;
+    static int depth = 0, steps = 0;
+    if (depth == 0) steps = 0;
+    sDEObject* const first = object;
+    while (steps <= most_steps && (DEIsA(object, ref) > 0 || DEIsA(object, seq_element) > 0)) {
         sDEObject* next = nullptr;
+        ++steps;
         ++depth;
         const int answer = DEProcessMessage(object, get_target, &next);
         --depth;
         object = answer < 0 ? nullptr : next;
     }
+    if (steps <= most_steps) return object;
+    if (depth == 0) de::warnOfDamage(first, L"refers to itself, or by too long a way.");
     return nullptr;
 }
 
@@ -42,6 +39,13 @@ sDEObject* DELookupAttributeElement(sDEObject* object, int attribute, int index,
 }
 
 namespace de {
+
+void warnOfDamage(const sDEObject* object, const wchar_t* damage)
+{
+    static std::pair<long long, const wchar_t*> last;
+    const std::pair now(DEGetChangeCount(), damage);
+    if (std::exchange(last, now) != now) Message(DEWarning) << object << L" " << damage;
+}
 
 int areOutputsEqual(sDEObject* a, sDEObject* b)
 {

@@ -5,6 +5,7 @@
 #include "zyvde-class.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cwctype>
 
 using namespace names;
@@ -44,7 +45,11 @@ template <double DELabelOffset::*coordinate> void writeCoordinate(const Label& r
 
 template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, const wchar_t* text)
 {
-    return text ? DEParseDouble(text, nullptr, &(rep.offset.*coordinate)) : 0;
+    double read = 0;
+    if (!text || DEParseDouble(text, nullptr, &read) <= 0) return 0;
+    if (!std::isfinite(read)) return -1;
+    rep.offset.*coordinate = read;
+    return 1;
 }
 
 // ---------------------------------------------------------------------------------------------- drawing

@@ -11,19 +11,26 @@ namespace de {
 
 namespace {
 
-// Tells the observers that the designated object changed. In a damaged file an object may designate itself in a
-// roundabout way; it then passes the news on only once.
+// Tells the observers that the designated object changed. The same news may arrive by many ways, in a damaged file even
+// from the object itself; it is passed on only once.
 struct Relay {
     bool telling = false;
+    long long told = 0; // the number of the last news
     Relay() = default;
     Relay(const Relay&) {}
     Relay& operator=(const Relay&) { return *this; }
 
     void tell(sDEObject* object)
     {
-        if (telling) return;
+        static long long news = 0;
+        static int depth = 0;
+        if (depth == 0) ++news;
+        if (telling) warnOfDamage(object, L"holds itself.");
+        if (std::exchange(told, news) == news) return;
         telling = true;
+        ++depth;
         notifyValueChanged(object);
+        --depth;
         telling = false;
     }
 };

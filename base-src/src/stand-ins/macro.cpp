@@ -97,10 +97,34 @@ void giveWayToIds(sDEObject* object, const std::set<int>& ids)
 
 // ---------------------------------------------------------------------------------------------- cloning
 
+int countObjects(sDEObject* object)
+{
+    int count = 1;
+    for (sDEObject* member : membersOf(object)) count += countObjects(member);
+    return count;
+}
+
+// A macro may apply others. It would never end if it applied itself, and each level can multiply its size.
+bool mayApply(sDEObject* instance, sDEObject* applied)
+{
+    constexpr int most_objects = 2000;
+    sDEObject* outermost = nullptr;
+    for (sDEObject* owner = DEGetOwner(instance); owner; owner = DEGetOwner(owner)) {
+        const bool isInstance = DEIsA(owner, macro_instance) > 0;
+        if (owner == applied || (isInstance && macroOf(owner) == applied)) return false;
+        if (isInstance || DEIsA(owner, macro) > 0) outermost = owner;
+    }
+    return !outermost || countObjects(outermost) + countObjects(applied) <= most_objects;
+}
+
 int clone(sDEObject* instance, Instance& rep)
 {
     sDEObject* from = macroOf(instance);
     if (rep.cloned || !from || DECheckObjectStateBits(instance, DEActive, DEActive) <= 0) return 0;
+    if (!mayApply(instance, from)) {
+        warnOfDamage(instance, L"applies a macro within itself, or makes one too large.");
+        return 0;
+    }
     de::CloneTable* table = DECreateCloneTable();
     const auto replace = [&](sDEObject* member, sDEObject* substitute) { DESetClone(table, member, substitute); };
     if (forEachSubstitute(instance, from, replace)) {

@@ -89,10 +89,12 @@ struct Reader {
         reader.place += count;
     }
 
-    // A damaged header may claim any size. Compression packs at most 1032 bytes into one.
+    // A damaged header may claim any size. Compression packs at most 1032 bytes into one, which still lets a small file
+    // fill the memory.
     bool mayHold(size_t width, size_t height) const
     {
-        return width <= INT_MAX && height <= INT_MAX && png_get_rowbytes(png, info) <= file.size() * 1032 / height;
+        constexpr size_t most_pixels = 40'000'000; // an A4 page at 600 dots per inch has 35 million
+        return width <= most_pixels / height && png_get_rowbytes(png, info) <= file.size() * 1032 / height;
     }
 
     bool read(Picture& picture)

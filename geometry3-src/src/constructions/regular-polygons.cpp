@@ -43,9 +43,12 @@ void writeSymbol(const RegularPolygon& rep, std::wstring& text)
         throw std::runtime_error("symbol");
 }
 
-bool readSymbol(RegularPolygon& rep, const wchar_t* text)
+bool readSymbol(sDEObject* relation, RegularPolygon& rep, const wchar_t* text)
 {
-    return text && mk().MKParseRegularPolygonSymbol(&rep.symbol, text, nullptr) >= 0;
+    if (!text || mk().MKParseRegularPolygonSymbol(&rep.symbol, text, nullptr) < 0) return false;
+    if (static_cast<double>(rep.symbol.n) * rep.symbol.d > MK_LARGEST_REGULAR_POLYGON)
+        warnOfDamage(relation, L"asks for too many corners.");
+    return true;
 }
 
 void create(RegularPolygon& rep, const MKRegularPolygonSymbol* symbol)

@@ -340,7 +340,8 @@ const Construction lens_row{
     .compute =
         [](const FreeLens& rep, sDEObject* lens) {
             double scale = scaleOf(rep.zoom);
-            return DEProcessMessage(lens, set_lens_scale, &scale) >= 0;
+            if (!std::isfinite(scale)) warnOfDamage(lens, L"is zoomed without end.");
+            return std::isfinite(scale) && DEProcessMessage(lens, set_lens_scale, &scale) >= 0;
         },
     .messages = {no_description},
 };

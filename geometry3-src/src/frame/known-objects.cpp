@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <unordered_map>
 
 using namespace names;
 
@@ -106,6 +107,26 @@ class Asking {
         if (tooFar) memory.forgetSoon();
         return tooFar;
     }
+};
+
+// The relations that were asked what lies on their outputs, for one list. Many roads may lead to each of them.
+class Listing {
+  public:
+    explicit Listing(const sDEObjectStream& stream) : stream_(&stream), outer_(innermost)
+    {
+        if (!innermost || innermost->stream_ != stream_) innermost = this;
+    }
+    ~Listing() { innermost = outer_; }
+    Listing(const Listing&) = delete;
+
+    enum Progress { New, Open, Done };
+    Progress& progressOf(sDEObject* relation) const { return innermost->asked_[relation]; }
+
+  private:
+    static inline Listing* innermost = nullptr;
+    const sDEObjectStream* stream_;
+    Listing* outer_;
+    std::unordered_map<sDEObject*, Progress> asked_;
 };
 
 bool contains(const std::vector<sDEObject*>& objects, const sDEObject* object)
@@ -245,10 +266,10 @@ int answerBelongs(sDEObject* relation, const Construction& construction, sDEObje
     return found.answer;
 }
 
-int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
+namespace {
+
+int listInputsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
 {
-    const Asking asking;
-    if (asking.leadsTooFar()) return 0;
     for (const int number : construction.on) {
         if (number == common_objects) {
             sDEObject *a = inputOf(relation, construction.places[0]), *b = inputOf(relation, construction.places[1]);
@@ -265,6 +286,22 @@ int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObje
         if (answer < 0) return -1;
     }
     return 0;
+}
+
+} // namespace
+
+int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream)
+{
+    const Asking asking;
+    if (asking.leadsTooFar()) return 0;
+    const Listing listing(stream);
+    Listing::Progress& progress = listing.progressOf(relation);
+    if (progress == Listing::Open) warnOfDamage(relation, L"is built from its own result.");
+    if (progress != Listing::New) return 0;
+    progress = Listing::Open;
+    const int answer = listInputsOn(relation, construction, stream);
+    progress = Listing::Done;
+    return answer;
 }
 
 sDEObject* Question::input(int place) const

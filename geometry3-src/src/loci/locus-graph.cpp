@@ -1,5 +1,6 @@
 #include "loci/locus.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 using namespace names;
@@ -72,6 +73,21 @@ bool contains(const std::vector<sDEObject*>& objects, const sDEObject* object)
     return std::ranges::find(objects, object) != objects.end();
 }
 
+// A locus holds a copy of its figure with all the loci in it, so that every level of loci doubles its size.
+bool isNestedTooDeeply(const std::vector<sDEObject*>& figure)
+{
+    constexpr int most_levels = 5;
+    Structure structure;
+    std::unordered_map<const sDEObject*, int> levels;
+    for (sDEObject* object : figure) {
+        int level = 0;
+        for (sDEObject* source : sourcesOf(object, structure)) level = std::max(level, levels[source]);
+        levels[object] = level + (DEIsA(object, locus1d3) > 0);
+        if (levels[object] >= most_levels) return true;
+    }
+    return false;
+}
+
 // The constructions and references among the objects that change with the driver.
 std::vector<sDEObject*> drivenBy(sDEObject* driver, const std::vector<sDEObject*>& figure)
 {
@@ -126,6 +142,10 @@ int DELocusGraph::init(sDEObject* locus, sDEObject* driver, sDEObject* tracer)
         if (!isDriven || structure != structure_) clear(locus);
         if (!isDriven) return 0;
         if (structure_.empty()) {
+            if (isNestedTooDeeply(figure)) {
+                warnOfDamage(locus, L"stands on too many levels of other loci.");
+                return 0;
+            }
             if (!copyFigure(locus, figure)) return -1;
             structure_ = std::move(structure);
             for (sDEObject* relation : drivenBy(driver, figure)) driven_.push_back(copies_.at(relation));

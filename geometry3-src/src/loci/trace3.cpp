@@ -362,9 +362,11 @@ int readCopies(sDEObject* object, Trace& trace, const wchar_t* text)
     return 1;
 }
 
+constexpr std::wstring_view no_class = L"undefined";
+
 void writeClass(const Trace& trace, std::wstring& text)
 {
-    text = trace.classId ? DEGetString(trace.classId) : L"undefined";
+    text = trace.classId ? DEGetString(trace.classId) : no_class;
 }
 
 int readClass(sDEObject* object, Trace& trace, const wchar_t* text)
@@ -376,7 +378,7 @@ int readClass(sDEObject* object, Trace& trace, const wchar_t* text)
     trace.capacity = defaultCapacity(object, trace.classId);
     setDefined(object, isKnown);
     notifyValueChanged(object);
-    return isKnown;
+    return isKnown || (text && text == no_class);
 }
 
 bool writeSubtype(const Trace& trace, std::wstring& text)

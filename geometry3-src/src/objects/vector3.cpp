@@ -35,9 +35,16 @@ template <auto part> bool readPart(Vector& rep, const wchar_t* text)
     return true;
 }
 
-template <auto part> void writePart(const Vector& rep, std::wstring& text)
+void writeComponents(const Vector& rep, std::wstring& text)
 {
-    text += (rep.*part).text();
+    text += rep.vec.text();
+}
+
+// A damaged file may have given it none, and what stands in its place could not be read again.
+bool writeOrigin(const Vector& rep, std::wstring& text)
+{
+    text += rep.pt.text();
+    return text != L"(0,0,0,0)";
 }
 
 void getSublineInfo(const Vector& rep, DESubline3Info& info)
@@ -151,8 +158,8 @@ const Class<Vector> vector3_class{
     .id = vector3,
     .parent = gobject,
     .graphics = point_graphics | curve_graphics,
-    .stored = {{value, writePart<&Vector::vec>, readPart<&Vector::vec>, Value},
-               {origin, writePart<&Vector::pt>, readPart<&Vector::pt>, Value}},
+    .stored = {{value, writeComponents, readPart<&Vector::vec>, Value},
+               {origin, writeOrigin, readPart<&Vector::pt>, Value}},
     .shared = {&constructed_answers, &coordinate_answers},
     .messages = {{get_vector3_info,
                   [](const Vector& rep, DEVector3Info& info) {
