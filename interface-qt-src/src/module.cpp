@@ -7,7 +7,7 @@
 // clang-format off
 
 // windows/
-#define WINDOW_CLASSES(CLASS) CLASS(Window) CLASS(SystemClipboard)
+#define WINDOW_CLASSES(CLASS) CLASS(Window) CLASS(ApplicationWindow) CLASS(DocumentWindow) CLASS(SystemClipboard)
 
 // text/
 #define TEXT_CLASSES(CLASS) CLASS(TextInterface)

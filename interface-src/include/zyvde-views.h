@@ -81,13 +81,14 @@ struct DEElementsLayout {
     double scaleX, scaleY; // pixels per centimetre
 };
 
-// Higher bits are the sender's own.
 enum DELayoutFlags : unsigned {
     DE_LAYOUT_FIT_WIDTH = 0x01, // of the given page or view
     DE_LAYOUT_FIT_HEIGHT = 0x02,
     DE_LAYOUT_ALONE = 0x04, // only the given page or view
     DE_LAYOUT_ONE_ROW = 0x08,
-    DE_LAYOUT_TWO_PER_ROW = 0x10 // without these two: one column
+    DE_LAYOUT_TWO_PER_ROW = 0x10, // without these two: one column
+    DE_LAYOUT_ACTIVE_PAGE = 0x20, // in a document's values: its window gives the active page or view
+    DE_LAYOUT_ACTIVE_VIEW = 0x40
 };
 
 // The data of get_document_workspace_layout.

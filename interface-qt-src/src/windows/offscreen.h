@@ -14,6 +14,9 @@ namespace deqt {
 // Desktop OpenGL with the functions of its first versions, which the views draw with.
 QSurfaceFormat drawingFormat(int samples);
 
+// Whether this machine gives such a context at all.
+DE_EXPORT bool canDraw();
+
 // Is told how many tiles are done, of how many, and answers false to cancel.
 using Progress = std::function<bool(int done, int total)>;
 

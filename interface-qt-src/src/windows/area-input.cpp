@@ -1,0 +1,379 @@
+// What the user does in the rendering area, as input events for the document.
+//
+// A press sends nothing. It becomes a click when the button comes up, or a drag when the pointer has gone far enough or
+// the button has been held long enough. A move only notes where the pointer is: the document hears of the last place
+// once all events that are waiting have been read, so a slow figure skips places and never trails behind.
+//
+// While the document has an event it may run a menu or a dialog, in which anything can happen to it. No other event
+// reaches it meanwhile, and the functions that send one answer false or nothing when the area has gone.
+
+#include "conversions.h"
+#include "rendering-area.h"
+#include "resources.h"
+#include "system-clipboard.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QKeyEvent>
+#include <QPointer>
+
+using namespace names;
+
+namespace deqt {
+
+namespace {
+
+constexpr int dragDistance = 32;                    // pixels of the widget
+constexpr int dragDelay = 600, slowPickDelay = 200; // milliseconds
+constexpr int edgeWidth = 5;                        // pixels on either side of a box's edge that mean the box itself
+
+unsigned modifiersOf(const QMouseEvent& event)
+{
+    return getMouseModifierFlags(event.modifiers(), event.buttons());
+}
+
+bool isArrow(int key)
+{
+    return key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down;
+}
+
+int distanceToEdge(const DEInputEvent& event)
+{
+    return static_cast<int>(
+        std::min({std::fabs(event.layoutX), std::fabs(event.layoutY), std::fabs(event.layoutX - event.box->width + 1),
+                  std::fabs(event.layoutY - event.box->height + 1), double(INT_MAX)}));
+}
+
+} // namespace
+
+void DocumentRenderingArea::connectTimers()
+{
+    for (QTimer* timer : {&dragTimer_, &moveTimer_, &speedTimer_, &highlightTimer_}) timer->setSingleShot(true);
+    connect(&dragTimer_, &QTimer::timeout, this, &DocumentRenderingArea::startDrag);
+    connect(&speedTimer_, &QTimer::timeout, this, &DocumentRenderingArea::resendMouseMoveEvent);
+    connect(&highlightTimer_, &QTimer::timeout, this, qOverload<>(&QWidget::update));
+    connect(&moveTimer_, &QTimer::timeout, this, &DocumentRenderingArea::sendMove);
+}
+
+bool DocumentRenderingArea::event(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        // While a name is typed, the key deletes a letter and not the object.
+        if (!static_cast<QKeyEvent*>(event)->matches(QKeySequence::Delete)) break;
+        event->accept();
+        return true;
+    case QEvent::Leave:
+    case QEvent::DragLeave:
+    case QEvent::FocusOut: leave(); break;
+    default: break;
+    }
+    return QOpenGLWidget::event(event);
+}
+
+// ---------------------------------------------------------------------------------------------- the pointer
+
+DocumentRenderingArea::Pointer DocumentRenderingArea::pointerAt(QPointF inWidget, unsigned modifiers)
+{
+    const QPoint place = toWorkspace(inWidget);
+    double x = 0, y = 0;
+    const DEBoxHierarchy* box =
+        boxes_ ? DEPickBox(boxes_.get(), place.x(), place.y(), &x, &y, 0, bareViewer_ ? 0 : edgeWidth) : nullptr;
+    return {inWidget, modifiers, box ? box->object : nullptr};
+}
+
+// The click that brings a window to the front does nothing else.
+bool DocumentRenderingArea::ignoresPress()
+{
+    const bool cameToFront = std::exchange(movedInBackground_, false) && QApplication::activeWindow();
+    return busy_ || cameToFront || button_ != Up;
+}
+
+void DocumentRenderingArea::mousePressEvent(QMouseEvent* event)
+{
+    if (ignoresPress() || !sendWaitingMove()) return;
+    pointer_ = pointerAt(event->position(), modifiersOf(*event));
+    button_ = Pressed;
+    dragTimer_.start(dragDelay);
+}
+
+void DocumentRenderingArea::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (ignoresPress() || !sendWaitingMove()) return;
+    pointer_ = pointerAt(event->position(), modifiersOf(*event));
+    sendPointer(DEDoubleClickEvent, *pointer_);
+}
+
+void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
+{
+    if (busy_) return;
+    movedInBackground_ = button_ == Up && !(QApplication::activeWindow() && isCurrent());
+    // The release went to somebody else.
+    if (button_ != Up && !event->buttons()) return mouseReleaseEvent(event);
+    if (button_ == Pressed) {
+        const QPointF way = event->position() - pointer_->inWidget;
+        if (std::max(std::fabs(way.x()), std::fabs(way.y())) < dragDistance || !startDrag()) return;
+    }
+    if (button_ == Dragging) {
+        pointer_->inWidget = event->position();
+        pointer_->modifiers =
+            (pointer_->modifiers & DE_MODIFIER_SECONDARY) | (modifiersOf(*event) & ~DE_MODIFIER_SECONDARY);
+    } else if (isCurrent()) {
+        pointer_ = Pointer{event->position(), modifiersOf(*event)};
+    }
+    resendMouseMoveEvent();
+}
+
+void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (!busy_ && !event->buttons()) release(event->position(), modifiersOf(*event));
+}
+
+bool DocumentRenderingArea::startDrag()
+{
+    dragTimer_.stop();
+    if (busy_ || button_ != Pressed) return true;
+    button_ = Dragging;
+    return sendPointer(DEDragStartEvent, *pointer_);
+}
+
+bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
+{
+    dragTimer_.stop();
+    if (!sendWaitingMove()) return false;
+    const ButtonState before = std::exchange(button_, Up);
+    if (before == Dragging) pointer_->inWidget = inWidget;
+    if (before != Up && !sendPointer(before == Dragging ? DEDragEndEvent : DEClickEvent, *pointer_)) return false;
+    pointer_ = Pointer{inWidget, modifiers};
+    resendMouseMoveEvent();
+    return true;
+}
+
+bool DocumentRenderingArea::resendMouseMoveEvent()
+{
+    if (!pointer_ || button_ == Pressed) return false;
+    if (!moveTimer_.isActive()) moveTimer_.start(0);
+    return true;
+}
+
+bool DocumentRenderingArea::sendMove()
+{
+    moveTimer_.stop();
+    if (busy_ || !pointer_ || button_ == Pressed) return true;
+    if (button_ == Dragging) return sendPointer(DEDragMoveEvent, *pointer_);
+    return sendPointer(DEMoveEvent, pointerAt(pointer_->inWidget, pointer_->modifiers));
+}
+
+// Whatever else happens comes after the moves that were made before it.
+bool DocumentRenderingArea::sendWaitingMove()
+{
+    return !moveTimer_.isActive() || sendMove();
+}
+
+void DocumentRenderingArea::leave()
+{
+    if (busy_ || button_ != Up) return;
+    pointer_.reset();
+    showsTooltip_ = false;
+    unsetCursor();
+    DEInputEvent event{};
+    send(document_, event);
+}
+
+// ---------------------------------------------------------------------------------------------- keys
+
+void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
+{
+    if (bareViewer_) return event->ignore();
+    if (busy_ || !sendWaitingMove()) return;
+    followModifiers(*event);
+    if (button_ == Dragging) return;
+    if (event->key() == Qt::Key_Menu) {
+        const QPoint under = mapFromGlobal(QCursor::pos());
+        sendPointer(DEClickEvent, pointerAt(rect().contains(under) ? under : rect().center(), DE_MODIFIER_SECONDARY));
+        return;
+    }
+    DEKeyEvent key{};
+    const bool isKnown = convertKeyEvent(*event, key);
+    if (isKnown && sendKey(key) != DEInputNotTaken) return;
+    // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.
+    if (isArrow(event->key()) && !focusProxy())
+        emit arrowKeyLeftOver(event->key());
+    else
+        event->setAccepted(isKnown);
+}
+
+void DocumentRenderingArea::keyReleaseEvent(QKeyEvent* event)
+{
+    if (!busy_) followModifiers(*event);
+    event->ignore();
+}
+
+// Shift and Alt change what the pointer does even while it rests.
+void DocumentRenderingArea::followModifiers(const QKeyEvent& event)
+{
+    const unsigned bit = event.key() == Qt::Key_Shift                                ? +DE_MODIFIER_SHIFT
+                         : event.key() == Qt::Key_Alt || event.key() == Qt::Key_Meta ? +DE_MODIFIER_ALT // with Shift
+                                                                                     : 0;
+    if (!pointer_ || button_ == Pressed) return;
+    const unsigned now = event.type() == QEvent::KeyPress ? pointer_->modifiers | bit : pointer_->modifiers & ~bit;
+    if (std::exchange(pointer_->modifiers, now) != now) resendMouseMoveEvent();
+}
+
+// A dead key commits its letter without having composed anything before.
+void DocumentRenderingArea::inputMethodEvent(QInputMethodEvent* event)
+{
+    if (bareViewer_ || busy_ || button_ == Dragging || !sendWaitingMove()) return;
+    const std::wstring committed = event->commitString().toStdWString(), open = event->preeditString().toStdWString();
+    const auto compose = [&](int kind, const std::wstring& text) {
+        const bool starts = !std::exchange(composing_, kind != DECompositionEndKey);
+        return (!starts || sendKey({DECompositionStartKey, 0, nullptr})) && sendKey({kind, 0, text.c_str()});
+    };
+    const bool ends = !committed.empty() || (composing_ && open.empty());
+    if (ends && !compose(DECompositionEndKey, committed)) return;
+    if (!open.empty()) compose(DECompositionTextKey, open);
+}
+
+std::optional<int> DocumentRenderingArea::sendKey(const DEKeyEvent& key)
+{
+    DEInputEvent event{};
+    event.kind = DEKeyInputEvent;
+    event.key = key;
+    return send(document_, event);
+}
+
+// ---------------------------------------------------------------------------------------------- drag and drop
+
+bool DocumentRenderingArea::dragOut(de::OwnedObject data, sDEObject* source)
+{
+    std::unique_ptr<QMimeData> contents = acceptDrops() ? createDragData(data.get()) : nullptr;
+    if (!contents || draggedData_) return true;
+    const QPointer<QWidget> alive(this);
+    draggedData_ = data.get();
+    dragSource_ = source;
+    // Qt keeps the release of the button to itself.
+    if (!release({}, 0)) return false;
+    pointer_.reset();
+    auto* drag = new QDrag(this);
+    drag->setMimeData(contents.release());
+    drag->exec(Qt::CopyAction);
+    if (!alive) return false;
+    draggedData_ = dragSource_ = nullptr;
+    unsetCursor();
+    return true;
+}
+
+// Without this no move would follow, and it depends on the place whether something may be dropped.
+void DocumentRenderingArea::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->accept();
+}
+
+void DocumentRenderingArea::dragMoveEvent(QDragMoveEvent* event)
+{
+    dropEvent(event);
+}
+
+void DocumentRenderingArea::dropEvent(QDropEvent* drop)
+{
+    if (busy_ || !document_) return drop->ignore();
+    DEInputEvent blank{};
+    blank.dragSource = dragSource_;
+    offerDrop(*drop, blank, draggedData_, [&](DEInputEvent& event) {
+        if (pickAndSend(event, pointerAt(drop->position(), 0)) && event.dragData) send(DEGetOwner(document_), event);
+    });
+}
+
+// ---------------------------------------------------------------------------------------------- to the document
+
+bool DocumentRenderingArea::sendPointer(int kind, Pointer pointer)
+{
+    DEInputEvent event{};
+    event.kind = kind;
+    if (!pickAndSend(event, pointer)) return false;
+    return !event.dragData || dragOut(de::OwnedObject(event.dragData), event.dragSource);
+}
+
+bool DocumentRenderingArea::pickAndSend(DEInputEvent& event, Pointer pointer)
+{
+    const QPoint place = toWorkspace(pointer.inWidget);
+    const std::shared_ptr boxes = boxes_;
+    double left = 0, top = 0;
+    if (!boxes || (pointer.over && !DEGetObjectBoxInHierarchy(boxes.get(), pointer.over, &event.box, &left, &top)))
+        return true;
+    event.x = place.x();
+    event.y = place.y();
+    event.layoutX = place.x() - left;
+    event.layoutY = place.y() - top;
+    event.zoom = layout_.scale;
+    event.unitsPerPixelX = 1 / (layout_.scale * layout_.resolutionX);
+    event.unitsPerPixelY = 1 / (layout_.scale * layout_.resolutionY);
+    event.modifiers = pointer.modifiers | (QRectF(rect()).contains(pointer.inWidget) ? +DE_MODIFIER_INSIDE : 0);
+    if (event.kind >= DEMoveEvent && event.kind <= DEDragEndEvent)
+        speed_.calculateMouseSpeed(QPointF(place) / layout_.resolutionX, DEGetTimeInMS());
+    else
+        speed_.resetMouseSpeed();
+    event.speedX = speed_.getCurrentMouseSpeed().x();
+    event.speedY = speed_.getCurrentMouseSpeed().y();
+
+    DEPickInfo entries[DE_PICK_VECTOR_CAPACITY]{};
+    DEPickVector picks{0, DE_PICK_VECTOR_CAPACITY, entries, 0, {}, {}, {}, {}};
+    DEBoxHierarchy alone{}, around{};
+    DERenderDocumentWorkspace request{};
+    const bool isView = de::isA(pointer.over, view);
+    if ((isView || de::isA(pointer.over, page)) && isValid() && (bareViewer_ || distanceToEdge(event) >= edgeWidth)) {
+        // A view is looked at with its page, whose texts may lie over it, but without the other views.
+        alone = *event.box;
+        alone.nextSibling = nullptr;
+        DEBoxHierarchy* node = &alone;
+        QPointF origin(left - alone.x, top - alone.y);
+        if (isView && alone.parent) {
+            around = *alone.parent;
+            around.nextSibling = nullptr;
+            around.firstChild = &alone;
+            alone.parent = node = &around;
+            origin -= QPointF(around.x, around.y);
+        }
+        constexpr int side = DE_PICK_BOX_SIZE;
+        request = requestFor(node, origin, QRect(place - QPoint(side / 2, side / 2), QSize(side, side)));
+        event.pickVector = request.pickVector = &picks;
+        event.renderRequest = &request;
+        makeCurrent();
+        const DrawingScale scale(pixelsPerPoint(screen()));
+        DEProcessMessage(document_, glrender_document_workspace, &request);
+
+        // A pointer that hurries across a figure means nothing in it; it is asked again when it may have come to rest.
+        speedTimer_.stop();
+        if (picksBySpeed_ && de::isA(pointer.over, gview3) && speed_.checkCurrentMouseSpeed()) {
+            entries[0] = {DEPickNothing, 0, {}, {}, 0, 0};
+            picks.count = 1;
+            speedTimer_.start(slowPickDelay);
+        }
+    }
+
+    const bool alive = send(document_, event).has_value();
+    event.box = nullptr;
+    event.pickVector = nullptr;
+    event.renderRequest = nullptr;
+    if (!alive) return false;
+    showsTooltip_ = true;
+    highlightTimer_.stop();
+    if (event.highlightDelay > 0 && !picksBySpeed_) highlightTimer_.start(event.highlightDelay);
+    setCursor(getCursor(event.cursor, document_));
+    return true;
+}
+
+std::optional<int> DocumentRenderingArea::send(sDEObject* receiver, DEInputEvent& event)
+{
+    if (!receiver) return DEInputNotTaken;
+    const QPointer<QWidget> alive(this);
+    const DrawingScale scale(pixelsPerPoint(screen()));
+    busy_ = true;
+    const int status = DEProcessMessage(receiver, process_input_event, &event);
+    if (!alive) return std::nullopt;
+    busy_ = false;
+    update();
+    return status;
+}
+
+} // namespace deqt

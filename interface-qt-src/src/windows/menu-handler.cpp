@@ -1,0 +1,205 @@
+#include "menu-handler.h"
+
+#include "color-picker.h"
+#include "resources.h"
+#include "window.h"
+
+#include <QApplication>
+#include <QTimer>
+
+using namespace names;
+
+namespace deqt {
+
+namespace {
+
+constexpr int deepestMenu = 16; // a document can bring a menu that contains itself
+
+sDEObject* menuOf(const QAction* action)
+{
+    return action->data().value<sDEObject*>();
+}
+
+void showState(QAction* action, unsigned state)
+{
+    action->setEnabled(!(state & DEMenuGrayed));
+    action->setVisible(!(state & DEMenuHidden));
+    action->setCheckable(state & DEMenuChecked);
+    action->setChecked(state & DEMenuChecked);
+}
+
+QList<QKeySequence> shortcutsOf(const DEMenuInfo& info)
+{
+    QList<QKeySequence> shortcuts;
+    for (const QString& text : stringValue(info.accelerator).split('|', Qt::SkipEmptyParts)) shortcuts << text;
+    return shortcuts;
+}
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- building
+
+MenuHandler::MenuHandler(sDEObject* target, QWidget* top) : QObject(top), target_(target) {}
+
+MenuHandler::~MenuHandler()
+{
+    for (const QPointer<QMenu>& menu : submenus_) delete menu;
+}
+
+MenuHandler* MenuHandler::createMenuBarHandler(sDEObject* target, sDEObject* root, QMenuBar* bar)
+{
+    std::unique_ptr<MenuHandler> handler(new MenuHandler(target, bar));
+    handler->setObjectName("menuBarHandler");
+    return handler->createMenu(root, bar, 0) ? handler.release() : nullptr;
+}
+
+MenuHandler* MenuHandler::createPopupMenuHandler(sDEObject* target, sDEObject* root, QWidget* parent)
+{
+    auto popup = std::make_unique<QMenu>(parent);
+    auto* handler = new MenuHandler(target, popup.get());
+    handler->setObjectName("popupMenuHandler");
+    handler->watch(popup.get());
+    return handler->createMenu(root, popup.get(), 0) && popup.release() ? handler : nullptr;
+}
+
+bool MenuHandler::createMenu(sDEObject* menu, QWidget* into, int depth)
+{
+    DEMenuInfo info{};
+    DE_REQUIRE(depth < deepestMenu && DEProcessMessage(menu, get_menu_info, &info) == 1, false);
+    const QString text = stringValue(info.text);
+    const de::Objects entries = elementsOf(menu, submenus, names::menu);
+    const bool isSeparator = info.state & DEMenuSeparator;
+    if (!isSeparator && text.isEmpty() && !info.image)
+        return std::ranges::all_of(entries, [&](sDEObject* entry) { return createMenu(entry, into, depth + 1); });
+
+    QMenu* submenu = nullptr;
+    if (!isSeparator && !entries.empty() && !(submenu = createSubmenu(menu, info, depth))) return false;
+    QAction* action = submenu ? submenu->menuAction() : new QAction(this);
+    into->addAction(action);
+    action->setSeparator(isSeparator);
+    if (isSeparator) return true;
+    action->setObjectName(nameOf(menu));
+    action->setData(QVariant::fromValue(menu));
+    action->setText(text);
+    action->setIcon(getIcon(info.image));
+    action->setShortcuts(shortcutsOf(info));
+    if (popup() || into == top()) showState(action, info.state);
+    connect(action, &QAction::hovered, this, [this, menu] { highlight({menu, nullptr}); });
+    if (!submenu) connect(action, &QAction::triggered, this, [this, menu] { activate({menu, nullptr}); });
+    return true;
+}
+
+QMenu* MenuHandler::createSubmenu(sDEObject* menu, const DEMenuInfo& info, int depth)
+{
+    const de::Objects entries = elementsOf(menu, submenus, names::menu);
+    const QString first = nameOf(entries.front());
+    QMenu* submenu = nullptr;
+    if (first == "color_popup_menu") {
+        sDEObject* palette = memberNamed(entries.front(), "default_palette");
+        DE_REQUIRE(palette, nullptr);
+        submenus_ << (submenu = createColorMenu(menu, palette, info.data));
+    } else if (first == "font_family_popup_menu" || first == "font_size_popup_menu") {
+        submenus_ << (submenu = createFontMenu(menu, first == "font_size_popup_menu"));
+    } else {
+        submenus_ << (submenu = new QMenu(top()));
+        for (sDEObject* entry : entries)
+            if (!createMenu(entry, submenu, depth + 1)) return nullptr;
+    }
+    watch(submenu);
+    return submenu;
+}
+
+QMenu* MenuHandler::createColorMenu(sDEObject* menu, sDEObject* palette, sDEObject* selected)
+{
+    auto* picker = new ColorPicker(palette, selected, top());
+    connect(picker, &QMenu::aboutToShow, this, [=, this] {
+        if (const auto value = valueOf(menu)) picker->setSelectedColor(value->data);
+    });
+    connect(picker, &ColorPicker::colorHovered, this, [=, this](sDEObject* color) { highlight({menu, color}); });
+    connect(picker, &ColorPicker::colorPicked, this, [=, this](sDEObject* color) { activate({menu, color}); });
+    return picker;
+}
+
+// The choice travels in the string that is the menu's data. The list is made when it is first opened, since finding
+// all fonts takes a while.
+QMenu* MenuHandler::createFontMenu(sDEObject* menu, bool ofSizes)
+{
+    auto* list = new QMenu(top());
+    list->setObjectName(ofSizes ? "font_size_popup" : "font_family_popup");
+    const auto add = [=, this](const QStringList& choices) {
+        for (const QString& choice : choices)
+            list->addAction(QString(choice).replace('&', "&&"), this, [=, this] {
+                sDEObject* data = DEGetAttributeElement(menu, menu_data, 0);
+                const QString value = ofSizes ? QString::number(FontDialog::getSizeFromString(choice)) : choice;
+                DEProcessMessage(data, set_string_value, value.toStdWString().data());
+                activate({menu, data});
+            });
+    };
+    connect(list, &QMenu::aboutToShow, this, [=, this] {
+        if (list->isEmpty()) {
+            add(ofSizes ? FontDialog::getFontSizes() : FontDialog::getCommonFontFamilies());
+            list->addSeparator();
+            if (!ofSizes) add(FontDialog::getFontFamilies());
+        }
+        const auto value = valueOf(menu);
+        QString current = stringValue(value ? value->data : nullptr);
+        if (ofSizes && !current.isEmpty()) current = FontDialog::getStringFromSize(current.toInt());
+        for (QAction* action : list->actions())
+            if (!action->isSeparator())
+                showState(action, cleanMenuString(action->text()) == current ? +DEMenuChecked : 0);
+    });
+    return list;
+}
+
+// ---------------------------------------------------------------------------------------------- while it is open
+
+void MenuHandler::watch(QMenu* menu)
+{
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { showStates(menu); });
+    connect(menu, &QMenu::aboutToHide, this, [this, menu] {
+        highlight({});
+        // Shortcuts must get through whatever the state was when the menu was last seen.
+        if (popup()) return;
+        for (QAction* action : menu->actions()) {
+            action->setVisible(true);
+            action->setEnabled(true);
+        }
+    });
+}
+
+std::optional<DEMenuValue> MenuHandler::valueOf(sDEObject* menu) const
+{
+    DEMenuValue value{menu, nullptr, 0};
+    return menu && DEProcessMessage(target_, get_menu_value, &value) > 0 ? std::optional(value) : std::nullopt;
+}
+
+void MenuHandler::showStates(QMenu* menu) const
+{
+    for (QAction* action : menu->actions())
+        if (const auto value = valueOf(menuOf(action))) {
+            showState(action, value->state);
+            if (de::isA(value->data, color)) action->setIcon(getColorPixmap(value->data, 12, 12));
+        }
+}
+
+void MenuHandler::highlight(DEMenuActivated entry)
+{
+    if (entry.menu == lit_.menu && entry.value == lit_.value) return;
+    DEMenuActivated before = std::exchange(lit_, entry);
+    if (before.menu) DEProcessMessage(target_, notify_menu_dehighlighted, &before);
+    if (entry.menu) DEProcessMessage(target_, notify_menu_highlighted, &entry);
+}
+
+void MenuHandler::activate(DEMenuActivated entry)
+{
+    highlight({});
+    const int command = DEGetID(entry.menu);
+    if (command == file_exit_menu) return QTimer::singleShot(0, top()->parentWidget()->window(), &QWidget::close);
+    if (command == file_close_menu && insideModalLoop()) return;
+    const bool takesTime = command == edit_undo_menu || command == edit_redo_menu;
+    if (takesTime) QApplication::setOverrideCursor(Qt::WaitCursor);
+    DEProcessMessage(target_, notify_menu_activated, &entry);
+    if (takesTime) QApplication::restoreOverrideCursor();
+}
+
+} // namespace deqt
