@@ -1,0 +1,270 @@
+#include "text-bench.h"
+
+#include <gtest/gtest.h>
+#include <QTemporaryDir>
+
+#include <random>
+
+using namespace deqt;
+
+namespace {
+
+const QString item0 = "<zvobject index=0></zvobject>";
+const QString sentence = "The three medians of a triangle meet in one point, which divides each of them as two to one.";
+
+struct TextKernel : testing::Test, TextBench {};
+
+// ---------------------------------------------------------------------------------------------- strings
+
+TEST_F(TextKernel, KeepsItsMarkupAndSaysWhenItIsStale)
+{
+    EXPECT_EQ(TKTextParse(text, L"a\U0001D70B <odd"), 1);
+    EXPECT_EQ(TKTextParse(text, L"a\U0001D70B <odd"), 1);
+    const QSize before = measure();
+    EXPECT_EQ(TKTextParse(text, L"a\U0001D70B <odd"), 0);
+    EXPECT_EQ(TKInsertText(text, L">more"), 1);
+    EXPECT_EQ(written(TKTextSerialize).toStdWString(), L"a\U0001D70B <odd>more");
+    EXPECT_GT(measure().width(), before.width());
+    EXPECT_EQ(TKTextParse(text, nullptr), 1);
+    EXPECT_EQ(written(TKTextSerialize), "");
+    EXPECT_EQ(TKTextParse(nullptr, L""), -1);
+}
+
+TEST_F(TextKernel, ALabelIsTypedAsPlainText)
+{
+    const std::pair<QString, QString> cases[] = {{"a<b & c", "a&lt;b &amp; c"},
+                                                 {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
+                                                 {"Point ", "Point "},
+                                                 {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"}};
+    for (const auto& [typed, markup] : cases) {
+        TKSetLabelText(text, typed.toStdWString().c_str());
+        EXPECT_EQ(written(TKTextSerialize).toStdString(), markup.toStdString());
+        EXPECT_EQ(written(TKGetLabelText).toStdString(), typed.toStdString());
+    }
+}
+
+TEST_F(TextKernel, ChangesAttributesOfLiveItems)
+{
+    const auto precision = [&](int item, const wchar_t* facet) {
+        return written(
+            [&](sTKHandle*, sDEOutStream* out) { TKGetFacetAttribute(text, item, facet, L"precision", out); });
+    };
+    set("<zvobject index=2 facet=x precision=1></zvobject><zvobject index=2 facet=y precision=2></zvobject>" + item0);
+    EXPECT_EQ(precision(2, nullptr), "2");
+    EXPECT_EQ(TKSetFacetAttribute(text, 2, L"x", L"precision", L"5"), 1);
+    EXPECT_EQ(precision(2, L"x") + precision(2, L"y"), "52");
+    EXPECT_EQ(TKSetFacetAttribute(text, 0, nullptr, L"precision", L"5"), 0) << "none is ever added";
+    EXPECT_EQ(TKSetFacetAttribute(text, 2, L"", L"precision", L"5"), 0);
+
+    const QString broken = "<zvobject index=2 precision=1></zvobject><zvobject index=3>";
+    set(broken);
+    EXPECT_EQ(TKSetFacetAttribute(text, 2, nullptr, L"precision", L"5"), -1);
+    EXPECT_EQ(written(TKTextSerialize), broken);
+}
+
+TEST_F(TextKernel, ATipHoldsTheValuesOfItsMoment)
+{
+    values = {{0, L"<zvsex>x^2</zvsex>"}, {1, L"a<zvobject index=1></zvobject><zvobject index=1></zvobject>"}};
+    TKSetToolTipText(text, L"<zvobject index=0></zvobject> <zvobject index=7>old</zvobject>");
+    EXPECT_EQ(written(TKTextSerialize).toStdString(), "<zvsvar>x</zvsvar><zvsexp>2</zvsexp> old");
+    TKSetToolTipText(text, L"<zvobject index=1></zvobject>");
+    EXPECT_TRUE(written(TKTextSerialize).startsWith("aaa")) << "a value that shows itself comes to an end";
+}
+
+// ---------------------------------------------------------------------------------------------- lines
+
+TEST_F(TextKernel, BreaksItsLinesAlikeAtEveryZoom)
+{
+    set(sentence + " <a href=x>end</a>");
+    const auto endOf = [&](int width) {
+        return QRectF(inkOf(picture(qRound(width * zoom)), Qt::blue)).center() / zoom;
+    };
+    for (const int width : {120, 172, 240, 300}) { // not within a pixel of the end of a word
+        zoom = 1;
+        const QPointF usual = endOf(width);
+        for (const double other : {0.75, 1.25, 2., 3.}) {
+            zoom = other;
+            EXPECT_LT((endOf(width) - usual).manhattanLength(), 4) << width << " at " << zoom;
+        }
+    }
+}
+
+TEST_F(TextKernel, FitsTheWidthThatItWasMeasuredWith)
+{
+    for (const QString& markup : QStringList{sentence, "<p align=center>a<br>b c</p>", "name ", "<ul><li>one two</ul>"})
+        for (zoom = 0.3; zoom < 4; zoom *= 1.13) {
+            set(markup);
+            const QSize natural = measure();
+            EXPECT_EQ(measure(natural.width()), natural) << markup.toStdString() << zoom;
+        }
+}
+
+TEST_F(TextKernel, OnlyTheMarkupDecidesWhetherLinesAreKept)
+{
+    set("a");
+    const int line = measure().height();
+    set("o<zvsl/>ne two t<zvsl/>hree four f<zvsl/>ive");
+    for (const int width : {20, 1000}) EXPECT_NEAR(measure(width).height(), 3 * line, 3);
+    EXPECT_GT(measure(20).width(), 60);
+    set(sentence);
+    EXPECT_GT(measure(200).height(), 3 * line);
+    EXPECT_LE(measure(200).width(), 200);
+    set("<nobr>" + sentence + "</nobr> b");
+    EXPECT_NEAR(measure(200).height(), 2 * line, 2);
+}
+
+TEST_F(TextKernel, AChangedListLooksLikeANewOne)
+{
+    const auto list = [](const QString& letters) {
+        QString markup;
+        for (const QChar letter : letters)
+            markup += "<zvsli>● " + QString(letter.unicode() % 5 * 9, letter) + "</zvsli>";
+        return markup;
+    };
+    for (const char* letters : {"abcd", "abxcd", "xabxcd", "xabx", "aaaa", "aaa", "", "b"}) {
+        set(list(letters));
+        const QImage changed = picture(150);
+        const OwnedText before(std::exchange(text, TKCreateText(owner)));
+        set(list(letters));
+        EXPECT_EQ(picture(150), changed) << letters;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------- values, picking
+
+TEST_F(TextKernel, AValueSitsOnTheBaselineAndFollowsItsObject)
+{
+    zoom = 2;
+    values[0] = L"H";
+    set("H<font color=red>" + item0 + "</font><font size=7 color=blue>H</font>");
+    const QImage shown = picture();
+    EXPECT_EQ(inkOf(shown, Qt::red).bottom(), inkOf(shown).bottom());
+    EXPECT_EQ(inkOf(shown, Qt::red).top(), inkOf(shown).top());
+
+    values[0] = L"HHHH";
+    questions = 0;
+    EXPECT_EQ(picture(), shown);
+    EXPECT_EQ(questions, 0);
+    TKInvalidateText(text);
+    EXPECT_GT(inkOf(picture(), Qt::blue).left(), inkOf(shown, Qt::blue).left() + 50);
+}
+
+TEST_F(TextKernel, IndicesAreLoweredAndExponentsRaised)
+{
+    zoom = 3;
+    values[0] = L"<zvsex><font color=red>1</font><font color=blue>^1</font></zvsex>";
+    set("H<zvsind><font color=green>1</font></zvsind>" + item0);
+    const QImage shown = picture();
+    const QRect letter = inkOf(shown), index = inkOf(shown, "green"), exponent = inkOf(shown, Qt::blue);
+    EXPECT_GT(index.bottom(), letter.bottom() + 3);
+    EXPECT_LT(index.bottom(), shown.height() - 1);
+    EXPECT_LT(index.height(), letter.height() * 0.8);
+    EXPECT_LT(exponent.bottom(), letter.bottom() - 10);
+    EXPECT_GT(exponent.top(), 0);
+}
+
+TEST_F(TextKernel, PicksItemsPartsLinksAndMentions)
+{
+    values[3] = L"(<zvanchor index=0 facet=x><font color=red>11</font></zvanchor>; "
+                L"<zvanchor index=0 facet=y><font color=lime>22</font></zvanchor>)";
+    set("<p>plain " + item0 +
+        "<zvobject index=3 facet=value></zvobject></p><p><zvso id=-400><font color=cyan>name</font>"
+        "</zvso></p><p>ab <a href='http://a.b'>W</a></p>");
+    zoom = 2;
+    const QImage shown = picture();
+    const auto at = [&](QColor ink) { return pick(inkOf(shown, ink).center().x(), inkOf(shown, ink).center().y()); };
+    const auto element = [&](int id, const wchar_t* facet) {
+        return written(
+            [&](sTKHandle*, sDEOutStream* out) { TKGetTextElement(text, id, DEGetStringIndex(facet, 0), out); });
+    };
+    EXPECT_EQ(at(Qt::red), (Pick{3, L"x", 2}));
+    EXPECT_EQ(at(Qt::green), (Pick{3, L"y", 2}));
+    EXPECT_EQ(element(2, L"x"), "<zvobject facet=value index=3></zvobject>");
+    EXPECT_EQ(at(Qt::cyan), (Pick{-400, L"", -400}));
+    EXPECT_EQ(at(Qt::blue), (Pick{0, L"link", 0x10020003}));
+    EXPECT_EQ(element(0x10020003, L"link"), "http://a.b");
+    for (const QPoint beside : {QPoint(10, 10), {-5, 10}, {5000, 10}, {10, 5000}})
+        EXPECT_EQ(pick(beside.x(), beside.y()), Pick{});
+}
+
+// ---------------------------------------------------------------------------------------------- devices
+
+TEST_F(TextKernel, TheDeviceColoursTheTextAndTheOwnerMarksIt)
+{
+    const unsigned char red[] = {255, 0, 0};
+    zoom = 2;
+    set("<font color=blue>a</font><zvso id=5>b</zvso>");
+    EXPECT_FALSE(inkOf(picture(), Qt::blue).isNull());
+    color = red;
+    EXPECT_TRUE(inkOf(picture(), Qt::blue).isNull());
+    const QRect mention = inkOf(picture());
+    highlights[5] = 2;
+    EXPECT_TRUE(inkOf(picture(), Qt::lightGray).contains(mention));
+    EXPECT_TRUE(inkOf(picture()).isNull());
+}
+
+TEST_F(TextKernel, BitmapsHaveTheirBackgroundOrNone)
+{
+    for (const unsigned char alpha : {0, 1, 255}) {
+        const unsigned char background[] = {255, 0, 9, alpha};
+        const OwnedDevice device(TKCreateBitmapDevice(2, 3, background));
+        int width = 0, height = 0;
+        unsigned char* pixels = nullptr;
+        ASSERT_EQ(TKGetBitmap(device.get(), &width, &height, &pixels), 1);
+        EXPECT_EQ(QSize(width, height), QSize(2, 3));
+        EXPECT_EQ(std::vector<int>(pixels + 20, pixels + 24),
+                  (alpha ? std::vector{255, 0, 9, 255} : std::vector<int>(4)));
+    }
+    for (const int side : {0, -3, 1 << 30})
+        EXPECT_EQ(TKRenderText(text, OwnedDevice(TKCreateBitmapDevice(side, side, nullptr)).get(), 0, 0, 0, 0, 9, 9, 0),
+                  -1);
+}
+
+// ---------------------------------------------------------------------------------------------- hostile markup
+
+TEST_F(TextKernel, SurvivesHostileMarkup)
+{
+    values = {{0, L"<zvobject index=0></zvobject></zvsex></zvanchor><zvanchor edit=1>"}, {1, L"<button"}, {2, L""}};
+    const auto use = [&](const QString& markup) {
+        set(markup);
+        ASSERT_TRUE(measure().isValid()) << markup.left(200).toStdString();
+        picture(100);
+        for (int x = 0; x < 100; x += 7) pick(x, 8);
+        written(TKIGetHtmlString);
+        written(TKGetLabelText);
+        written([](sTKHandle* whole, sDEOutStream* out) { TKGetTextElement(whole, -5, 0, out); });
+    };
+    for (const char* piece : {"<b>", "<ul><li>a", "<blockquote>a", "<zvobject index=0>", "</p>", "<", "&", "<a b=\"",
+                              "<!--", "<big>W", "<zvsex>", "a<zvsl/>", "<zvobject index=0></zvobject>"})
+        use(QString(piece).repeated(3000));
+    for (const char* size : {"1e30", "-1e30", "nan", "0", "2147483647"})
+        use(QString("<ol><li value=%1 style='font-size:%1pt;margin-left:%1;margin-top:%1;text-indent:%1'><font size=%1>"
+                    "<zvso id=%1>a<zvanchor index=%1>b<zvobject index=%1 precision=%1></zvobject>")
+                .arg(size));
+
+    const QStringList pieces =
+        QString("<p>|</p>|<li>|<ol type=a>|</ol>|<br>|<zvsl/>|<nobr>|</nobr>|<pre>|\t|\n| |a|fi|אב|"
+                "😀|\u0301|\ufffc|<img>|<zvsli>|<sub>|<p align=justify>|<p dir=rtl>|&#0;|<hr>|"
+                "<zvobject index=0></zvobject>|<zvobject index=1/>|<zvobject index=2>|</zvobject>")
+            .split('|');
+    std::mt19937 random(2);
+    for (int round = 0; round < 400; ++round) {
+        QString markup;
+        for (int count = 0; count < 25; ++count) markup += pieces[random() % pieces.size()];
+        use(markup);
+    }
+}
+
+TEST_F(TextKernel, MarkupLeadsToNoFile)
+{
+    const QTemporaryDir folder;
+    QImage red(40, 40, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    const QString path = folder.filePath("red.png");
+    ASSERT_TRUE(red.save(path));
+    values[0] = ("<button src=" + path + ">").toStdWString();
+    set("a<img src=" + path + "><img src='file://" + path + "'>" + item0);
+    EXPECT_TRUE(inkOf(picture(), Qt::red).isNull());
+}
+
+} // namespace
