@@ -29,7 +29,7 @@ void TKEditor::openOver(QWidget* area)
 {
     constexpr int blink_time = 500;
     area_ = area;
-    widget()->move(-50, -50);
+    widget()->resize(0, 0); // out of sight, unless it finds a place for itself
     widget()->show();
     area->installEventFilter(widget());
     area->setFocusProxy(widget());

@@ -6,12 +6,13 @@
 #include "windows/color-picker.h"
 #include "windows/resources.h"
 #include "windows/system-clipboard.h"
-#include "zyvde-objects.h"
+#include "zyvde-tools.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QInputDialog>
+#include <QMainWindow>
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
@@ -180,9 +181,24 @@ void ZyvTextEdit::addStyleBar()
             ->setIcon(pictureNamed(u"document_insert_current_tool_menu_bitmap"_s));
 }
 
+// The tool bar of the document's window, as a menu. Null without one.
 QMenu* ZyvTextEdit::createToolMenu()
 {
-    return nullptr;
+    QWidget* window = parentWidget();
+    while (window && !qobject_cast<QMainWindow*>(window)) window = window->parentWidget();
+    const QWidget* bar = window ? window->findChild<QWidget*>("document-toolbar") : nullptr;
+    if (!bar) return nullptr;
+    auto* menu = new QMenu(this);
+    for (const QToolButton* button : bar->findChildren<QToolButton*>()) {
+        const auto* list = button->findChild<QMenu*>();
+        if (!list || list->isEmpty() || button->objectName().startsWith(u"qt_")) continue;
+        QMenu* group = menu->addMenu(button->icon(), textNamed(button->objectName() + u"_string"_s));
+        for (const QAction* item : list->actions()) {
+            const auto insert = [this, name = item->objectName()] { insertTool(memberNamed(engineDocument(), name)); };
+            item->isSeparator() ? group->addSeparator() : group->addAction(item->icon(), item->text(), this, insert);
+        }
+    }
+    return menu;
 }
 
 QMenu* ZyvTextEdit::createPopupMenu()
@@ -191,6 +207,9 @@ QMenu* ZyvTextEdit::createPopupMenu()
     menu->setObjectName("text_edit_menu");
     connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater);
     updateActionsState();
+    // Another program may be slow to tell what it offers, so it is asked only for the menu.
+    action("edit_paste")->setEnabled(!QApplication::clipboard()->text().isEmpty());
+    connect(menu, &QObject::destroyed, action("edit_paste"), [paste = action("edit_paste")] { paste->setEnabled(true); });
     menu->addActions({action("edit_cut"), action("edit_copy"), action("edit_paste")});
     menu->addSeparator();
     menu->addAction(action("select_all"));
@@ -250,7 +269,12 @@ void ZyvTextEdit::editLink()
     });
 }
 
-void ZyvTextEdit::insertTool(sDEObject*) {}
+// The text tool, which is the active one, binds the live item and hands it to tkInsertText.
+void ZyvTextEdit::insertTool(sDEObject* tool)
+{
+    DETextToolInsertObject request{tool, L"<zvobject index=0></zvobject>"};
+    if (tool) DEProcessMessage(de::askObject(engineDocument(), get_active_tool), text_tool_insert_object, &request);
+}
 
 void ZyvTextEdit::copy()
 {

@@ -32,16 +32,17 @@ class Sheet {
         if (!shown) return;
         auto known = latest_.find(label.ink.text);
         if (known == latest_.end() || !looksAlike(*cells_[known->second].label, label)) {
-            if (x_ && x_ + shown->width > widest) {
-                x_ = 0;
-                y_ = height_;
-            }
+            // A text is painted in its whole width, or it would break its lines. What the window cuts off must not
+            // fall on a neighbour.
+            const bool isCut = shown->width < label.quad.width;
+            if (isCut || x_ + shown->width > widest) beginRow();
             if (!x_ && y_ && y_ + shown->height > highest) draw();
             known = latest_.insert_or_assign(label.ink.text, cells_.size()).first;
             cells_.push_back({&label, *shown, x_, y_});
             x_ += shown->width;
             width_ = std::max(width_, x_);
             height_ = std::max(height_, y_ + shown->height);
+            if (isCut) beginRow();
         }
         uses_.push_back({&label, known->second, depth});
     }
@@ -70,15 +71,21 @@ class Sheet {
         gl::Depth depth;
     };
 
+    void beginRow()
+    {
+        x_ = 0;
+        y_ = height_;
+    }
+
     void paint(const Cell& cell, const TextDevice& device) const
     {
         const auto& [text, font, zoom, colour] = cell.label->ink;
         const ImageQuad& whole = cell.label->quad;
         const DERectRef& shown = cell.shown;
         TKSetFont(device.get(), &font, zoom, colour.data());
-        TKRenderText(text, device.get(), cell.x + int(whole.x - shown.x),
-                     cell.y + int(shown.y + shown.height - (whole.y + whole.height)), cell.x, cell.y, shown.width,
-                     shown.height, cursor_);
+        const int left = cell.x + int(whole.x - shown.x);
+        TKRenderText(text, device.get(), left, cell.y + int(shown.y + shown.height - (whole.y + whole.height)), left,
+                     cell.y, int(whole.width), shown.height, cursor_);
     }
 
     void show(const Image& image)
