@@ -209,7 +209,8 @@ QMenu* ZyvTextEdit::createPopupMenu()
     updateActionsState();
     // Another program may be slow to tell what it offers, so it is asked only for the menu.
     action("edit_paste")->setEnabled(!QApplication::clipboard()->text().isEmpty());
-    connect(menu, &QObject::destroyed, action("edit_paste"), [paste = action("edit_paste")] { paste->setEnabled(true); });
+    connect(menu, &QObject::destroyed, action("edit_paste"),
+            [paste = action("edit_paste")] { paste->setEnabled(true); });
     menu->addActions({action("edit_cut"), action("edit_copy"), action("edit_paste")});
     menu->addSeparator();
     menu->addAction(action("select_all"));

@@ -212,23 +212,25 @@ void DocumentHistoryView::send(int kind, const QMouseEvent& mouse, sDEObject* ob
     event.box = &box;
     event.modifiers = getMouseModifierFlags(mouse.modifiers(), mouse.buttons() | mouse.button());
     event.pickVector = &picks;
-    // The document may open a menu, under which anything can happen.
-    const QPointer<QWidget> alive(this);
-    DEProcessMessage(document_, process_input_event, &event);
-    if (alive && document_) setCursor(getCursor(event.cursor, document_));
+    deliver(event);
 }
 
-void DocumentHistoryView::sendLeave() const
+// The document may open a menu, under which anything can happen. Its window's next frame brings our own.
+void DocumentHistoryView::deliver(DEInputEvent event)
 {
-    DEInputEvent event{};
-    if (document_) DEProcessMessage(document_, process_input_event, &event);
+    if (!document_) return;
+    const QPointer<QWidget> alive(this);
+    DEProcessMessage(document_, process_input_event, &event);
+    if (!alive || !document_) return;
+    setCursor(getCursor(event.cursor, document_));
+    DEProcessMessage(document_, refresh_window, nullptr);
 }
 
 void DocumentHistoryView::mouseMoveEvent(QMouseEvent* event)
 {
     const Mention mention = mentionAt(*event);
     if (!mention.asksForParents) return send(DEMoveEvent, *event, mention.object);
-    sendLeave();
+    deliver({});
     setCursor(Qt::PointingHandCursor);
 }
 
@@ -246,7 +248,7 @@ void DocumentHistoryView::mouseReleaseEvent(QMouseEvent* event)
 
 void DocumentHistoryView::leaveEvent(QEvent*)
 {
-    sendLeave();
+    deliver({}); // of the kind DELeaveEvent
 }
 
 } // namespace deqt

@@ -44,7 +44,7 @@ class DE_EXPORT DocumentHistoryView : public QWidget {
     };
     Mention mentionAt(const QMouseEvent& mouse) const;
     void send(int kind, const QMouseEvent& mouse, sDEObject* object);
-    void sendLeave() const;
+    void deliver(DEInputEvent event);
 
     sDEObject* document_ = nullptr;
     int scrollOffset_ = 0;

@@ -225,6 +225,7 @@ class ExpressionPalette : public Panel {
         event.kind = DEKeyInputEvent;
         event.key.kind = DEReturnKey;
         if (tool()) tell(process_input_event, &event);
+        tell(refresh_window);
     }
 
     bool canDrag() const { return commit_->isEnabled() && !isEditing_ && tool(); }

@@ -1,15 +1,18 @@
-// Class `document_window`: the tool bar, the rendering area and its scroll bars. The window lives in a frame of the
-// application window's workspace, or stands alone.
+// Class `document_window`: the tool bar, the history, the rendering area and its scroll bars. The window lives in a
+// frame of the application window's workspace, or stands alone.
 
 #include "document-toolbar.h"
+#include "history/history-panel.h"
 #include "menu-handler.h"
 #include "offscreen.h"
+#include "palettes/form.h"
 #include "rendering-area.h"
 #include "resources.h"
 #include "window.h"
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDockWidget>
 #include <QGridLayout>
 #include <QLabel>
 #include <QMainWindow>
@@ -43,6 +46,7 @@ class DocumentWindow : public QMainWindow {
         setObjectName("Doc");
         setMinimumSize(150, 200);
         setCentralWidget(makeContainer());
+        addHistory();
         connect(area_.get(), &DocumentRenderingArea::scrolled, this, &DocumentWindow::updateScrollBars);
         connect(area_.get(), &DocumentRenderingArea::arrowKeyLeftOver, this, [this](int key) {
             if (toolbar_) toolbar_->navigate(key);
@@ -57,6 +61,7 @@ class DocumentWindow : public QMainWindow {
     {
         disconnect(qApp, nullptr, this, nullptr);
         area_->setDocument(nullptr);
+        history_->setDocument(nullptr);
         setFocusProxy(nullptr);
     }
 
@@ -73,6 +78,7 @@ class DocumentWindow : public QMainWindow {
     int setDocument(sDEObject* document)
     {
         document_ = document;
+        history_->setDocument(document);
         area_->setDocument(document);
         if (!document) return de::passOn;
         outer()->setWindowIcon(getIcon(memberNamed(document, "app_icon32_bitmap")));
@@ -165,6 +171,7 @@ class DocumentWindow : public QMainWindow {
         de::getSettingsIntValue(settings, yOffsetKey, &offset.ry());
         area_->scrollTo(offset);
         if (int shown = 1; de::getSettingsIntValue(settings, toolbarKey, &shown) == 1) setToolbarVisibility(shown);
+        history_->parse(settings);
         return 1;
     }
 
@@ -175,6 +182,7 @@ class DocumentWindow : public QMainWindow {
         de::setSettingsIntValue(settings, xOffsetKey, area_->offset().x());
         de::setSettingsIntValue(settings, yOffsetKey, area_->offset().y());
         if (toolbar_) de::setSettingsIntValue(settings, toolbarKey, !toolbar_->isHidden());
+        history_->serialize(settings);
         return 1;
     }
 
@@ -216,6 +224,9 @@ class DocumentWindow : public QMainWindow {
         if (toolbar_) toolbar_->setVisible(shown);
         return toolbar_;
     }
+
+    void getHistoryVisibility(int& shown) { shown = !history_->parentWidget()->isHidden(); }
+    void setHistoryVisibility(const int& shown) { history_->parentWidget()->setVisible(shown); }
 
     int popupMenu(const DEPopupContextMenu& request)
     {
@@ -284,6 +295,9 @@ class DocumentWindow : public QMainWindow {
             pressBesideTools(*static_cast<QMouseEvent*>(event));
             return true;
         }
+        // Whatever changes the figure or its highlights brings a frame.
+        if (watched == area_.get() && event->type() == QEvent::Paint && history_->isVisible())
+            QMetaObject::invokeMethod(history_, &DocumentHistory::refresh, Qt::QueuedConnection);
         if (event->type() != QEvent::Wheel || watched == toolbar_) return false;
         const QPoint turn = static_cast<QWheelEvent*>(event)->angleDelta();
         QScrollBar* bar = std::abs(turn.x()) > std::abs(turn.y()) ? across_ : down_;
@@ -323,6 +337,15 @@ class DocumentWindow : public QMainWindow {
         if (canDraw()) setFocusProxy(area_.get());
         area_->installEventFilter(this);
         return container;
+    }
+
+    void addHistory()
+    {
+        auto* dock = make<QDockWidget>("histo-dock", "history_title_string");
+        dock->setWidget(history_);
+        dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea | Qt::BottomDockWidgetArea);
+        addDockWidget(Qt::LeftDockWidgetArea, dock);
+        dock->hide();
     }
 
     void moveInto(QMdiArea* workspace)
@@ -380,6 +403,7 @@ class DocumentWindow : public QMainWindow {
     sDEObject* document_ = nullptr;
     QPointer<QMdiSubWindow> frame_;
     QPointer<DocumentToolBar> toolbar_;
+    DocumentHistory* history_ = new DocumentHistory;
     QLabel* notice_ = new QLabel;
     QScrollBar *across_ = new QScrollBar(Qt::Horizontal), *down_ = new QScrollBar(Qt::Vertical);
     bool updatingBars_ = false;
@@ -420,6 +444,8 @@ const de::Class<> document_window_class{
                  {notify_tool_activated, toWidget<&DocumentWindow::toolActivated>},
                  {get_toolbar_visibility, toWidget<&DocumentWindow::getToolbarVisibility>},
                  {set_toolbar_visibility, toWidget<&DocumentWindow::setToolbarVisibility>},
+                 {get_history_window_visibility, toWidget<&DocumentWindow::getHistoryVisibility>},
+                 {set_history_window_visibility, toWidget<&DocumentWindow::setHistoryVisibility>},
                  {popup_context_menu, toWidget<&DocumentWindow::popupMenu>},
                  {get_child_window_creation_data, toWidget<&DocumentWindow::giveParent>},
                  {get_screen_window, toWidget<&DocumentWindow::giveArea>},
