@@ -276,9 +276,9 @@ class Workbench {
 
     sDEObject *app = nullptr, *doc = nullptr;
     Listener application, window;
-    Listener texts;       // for tk_edit_text, tk_end_edit, tk_is_in_edit, tk_insert_text and tk_pick_text_element
-    DEInputEvent event{}; // the last one, with what the document wrote into it
-    std::wstring console; // the warnings and errors of the engine
+    Listener texts;                     // for the messages that edit, paint and pick texts
+    DEInputEvent event{};               // the last one, with what the document wrote into it
+    std::wstring console;               // the warnings and errors of the engine
     std::unique_ptr<GLContext> context; // made when it is first needed
 
   private:
@@ -323,10 +323,13 @@ class Workbench {
             {tk_get_label_text, [](const TKTextOutRequest& request) { de::put(request.out, request.text->markup); }},
             {tk_create_bitmap_device,
              [](TKCreateBitmapDeviceRequest& request) {
+                 current->texts.hear(tk_create_bitmap_device, &request);
                  request.device = reinterpret_cast<sTKRenderDevice*>(current);
              }},
             {tk_destroy_device, 1},
-            {tk_set_font, 1},
+            {tk_set_font, toListener},
+            {tk_render_text, toListener},
+            {tk_get_bitmap, toListener},
             {tk_get_text_bounding_rect,
              [](const TKBoundingRectRequest& request) {
                  *request.width = 8 * std::min(static_cast<int>(request.text->markup.size()), 10);

@@ -18,6 +18,12 @@ double padlockZoom(double pixelsPerCentimetre)
     return zoom;
 }
 
+// A place on the border of two pixels must fall into the same one in every tile of a picture, however each rounds.
+double pixelAt(double place)
+{
+    return std::floor(place + 1e-6);
+}
+
 bool readValues(sDEObject* object, DEStyleModifiers modifier, DEGraphicAttributesValues& values)
 {
     values = {};
@@ -195,8 +201,8 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
 
     // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
     const Matrix& lens = camera_.projection;
-    label.quad = {std::floor(anchor->x + data.x * lens.at(0, 0) * camera_.viewport.width / 2),
-                  std::floor(anchor->y + data.y * lens.at(1, 1) * camera_.viewport.height / 2), double(width),
+    label.quad = {pixelAt(anchor->x + data.x * lens.at(0, 0) * camera_.viewport.width / 2),
+                  pixelAt(anchor->y + data.y * lens.at(1, 1) * camera_.viewport.height / 2), double(width),
                   double(height), anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
     label.quad.opacity = (coat.isHalfTone() ? 32 : coat.hiddenParts ? 64 : values.labelColor[3]) / 255.0;
     if (coat.hiddenParts) return label;

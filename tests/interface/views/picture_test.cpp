@@ -1,0 +1,335 @@
+// What 3D views and net views show.
+#include "studio-fixture.h"
+
+using namespace names;
+using de::Vec;
+
+namespace {
+
+class PictureTest : public StudioTest {
+  protected:
+    sDEObject* circleOnGround(const Vec& centre, double radius) const
+    {
+        return make(L"circle_on_plane_by_center_and_point3", {all(plane3).front(), centre, centre + Vec{radius, 0, 0}});
+    }
+    // The share of the pixels between two places in a row that differ from those of another picture.
+    double changedBetween(const Picture& a, const Picture& b, const Vec& from, const Vec& to) const
+    {
+        const Spot left = pixelOf(from), right = pixelOf(to);
+        int changed = 0;
+        for (int x = left.x; x < right.x; ++x) changed += difference(a.at(x, left.y), b.at(x, left.y)) > 8;
+        return double(changed) / (right.x - left.x);
+    }
+    // Side by side, in rows of so many.
+    static Picture sheetOf(const std::vector<Picture>& parts, int columns)
+    {
+        const int width = parts[0].width, height = parts[0].height, rows = (int(parts.size()) + columns - 1) / columns;
+        Picture sheet{width * columns, height * rows,
+                      std::vector(size_t(width) * columns * height * rows, white_pixel)};
+        for (int i = 0; i < std::ssize(parts); ++i)
+            for (int y = 0; y < height; ++y)
+                std::copy_n(&parts[i].at(0, y), width,
+                            &sheet.pixels[(i / columns * height + y) * sheet.width + i % columns * width]);
+        return sheet;
+    }
+};
+
+TEST_F(PictureTest, EveryClassInItsDefaultStyle)
+{
+    const std::function<void()> figures[] = {
+        [&] {
+            make(L"line_by_two_points3", {point({0, -4, 1}), point({1, -2, 2})});
+            make(L"ray_by_two_points3", {{3, 0, 0}, {3, 2, 1}});
+            make(L"vector_by_two_points3", {{0, -3, 0}, {0, -5, 5}});
+            make(L"circle_arc_by_three_points3", {{-3, 1, 0}, {-3, 2, 4}, {-3, 6, 0}});
+            segment({4, -2, -2}, {4, -2, 2});
+            make(L"angle_by_three_points3", {point({4, 1, 0}), point({4, 4, 0}), point({4, 3, 3})});
+            make(L"distance_between_two_objects3", {point({2, -5, 3}), all(plane3).front()});
+        },
+        [&] {
+            make(L"conic_by_five_coplanar_points3", {{0, 2, 3}, {0, -2, 3}, {0, 4, 5}, {0, -4, 5}, {0, 2, -3}});
+            sDEObject* driver = point({5, -4, 0});
+            make(L"trace_of_object3", {make(L"point_middle_of_two_points3", {driver, {5, 0, 3}})});
+            for (const wchar_t* place : {L"(5,-2,2,1)", L"(5,0,3,1)", L"(5,2,2,1)", L"(5,4,0,1)"})
+                read(driver, value, place);
+        },
+        [&] {
+            make(L"plane_by_three_points3", {{-4, 0, 0}, {-4, 1, 0}, {-5, 0, 3}});
+            make(L"pentagram_tool", {all(plane3).front(), {2, 2, 0}, {5, 2, 0}});
+            make(L"sector_by_three_points3", {{2, -4, 0}, {2, -2, 0}, {2, -3, 2}});
+        },
+        [&] {
+            make(L"sphere_by_center_and_point3", {{0, -4, 2.5}, {0, -4, 0}});
+            make(L"cone_by_conic_and_point3", {circleOnGround({3, 1, 0}, 2), {3, 1, 5}});
+            make(L"cylinder_product_of_conic_and_vector3",
+                 {circleOnGround({-3, 4, 0}, 1.5), make(L"vector_by_two_points3", {{-3, 4, 0}, {-3, 5, 4}})});
+        },
+        [&] {
+            make(L"sphere_by_center_and_point3", {{0, 0, -20}, {0, 0, 1}});
+        },
+        [&] {
+            make(L"box_by_two_points3", {{0, -5, 0}, {4, -2, 3}});
+            make(L"dodeca_tool", {all(plane3).front(), {0, 3, 0}, {1.5, 3, 0}});
+        }};
+    const de::Objects stage = all(gobject);
+    std::vector<Picture> parts;
+    for (const auto& figure : figures) {
+        figure();
+        parts.push_back(picture(DE_RENDER_NO_FRAMES));
+        for (sDEObject* one : all(gobject))
+            if (!std::ranges::count(stage, one)) de::setState(one, DENoDisplay);
+    }
+    EXPECT_TRUE(looksLike(sheetOf(parts, 3), "classes"));
+}
+
+TEST_F(PictureTest, EveryStyle)
+{
+    lookFromTheFront();
+    frame(720, 400);
+    double y = -10;
+    for (const std::wstring name :
+         {L"solid", L"small_dot", L"large_dot", L"small_hole", L"large_hole", L"small_hatch", L"large_hatch"}) {
+        y += 2.5;
+        dress(make(L"sphere_by_center_and_point3", {{0, y, 5}, {0, y, 6.1}}), surface_style, name + L"_surface_style");
+        dress(make(L"triangle_by_three_points3", {{0, y - 1.2, 1}, {0, y + 1.2, 1}, {0, y, 3.6}}), surface_style,
+              name + L"_surface_style");
+    }
+    y = -10;
+    for (const std::wstring name : {L"solid", L"dash", L"dot", L"dash_dot"}) {
+        y += 4;
+        dress(segment({0, y - 1.7, 0.3}, {0, y + 1.7, 0.3}), curve_style, name + L"_curve_style");
+        dress(make(L"circle_by_three_points3", {{0, y - 1.4, -1.7}, {0, y + 1.4, -1.7}, {0, y, -0.3}}), curve_style,
+              name + L"_curve_style");
+    }
+    y = -10;
+    for (const std::wstring name : {L"no", L"sphere", L"cube", L"diamond"})
+        dress(dress(point({0, y += 4, -1.7}), point_style, name + L"_point_style"), point_size,
+              L"very_large_point_size");
+    EXPECT_TRUE(looksLike(picture(), "styles"));
+}
+
+TEST_F(PictureTest, EveryLens)
+{
+    frame(200, 150, 10);
+    make(L"box_by_two_points3", {{0, 0, 0}, {3, 5, 2}});
+    dress(make(L"sphere_by_center_and_point3", {{0, -3, 2}, {0, -3, 0}}), surface_style, L"solid_surface_style");
+    std::vector<Picture> parts;
+    for (const wchar_t* definition :
+         {L"central_heavy_view", L"parallel_orthographic_view", L"parallel_cavalier_45_05_view",
+          L"parallel_military_10_view", L"parallel_isometric_30_view", L"parallel_front_view", L"parallel_top_view",
+          L"parallel_bottom_view"}) {
+        lookThrough(definition);
+        parts.push_back(picture());
+    }
+    EXPECT_TRUE(looksLike(sheetOf(parts, 4), "lenses"));
+}
+
+// Only the side of a shape that faces the viewer is drawn, and an oblique lens sees other sides than the camera does.
+TEST_F(PictureTest, RoundThingsHaveNoGapsThroughAnyLens)
+{
+    clearStage();
+    frame(300, 300, 30);
+    const Vec centre{0, 0, 1.5};
+    sDEObject* ball =
+        dress(make(L"sphere_by_center_and_point3", {centre, {0, 0, 4}}), surface_style, L"solid_surface_style");
+    sDEObject* marker = dress(point(centre), base_point_size, L"very_large_point_size");
+    const de::Objects definitions = de::membersOf(app, gview3);
+    EXPECT_EQ(definitions.size(), 23u);
+    for (sDEObject* definition : definitions)
+        for (const auto& [shown, radius] : {std::pair{ball, 2.5}, {marker, 1.2 * 1.9 * 0.9}}) {
+            de::setState(ball, DENoDisplay, shown != ball);
+            de::setState(marker, DENoDisplay, shown != marker);
+            lookThrough(DEGetString(DEGetID(definition)));
+            const Picture drawn = picture();
+            int gaps = 0;
+            for (double up = -1.5; up < 1.6; up += 0.05)
+                for (double around = 0; around < 6.3; around += 0.05) {
+                    const Vec way{std::cos(up) * std::cos(around), std::cos(up) * std::sin(around), std::sin(up)};
+                    gaps += at(drawn, centre + 0.97 * radius * way) == white_pixel;
+                }
+            EXPECT_EQ(gaps, 0) << DEGetString(DEGetID(definition)) << radius;
+        }
+}
+
+TEST_F(PictureTest, HiddenPartsAreFadedAndDashed)
+{
+    lookFromTheFront();
+    wall();
+    const Picture bare = picture();
+    sDEObject* behind = dress(segment({-1, -4.5, 0}, {-1, 4.5, 0}), curve_radius, L"very_large_curve_radius");
+    dress(segment({1, -4.5, 1}, {1, 4.5, 1}), curve_radius, L"very_large_curve_radius");
+    const Picture drawn = picture();
+    EXPECT_EQ(changedBetween(bare, drawn, {0, -1.5, 1}, {0, 1.5, 1}), 1);
+    EXPECT_EQ(changedBetween(bare, drawn, {0, 3, 0}, {0, 4, 0}), 1);
+    EXPECT_NEAR(changedBetween(bare, drawn, {0, -2, 0}, {0, 2, 0}), 0.5, 0.03);
+    int strongest = 0;
+    for (double y = -1; y < 1; y += 0.1)
+        strongest = std::max(strongest, difference(at(bare, {0, y, 0}), at(drawn, {0, y, 0})));
+    EXPECT_NEAR(strongest, difference(at(bare, {0, 0, 1}), at(drawn, {0, 0, 1})) / 4, 5);
+    EXPECT_TRUE(std::ranges::all_of(drawn.pixels, [](const Pixel& pixel) { return pixel.alpha == 255; }));
+
+    dropHiddenParts(behind);
+    EXPECT_EQ(changedBetween(bare, picture(), {0, -2, 0}, {0, 2, 0}), 0);
+    de::setState(behind, DEHighlighted);
+    EXPECT_GT(changedBetween(bare, picture(), {0, -2, 0}, {0, 2, 0}), 0.4);
+}
+
+TEST_F(PictureTest, ThinCurvesDontFallApart)
+{
+    clearStage();
+    frame(200, 150, 8);
+    dress(segment({0, -6, 0.3}, {0, 6, 2}), curve_radius, L"very_small_curve_radius");
+    const Picture drawn = picture();
+    for (int x = pixelOf({0, -6, 0.3}).x + 1; x < pixelOf({0, 6, 2}).x; ++x) {
+        int covered = 0;
+        for (int y = 0; y < drawn.height; ++y) covered += drawn.at(x, y) != white_pixel;
+        EXPECT_GT(covered, 0) << x;
+    }
+}
+
+TEST_F(PictureTest, PolygonsOnTheGroundDontFlicker)
+{
+    sDEObject* polygon = make(L"triangle_by_three_points3", {{-4, -4, 0}, {5, -1, 0}, {0, 5, 0}});
+    dress(polygon, surface_color1, L"red");
+    for (const wchar_t* definition : {L"central_heavy_view", L"central_light_view", L"parallel_cavalier_30_05_view"}) {
+        lookThrough(definition);
+        const Picture drawn = picture();
+        for (double x = -2; x < -0.5; x += 0.1)
+            for (double y = -2.5; y < -1; y += 0.1) ASSERT_LT(at(drawn, {x, y, 0}).green, 150) << definition;
+    }
+}
+
+// The plane reaches far behind the viewer.
+TEST_F(PictureTest, APlaneEndsAtTheHorizon)
+{
+    sDEObject* wide = DECreateObject(transfo3, doc, nullptr);
+    read(wide, value, L"((1,0,0,0),(0,1,0,0),(0,0,1,0),(0,0,0,60))");
+    de::setElement(activeView(), surface_clipping, wide);
+    lookThrough(L"central_heavy_view");
+    frame(300, 300, 10);
+    const Picture drawn = picture();
+    const int horizon = 150 - int(10 * 25 * std::tan(22 * M_PI / 180));
+    for (int x = 0; x < drawn.width; ++x) {
+        for (int y = 0; y < horizon; ++y) ASSERT_EQ(drawn.at(x, y), white_pixel);
+        for (int y = 160; y < drawn.height; ++y) ASSERT_NE(drawn.at(x, y), white_pixel);
+    }
+}
+
+TEST_F(PictureTest, StatesShowUnlessTheRequestForbidsIt)
+{
+    lookFromTheFront();
+    const de::Objects objects{point({0, -4, 0}), segment({0, 3, 0}, {0, 4, 3}), wall()};
+    const Picture plain = picture();
+    for (const auto& [state, flag] : {std::pair<unsigned, unsigned>{DESelected, DE_RENDER_NO_SELECTION},
+                                      {DEConstInput, DE_RENDER_NO_SELECTION},
+                                      {DEHighlighted, DE_RENDER_NO_HIGHLIGHT},
+                                      {DELocked, DE_RENDER_NO_LOCKS}})
+        for (sDEObject* object : objects) {
+            de::setState(object, state);
+            // The light of the selection goes out for a moment in every beat.
+            bool shows = false;
+            for (const double start = DEGetTimeInMS(); !shows && DEGetTimeInMS() < start + 10000;)
+                shows = differences(plain, picture()) > 5;
+            EXPECT_TRUE(shows) << state << " " << DEGetClass(object);
+            EXPECT_EQ(differences(plain, picture(flag), 0), 0) << state;
+            de::setState(object, state, false);
+        }
+}
+
+TEST_F(PictureTest, HiddenObjectsShowOnlyWhenHighlightedOrOnAShownLayer)
+{
+    lookFromTheFront();
+    const Picture empty = picture();
+    sDEObject* polygon = wall();
+    const int whole = differences(empty, picture());
+    de::setState(polygon, DENoDisplay);
+    EXPECT_EQ(differences(empty, picture()), 0);
+    de::setState(polygon, DEHighlighted);
+    EXPECT_GT(differences(empty, picture()), 0.9 * whole);
+    de::setState(polygon, DEHighlighted | DENoDisplay, false);
+
+    const de::Objects both = de::elementsOf(activePage(), layers);
+    de::setElement(polygon, graphic_layers, both[1]);
+    DEScheduleUpdateLinks(polygon);
+    DEScheduleOperate(polygon);
+    DEProcessTasks(0);
+    EXPECT_EQ(differences(empty, picture()), 0);
+    de::setElements(activeView(), layers, both);
+    EXPECT_NEAR(differences(empty, picture()), whole / 2, whole / 50);
+}
+
+TEST_F(PictureTest, AHintIsGreyAndKeepsItsShapeAlsoBehindASurface)
+{
+    lookFromTheFront();
+    dress(wall(), surface_color1, L"white");
+    const Picture bare = picture();
+    const de::Objects points{point({1, 0, 0}), point({-1, 0, 1})};
+    for (sDEObject* one : points) de::setState(one, DEGrayed);
+    const Picture hints = picture();
+    for (const double z : {0, 1}) EXPECT_NEAR(at(hints, {0, 0, z}).red, at(hints, {0, 0, z}).green, 10);
+    for (sDEObject* one : points) de::setState(one, DEGrayed, false);
+    EXPECT_NEAR(differences(bare, hints, 3), differences(bare, picture(), 3), 4);
+}
+
+TEST_F(PictureTest, APadlockStandsUprightAboveAndLeftOfItsPoint)
+{
+    lookFromTheFront();
+    sDEObject *inside = point({0, 0, 0}), *outside = point({0, 9, 0});
+    const Picture plain = picture();
+    de::setState(outside, DELocked);
+    EXPECT_EQ(differences(plain, picture()), 0);
+    de::setState(inside, DELocked);
+    const Picture locked = picture();
+    std::map<int, int> widths; // by row
+    for (int y = 0; y < locked.height; ++y)
+        for (int x = 0; x < locked.width; ++x)
+            if (locked.at(x, y) != plain.at(x, y)) {
+                ASSERT_TRUE(x < pixelOf({}).x && y < pixelOf({}).y);
+                ++widths[y];
+            }
+    ASSERT_GT(widths.size(), 10u);
+    EXPECT_LT(std::next(widths.begin(), 2)->second, std::next(widths.rbegin(), 2)->second) << "the shackle is on top";
+}
+
+TEST_F(PictureTest, TilesAndOtherContextsGiveTheSamePicture)
+{
+    make(L"sphere_by_center_and_point3", {{0, -2, 2}, {0, -2, 0}});
+    make(L"box_by_two_points3", {{0, 0, 0}, {3, 5, 2}});
+    const Picture whole = picture();
+    DEProcessClassMessage(document, glrelease_context_data, nullptr);
+    EXPECT_EQ(differences(whole, picture(), 0), 0);
+
+    // What the caller has switched on neither shows nor gets lost.
+    frame(400, 300, 20);
+    for (const GLenum feature : {GL_CULL_FACE, GL_BLEND, GL_TEXTURE_2D, GL_ALPHA_TEST}) glEnable(feature);
+    for (int y = 0; y < 300; y += 77)
+        for (int x = 0; x < 400; x += 93) render(x, y, 93, 77, nullptr, 0);
+    EXPECT_LT(differences(whole, context->picture()), 60);
+    EXPECT_TRUE(glIsEnabled(GL_CULL_FACE) && !glIsEnabled(GL_LIGHTING) && !glIsEnabled(GL_SCISSOR_TEST));
+    EXPECT_EQ(glGetError(), GLenum{GL_NO_ERROR});
+}
+
+TEST_F(PictureTest, ANetLiesFlatInItsTrueSize)
+{
+    sDEObject* net = make(L"polynet_free_folding_from_polynet3", {make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}})});
+    sDEObject* flat = DECreateObject(gnetview3, doc, nullptr);
+    de::setElement(flat, target_polynet, net);
+    de::setElement(activePage(), views, flat);
+    rep().setActiveView(flat);
+    frame(400, 300, 30);
+    const Picture drawn = picture();
+    EXPECT_TRUE(looksLike(drawn, "net"));
+    const auto covered = std::ranges::count_if(drawn.pixels, [](const Pixel& pixel) { return pixel != white_pixel; });
+    EXPECT_NEAR(covered / 900.0, 22 + 1.3, 0.5) << "six faces, and half of the line around them";
+
+    for (int y = 5; y < 300; y += 29)
+        for (int x = 5; x < 400; x += 29) {
+            const std::vector<DEPickInfo> entries = pick({x, y});
+            if (drawn.at(x, y) == white_pixel || drawn.at(x, y).red < 100) continue; // paper, or an edge
+            ASSERT_EQ(entries.size(), 1u);
+            EXPECT_EQ(std::pair(entries[0].type, entries[0].objects[0]), std::pair(int{DEPickSurface}, net));
+        }
+    EXPECT_TRUE(pick({3, 3}).empty());
+}
+
+} // namespace

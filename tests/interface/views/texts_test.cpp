@@ -1,0 +1,228 @@
+// Labels in 3D views, and text views. A text is painted as a block that fills the upper half of its box.
+#include "studio-fixture.h"
+
+using namespace names;
+using de::Vec;
+
+namespace {
+
+class TextsTest : public StudioTest {
+  protected:
+    static constexpr Pixel black_pixel{0, 0, 0, 255};
+
+    TextsTest()
+    {
+        texts.answers[tk_create_bitmap_device] = [this](void* data) {
+            const auto& request = *static_cast<TKCreateBitmapDeviceRequest*>(data);
+            const unsigned char* back = request.background;
+            sheet_ = {request.width, request.height,
+                      std::vector(size_t(request.width) * request.height,
+                                  back ? Pixel{back[0], back[1], back[2], back[3]} : Pixel{})};
+            return 1;
+        };
+        texts.answers[tk_set_font] = [this](void* data) {
+            const unsigned char* colour = static_cast<TKSetFontRequest*>(data)->color;
+            ink_ = colour ? Pixel{colour[0], colour[1], colour[2], 255} : black_pixel;
+            return 1;
+        };
+        texts.answers[tk_render_text] = [this](void* data) {
+            const auto& [text, device, left, top, clipLeft, clipTop, across, down, cursor] =
+                *static_cast<TKRenderTextRequest*>(data);
+            const int right = std::min({left + 8 * int(text->markup.size()), clipLeft + across, sheet_.width});
+            for (int y = std::max({top, clipTop, 0}); y < std::min({top + 8, clipTop + down, sheet_.height}); ++y)
+                for (int x = std::max({left, clipLeft, 0}); x < right; ++x)
+                    sheet_.pixels[(sheet_.height - 1 - y) * sheet_.width + x] = ink_;
+            return 1;
+        };
+        texts.answers[tk_get_bitmap] = [this](void* data) {
+            const auto& request = *static_cast<TKGetBitmapRequest*>(data);
+            *request.width = sheet_.width;
+            *request.height = sheet_.height;
+            *request.pixels = &sheet_.pixels.front().red;
+            return 1;
+        };
+    }
+
+    // Of a point that shows no marker, half a centimetre to its right.
+    sDEObject* labelAt(const Vec& place, const wchar_t* text = L"ABC")
+    {
+        sDEObject* named = dress(point(place), point_style, L"no_point_style");
+        rep().processLabelInputEvent(named, {DECharacterKey, L'A', nullptr}, false);
+        DEProcessTasks(0);
+        sDEObject* label = de::getNameLabel(named);
+        de::getTextHandle(label)->markup = text;
+        DELabelOffset beside{0.5, 0};
+        DEProcessMessage(label, set_label_offset, &beside);
+        rep().clearDocumentSet(DEPulsingSet);
+        DEProcessTasks(0);
+        return label;
+    }
+    sDEObject* textView(const DEWidgetValues& place, const wchar_t* markup)
+    {
+        sDEObject *box = DECreateObject(tview, doc, nullptr), *content = DECreateObject(text, doc, nullptr);
+        de::getTextHandle(content)->markup = markup;
+        de::setElement(box, in_text, content);
+        DEAssignID(box);
+        DEWidgetValues values = place;
+        DEProcessMessage(box, set_widget_values, &values);
+        de::Objects placed = de::elementsOf(activePage(), views);
+        placed.push_back(box);
+        de::setElements(activePage(), views, placed);
+        return box;
+    }
+    static DEWidgetValues placeOfBox(sDEObject* box)
+    {
+        DEWidgetValues values{};
+        DEProcessMessage(box, get_widget_values, &values);
+        return values;
+    }
+    // In the window, which shows the page with a margin of half a centimetre.
+    static Spot onPage(double x, double y) { return {int((x + 0.5) * resolution), int((y + 0.5) * resolution)}; }
+    std::vector<DEPickInfo> pickOnPage(Spot spot)
+    {
+        std::vector<DEPickInfo> entries(DE_PICK_VECTOR_CAPACITY);
+        DEPickVector picks{0, DE_PICK_VECTOR_CAPACITY, entries.data(), 0, {}, {}, {}, {}};
+        const Layout boxes = layout();
+        DERenderDocumentWorkspace request = requestFor(boxes, spot.x - 2, spot.y - 2, 5, 5, &picks);
+        EXPECT_EQ(send(glrender_document_workspace, &request), 0);
+        entries.resize(picks.count);
+        return entries;
+    }
+    // Left, top, width and height of the pixels of one colour.
+    static std::array<int, 4> extentOf(const Picture& shown, const Pixel& colour)
+    {
+        int left = INT_MAX, top = INT_MAX, right = -1, bottom = -1;
+        for (int y = 0; y < shown.height; ++y)
+            for (int x = 0; x < shown.width; ++x)
+                if (difference(shown.at(x, y), colour) <= 2) {
+                    left = std::min(left, x), right = std::max(right, x);
+                    top = std::min(top, y), bottom = y;
+                }
+        return right < 0 ? std::array<int, 4>{} : std::array{left, top, right - left + 1, bottom - top + 1};
+    }
+
+  private:
+    Picture sheet_; // rows from the bottom
+    Pixel ink_{};
+};
+
+TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
+{
+    lookFromTheFront();
+    sDEObject* label = dress(labelAt({0, 0, 1.5}), label_color, L"red");
+    EXPECT_EQ(extentOf(picture(), {0xdc, 0x32, 0x32, 255}), (std::array{220, 134, 24, 8}));
+    de::setState(label, DENoDisplay);
+    labelAt({0, -5.75, 4.95});
+    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{0, 0, 14, 4})) << "cut by the corner of the view";
+}
+
+TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
+{
+    lookFromTheFront();
+    for (const double depth : {-5, 5}) {
+        clearStage();
+        wall(depth);
+        const Picture bare = picture();
+        labelAt({depth + 1, -1, 0});
+        labelAt({depth, -1, 1});
+        labelAt({depth - 1, -1, 2});
+        const Picture drawn = picture();
+        EXPECT_EQ(at(drawn, {0, -0.25, 0.3}), black_pixel);
+        EXPECT_EQ(at(drawn, {0, -0.25, 1.3}), black_pixel) << "its point lies on the surface";
+        EXPECT_NEAR(at(drawn, {0, -0.25, 2.3}).red, 0.75 * at(bare, {0, -0.25, 2.3}).red, 2);
+        EXPECT_TRUE(std::ranges::all_of(drawn.pixels, [](const Pixel& pixel) { return pixel.alpha == 255; }));
+    }
+}
+
+TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
+{
+    lookFromTheFront();
+    de::setState(labelAt({0, 0, 1.5}), DESelected);
+    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{200, 132, 46, 20}));
+}
+
+TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
+{
+    lookFromTheFront();
+    frame(1200, 900);
+    for (int row = 0; row < 52; ++row)
+        for (int column = 0; column < 17; ++column)
+            labelAt({0, -15.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEFGHIJ");
+    // Each is 80 pixels wide and reaches into the next one.
+    const Picture drawn = picture();
+    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 8 * (16 * 68 + 80));
+    EXPECT_GT(texts.heard[tk_get_bitmap], 1);
+}
+
+TEST_F(TextsTest, ALabelIsPickedWithThePartUnderThePointer)
+{
+    lookFromTheFront();
+    sDEObject *label = labelAt({0, 0, 1.5}), *named = newest(point3);
+    const auto readings = [&](Spot spot) {
+        std::vector<std::pair<int, sDEObject*>> found;
+        for (const DEPickInfo& entry : pick(spot)) found.emplace_back(entry.type, entry.objects[0]);
+        return found;
+    };
+    using Readings = decltype(readings({}));
+    EXPECT_EQ(readings({230, 140}), (Readings{{DEPickText, label}, {DEPickNamedObject, named}, {DEPickNothing, {}}}));
+    EXPECT_EQ(readings({230, 128}), (Readings{{DEPickNothing, {}}}));
+
+    texts.answers[tk_pick_text_element] = [](void* data) {
+        const auto& request = *static_cast<TKPickTextRequest*>(data);
+        EXPECT_EQ(std::pair(request.x, request.y), std::pair(10, 6));
+        *request.facet = x;
+        return *request.element = 1;
+    };
+    EXPECT_EQ(readings({230, 140}), (Readings{{DEPickFacet, named}, {DEPickText, label}, {DEPickNothing, {}}}));
+}
+
+TEST_F(TextsTest, ATextViewGrowsToItsTextAndLiesOverTheView)
+{
+    context.reset();
+    sDEObject* box = textView({1, 3, 2, 4}, L"0123456789");
+    de::setElement(box, background_color, named(L"yellow"));
+    de::setElement(box, frame_color, named(L"pink"));
+    const Picture drawn = draw();
+    EXPECT_EQ(placeOfBox(box), (DEWidgetValues{2, 0.4, 2, 4}));
+    EXPECT_EQ(extentOf(drawn, {0xf2, 0xcb, 0x1d, 255}), (std::array{100, 188, 80, 8}));
+    EXPECT_EQ(extentOf(drawn, {0xdb, 0x4a, 0x98, 255}), (std::array{99, 179, 82, 18}));
+    EXPECT_EQ(drawn.at(100, 180), black_pixel);
+
+    de::getTextHandle(DEGetAttributeElement(box, in_text, 0))->markup = L"0";
+    texts.answers[tk_is_in_edit] = [](void*) { return 1; };
+    EXPECT_EQ(extentOf(draw(), {0xdb, 0x4a, 0x98, 255})[2], 0) << "no frame while it is edited";
+    EXPECT_EQ(placeOfBox(box).width, 2);
+}
+
+TEST_F(TextsTest, TextViewsArePickedFromTheTopAndBeforeTheView)
+{
+    context.reset();
+    sDEObject *lower = textView({4, 2, 1, 1}, L"a"), *upper = textView({4, 2, 3, 1}, L"b");
+    std::vector<DEPickInfo> entries = pickOnPage(onPage(4, 2));
+    ASSERT_EQ(entries.size(), 3u);
+    EXPECT_EQ(de::Objects({entries[0].objects[0], entries[1].objects[0]}), de::Objects({upper, lower}));
+    EXPECT_EQ(entries[2].type, DEPickNothing);
+    EXPECT_EQ(pickOnPage(onPage(7.2, 2)).size(), 1u);
+
+    sDEObject* shown = point({});
+    de::setElement(DEGetAttributeElement(upper, in_text, 0), in_objects, shown);
+    texts.answers[tk_pick_text_element] = [](void* data) {
+        *static_cast<TKPickTextRequest*>(data)->facet = x;
+        return 1;
+    };
+    entries = pickOnPage(onPage(6, 2));
+    ASSERT_EQ(entries.size(), 3u);
+    EXPECT_EQ(std::tuple(entries[0].type, entries[0].objects[0], entries[0].facet), std::tuple(DEPickFacet, shown, x));
+    EXPECT_EQ(pickOnPage(onPage(6.97, 2)).size(), 2u) << "the border takes the box itself";
+}
+
+TEST_F(TextsTest, ATextViewFollowsADrag)
+{
+    context.reset();
+    sDEObject* box = textView({4, 2, 1, 10}, L"a");
+    useTool(L"arrow_tool");
+    drag(onPage(3, 11), onPage(5.25, 12));
+    EXPECT_EQ(placeOfBox(box), (DEWidgetValues{4, 2, 3.25, 11}));
+}
+
+} // namespace
