@@ -109,6 +109,7 @@ struct DE_EXPORT Document : Uncopied {
     struct Step {
         OwnedTree undoTree, redoTree;
         bool chained; // undo and redo don't stop at the state after this step
+        bool isEdit;  // false when it only turned or zoomed a view
     };
     OwnedTree undoSnapshot;
     std::vector<Step> undoList, redoList; // the next step to take stands last in both

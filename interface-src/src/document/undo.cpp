@@ -62,6 +62,16 @@ void showDirty(Document& document, bool dirty)
     if (std::exchange(document.dirty, dirty) != dirty) document.send(set_window_title);
 }
 
+// Steps that only turned or zoomed a view don't count.
+bool differsFromFile(const Document& document)
+{
+    if (document.savedUndoDepth < 0) return true;
+    const int ahead = document.getUndoStackSize() - document.savedUndoDepth;
+    const std::span steps(ahead > 0 ? document.undoList : document.redoList);
+    return std::abs(ahead) > std::ssize(steps) ||
+           std::ranges::any_of(steps.last(std::abs(ahead)), &Document::Step::isEdit);
+}
+
 void clearRedo(Document& document)
 {
     document.redoList.clear();
@@ -84,7 +94,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     document.getActiveView();
     document.getActivePage();
     if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document.object);
-    showDirty(document, document.savedUndoDepth != document.getUndoStackSize());
+    showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
     document.updateLayout();
     return taken;
@@ -127,7 +137,7 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint)
         undoSnapshot = std::move(snapshot);
         return 1;
     }
-    Step step{{}, {}, !stopPoint};
+    Step step{{}, {}, !stopPoint, setDirty};
     const int status = compare(undoSnapshot, snapshot, step);
     if (status < 0) Message(DEWarning) << L"An error occured during undo/redo operation.";
     if (status <= 0) return status < 0 ? -1 : 0;

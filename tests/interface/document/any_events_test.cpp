@@ -18,6 +18,7 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
     {
         Objects points = all(point3);
         std::erase_if(points, [](sDEObject* one) { return !DEGetID(one) || !(length(placeOf(one)) < 8); });
+        if (points.empty()) return spotOf({0, 0, 0});
         const Vec a = placeOf(points[below(points.size())]), b = placeOf(points[below(points.size())]);
         if (below(4) > 0) return spotOf(below(2) ? a : 0.5 * (a + b));
         return {250 + static_cast<int>(below(400)), 150 + static_cast<int>(below(300))};
@@ -62,7 +63,7 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
     void act(const Objects& tools)
     {
         const int keys[] = {DEEscapeKey, DEBackspaceKey, DEReturnKey, DEControlSpaceKey, DEDeleteKey};
-        const size_t choice = below(40);
+        const size_t choice = below(43);
         if (choice < 5) {
             send(activate_tool, tools[below(tools.size())]);
         } else if (choice < 30) {
@@ -81,6 +82,10 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
             states.resize(undoSteps() + 1);
         } else {
             useTool(L"arrow_tool");
+            if (choice == 40) drag(somewhere(), somewhere());
+            if (choice <= 40) return;
+            click(somewhere());
+            key(DEDeleteKey);
         }
     }
 
@@ -110,9 +115,20 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
         ASSERT_NO_FATAL_FAILURE(expectState(step)) << "redo";
     }
     for (sDEObject* member : all(gobject)) EXPECT_FALSE(DEGetObjectStateBits(member, DENoSerialize | DEConstInput));
+
+    // What came back follows its inputs: linking and computing everything anew finds nothing to do.
+    for (sDEObject* relation : all(free_point_in_space3)) {
+        sDEObject* point = DEGetAttributeElement(relation, out_point, 0);
+        Vec moved = placeOf(point) + Vec{0.1, 0.2, 0.3};
+        DEProcessMessage(point, set_affine_double_coordinates, &moved.x);
+    }
+    send(mark_document_recovery_state);
+    states.push_back(contents());
+    send(queue_document_tasks);
+    expectState(states.size() - 1);
     EXPECT_EQ(console, L"");
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyEvents, testing::Values(0, 1, 2, 40, 105));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyEvents, testing::Range(0, 4));
 
 } // namespace

@@ -188,6 +188,49 @@ TEST_F(DocumentMessages, EachDocumentGetsItsOwnCopyOfTheToolBar)
     EXPECT_EQ(send(mark_document_recovery_state), 0);
 }
 
+TEST_F(DocumentMessages, TheWindowGetsTitleAndSettingsAndTellsWhereAWidgetIs)
+{
+    std::wstring title, untitled;
+    window.answers[set_window_title] = [&](void* data) {
+        title = static_cast<DEWindowTitle*>(data)->title;
+        return 1;
+    };
+    send(set_object_label, const_cast<wchar_t*>(L"${0} 2"));
+    EXPECT_EQ(send(set_window_title), 1);
+    appendStringValue(doc, L"document_string", untitled);
+    EXPECT_EQ(title, untitled + L" 2");
+
+    window.answers[load_window_info] =
+        window.answers[save_window_info] = [&](void* data) { return data && data == named(L"doc_settings"); };
+    DEDestroyObject(named(L"doc_settings"));
+    EXPECT_EQ(send(load_window_info), 0);
+    EXPECT_EQ(send(save_window_info), 1);
+    EXPECT_EQ(send(load_window_info), 1);
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
+
+    window.answers[get_object_layout_in_window] = [&](void* data) {
+        auto& layout = *static_cast<DEObjectLayoutInWindow*>(data);
+        layout = {layout.object, 100, 200, 800, 1000, 1, 0.025, 0.05};
+        return layout.object == activePage();
+    };
+    DEObjectLayoutInWindow layout{};
+    layout.object = DECreateObject(tview, doc, nullptr);
+    DEWidgetValues place{};
+    place.x = place.y = 1;
+    place.width = place.height = 2;
+    DEProcessMessage(layout.object, set_widget_values, &place);
+    EXPECT_EQ(send(get_object_layout_in_window, &layout), 0); // on no page
+    setElements(activePage(), views, Objects{activeView(), layout.object});
+    DEProcessMessage(activePage(), create_links, nullptr);
+    ASSERT_EQ(send(get_object_layout_in_window, &layout), 1);
+    EXPECT_TRUE(isA(layout.object, tview));
+    EXPECT_EQ((std::array{layout.x, layout.y, layout.width, layout.height}), (std::array{140., 220., 80., 40.}));
+
+    DEDestroyObject(rep().documentWindow);
+    EXPECT_EQ(send(refresh_window), 0);
+    EXPECT_EQ(send(get_object_layout_in_window, &layout), -1);
+}
+
 // ---------------------------------------------------------------------------------------------- palettes
 
 TEST_F(DocumentMessages, TypedCoordinatesMakeAPointOrMoveTheSelectedOne)

@@ -139,6 +139,9 @@ TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
 
     addPoint({2, 2, 0});
     EXPECT_TRUE(isDirty() && shownAsModified);
+    undo();
+    EXPECT_FALSE(isDirty());
+    redo();
     draw();
     EXPECT_EQ(send(mark_document_recovery_state), 0);
     setDirty(0);
@@ -162,6 +165,14 @@ TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
     undo();
     redo();
     EXPECT_TRUE(isDirty());
+}
+
+TEST_F(Undo, DrawingChangesNotEvenAnUndefinedObject)
+{
+    rep().putOnVisibleLayer(DECreateObject(point3, doc, nullptr));
+    EXPECT_EQ(send(mark_document_recovery_state), 1);
+    draw();
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
 }
 
 TEST_F(Undo, ChainedStepsAreTakenTogether)
