@@ -2,17 +2,16 @@
 
 #include "resources.h"
 
-#include <zyvde-interface-names.h>
+#include <zyvde-views.h>
+#include <zyvde-windows.h>
 
-#include <memory>
+#include <algorithm>
 #include <unistd.h>
 #include <utility>
 
 namespace zyv {
 
 namespace {
-
-using Tree = std::unique_ptr<sDETreeRep, decltype(&DEDestroyTreeRep)>;
 
 void dropElements(sDETreeRep& node, int name)
 {
@@ -39,7 +38,7 @@ ReadDocument readDocument(sDEObject* application, const std::filesystem::path& f
     if (access(file.c_str(), R_OK) != 0) return {nullptr, ReadDocument::Unreadable, lastError()};
     if (std::error_code ignored; is_directory(file, ignored))
         return {nullptr, ReadDocument::Unreadable, make_error_code(std::errc::is_a_directory)};
-    const Tree tree(DEParseTreeRepFromLocalFile(wide(file).c_str()), DEDestroyTreeRep);
+    const de::OwnedTree tree(DEParseTreeRepFromLocalFile(wide(file).c_str()));
     if (!tree) return {nullptr, ReadDocument::Damaged};
     if (tree->name != names::document) return {nullptr, ReadDocument::NoDocument};
 
@@ -56,20 +55,42 @@ ReadDocument readDocument(sDEObject* application, const std::filesystem::path& f
 
 void beginEditing(sDEObject* document)
 {
-    sDEObject* view = nullptr;
-    DEProcessMessage(document, names::get_active_view, &view);
+    de::askObject(document, names::get_active_view);
     DEProcessTasks(0);
     DEProcessMessage(document, names::mark_document_recovery_state, nullptr);
+    markSaved(document);
+}
+
+void markSaved(sDEObject* document)
+{
     int dirty = 0;
     DEProcessMessage(document, names::set_document_dirty, &dirty);
 }
 
+sDEObject* firstPage(sDEObject* document)
+{
+    const de::Objects pages = de::membersOf(document, names::page);
+    const auto numberOf = [](sDEObject* page) {
+        DEPageInfo info{};
+        DEProcessMessage(page, names::get_page_info, &info);
+        return static_cast<unsigned>(info.number); // a page without a number stands last
+    };
+    return pages.empty() ? nullptr : std::ranges::min(pages, {}, numberOf);
+}
+
+de::OwnedObject drawPage(sDEObject* document, sDEObject* page, int dotsPerInch, int side)
+{
+    constexpr int oversampling = 2;
+    de::OwnedObject picture(DECreateObject(names::bitmap, nullptr, nullptr));
+    DEPrintDocumentToBitmap request{document, page, nullptr, side, side, dotsPerInch, oversampling, picture.get(), false};
+    if (!page || DEProcessClassMessage(names::document_window, names::print_to_bitmap, &request) != 1) picture.reset();
+    return picture;
+}
+
 std::error_code writeDocument(sDEObject* document, const std::filesystem::path& file)
 {
-    const Tree tree(DESerializeObject(document), DEDestroyTreeRep);
+    const de::OwnedTree tree(DESerializeObject(document));
     if (!tree) return make_error_code(std::errc::not_enough_memory);
-    // The label is the path, and a file that is handed on should not tell its author's folders.
-    dropElements(*tree, names::label);
     errno = 0;
     return DESerializeTreeRepToLocalFile(tree.get(), wide(file).c_str()) == 1 ? std::error_code() : lastError();
 }

@@ -1,7 +1,7 @@
 // Documents on disk. No Qt is needed here.
 #pragma once
 
-#include <zyvde.h>
+#include <zyvde-objects.h>
 
 #include <filesystem>
 
@@ -19,6 +19,11 @@ ReadDocument readDocument(sDEObject* application, const std::filesystem::path& f
 
 // Chooses page, view and tool, and takes the document as it is now for the state that undo ends at and that is saved.
 void beginEditing(sDEObject* document);
+void markSaved(sDEObject* document);
+
+sDEObject* firstPage(sDEObject* document); // null without pages
+// A bitmap of the page, fitted into a square when that has a side; null when it can't be drawn. Needs the front end.
+de::OwnedObject drawPage(sDEObject* document, sDEObject* page, int dotsPerInch, int side = 0);
 
 // The old file stays as it is when this fails.
 std::error_code writeDocument(sDEObject* document, const std::filesystem::path& file);

@@ -10,8 +10,19 @@ namespace zyv {
 
 std::wstring wide(const std::filesystem::path& path)
 {
-    const std::u32string text = path.u32string();
-    return {text.begin(), text.end()};
+    try {
+        const std::u32string text = path.u32string();
+        return {text.begin(), text.end()};
+    } catch (const std::filesystem::filesystem_error&) {
+        std::wstring text;
+        for (const unsigned char byte : path.native()) text += byte < 0x80 ? wchar_t(byte) : L'\ufffd';
+        return text;
+    }
+}
+
+std::filesystem::path pathOf(std::wstring_view text)
+{
+    return std::u32string(text.begin(), text.end());
 }
 
 namespace {

@@ -7,8 +7,9 @@
 
 namespace zyv {
 
-// A path as the engine takes it.
+// A path as the engine takes it, and back. Bytes that are no UTF-8 become U+FFFD.
 std::wstring wide(const std::filesystem::path& path);
+std::filesystem::path pathOf(std::wstring_view text);
 
 // Reads the objects of a file into the application object and links them. One whose name is there already gets the new
 // value, so that another language or picture size is simply read over the first. False when the file can't be read.

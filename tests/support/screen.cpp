@@ -1,6 +1,6 @@
 #include "screen.h"
 
-#include <QSurfaceFormat>
+#include "host/application.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -59,10 +59,6 @@ bool usePrivateScreen()
     setenv("XDG_RUNTIME_DIR", home.path.c_str(), 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
 
-    QSurfaceFormat format;
-    format.setRenderableType(QSurfaceFormat::OpenGL);
-    format.setProfile(QSurfaceFormat::CompatibilityProfile);
-    format.setDepthBufferSize(24);
-    QSurfaceFormat::setDefaultFormat(format);
+    zyv::chooseSurfaceFormat();
     return !number.empty();
 }

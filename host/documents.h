@@ -1,0 +1,74 @@
+// The documents that have a window: making, opening, saving, exporting and closing them, with the questions and
+// messages that belong to it.
+#pragma once
+
+#include <zyvde.h>
+
+#include <filesystem>
+
+namespace zyv {
+
+class Application;
+
+class Documents {
+  public:
+    struct Open {
+        sDEObject* document;
+        std::filesystem::path file; // empty until it is saved
+        bool isIncomplete = false;  // some of the file was not understood, and saving over it would lose that
+        bool isFitting = false;     // the scale follows the size of the window
+    };
+
+    explicit Documents(Application& application) : application_(application) {}
+
+    const std::vector<Open>& all() const { return open_; }
+    sDEObject* active() const { return active_; }
+    const Open* find(const sDEObject* document) const;
+    std::wstring nameOf(sDEObject* document) const;
+
+    // Each answers null when the user has been told why not.
+    sDEObject* create();
+    sDEObject* createFrom(const std::filesystem::path& templateFile);
+    sDEObject* open(const std::filesystem::path& file);
+    void chooseAndOpen();
+    void revert(sDEObject* document);
+
+    // False when the user cancelled, or has been told why it failed.
+    bool save(sDEObject* document);
+    bool saveAs(sDEObject* document);
+    bool saveTo(sDEObject* document, const std::filesystem::path& file);
+    bool exportActivePage(sDEObject* document);
+    bool exportFirstPage(const std::filesystem::path& file, const std::filesystem::path& picture);
+
+    // Asks about unsaved changes. After true the document is no longer one of these, and the caller destroys it.
+    bool release(sDEObject* document);
+    bool close(sDEObject* document);
+    bool closeAll();
+
+    void activated(sDEObject* document);
+    void forget(sDEObject* document);
+    // The user has begun to work: from here on, scale and scroll bars are theirs.
+    void endFitting();
+
+  private:
+    Open* entry(const sDEObject* document) { return const_cast<Open*>(find(document)); }
+    const Open* holderOf(const std::filesystem::path& file) const;
+    Open read(const std::filesystem::path& file);
+    sDEObject* show(const Open& open, const std::wstring& label);
+    bool mayClose(sDEObject* document);
+    std::filesystem::path proposalFor(sDEObject* document, const char* ending) const;
+    bool exportPage(sDEObject* document, sDEObject* page, const std::filesystem::path& picture, bool isFine);
+    void fail(const wchar_t* key, const std::filesystem::path& file, const std::string& reason = {});
+
+    Application& application_;
+    std::vector<Open> open_;
+    sDEObject* active_ = nullptr;
+    int untitledCount_ = 0;
+};
+
+// Sets some of a document's layout flags, and lays its window out again.
+void setLayoutFlags(sDEObject* document, unsigned mask, unsigned flags);
+// The flags for a value of the setting "pages_layout".
+unsigned arrangementOf(std::wstring_view pagesLayout);
+
+} // namespace zyv
