@@ -25,8 +25,12 @@ namespace {
 
 constexpr int pump_budget = 20, tick_interval = 16; // milliseconds
 
-constexpr int palette_classes[] = {help_window,         style_box,          view_palette,
-                                   animation_palette,   coordinates_palette, expression_palette,
+constexpr int palette_classes[] = {help_window,
+                                   style_box,
+                                   view_palette,
+                                   animation_palette,
+                                   coordinates_palette,
+                                   expression_palette,
                                    replay_construction_palette};
 
 fs::path settingsFile()
@@ -156,7 +160,8 @@ struct Application::Messages {
                 {notify_member_removed, forgetMember},
                 {get_application_dir, giveFolder},
                 {get_active_document, [](const Messages& m, sDEObject*& out) { return (out = m.active()) != nullptr; }},
-                {notify_document_activated, [](const Messages& m, sDEObject* one) { m.host->documents_.activated(one); }},
+                {notify_document_activated,
+                 [](const Messages& m, sDEObject* one) { m.host->documents_.activated(one); }},
                 {close_document, [](const Messages& m, sDEObject* one) { return m.host->documents_.release(one); }},
                 {close_application, [](const Messages& m) { return !m.host->closeApplication(); }},
                 {load_document_template, loadTemplate},
@@ -164,7 +169,9 @@ struct Application::Messages {
                 {process_input_event, takeFiles},
                 {run_message_box_dialog, runMessageBox},
                 {open_url_in_default_browser,
-                 [](int message, void* address) { return DEProcessClassMessage(application_window, message, address); }},
+                 [](int message, void* address) {
+                     return DEProcessClassMessage(application_window, message, address);
+                 }},
                 {notify_settings_changed, [](const Messages& m) { m.host->settingsChanged(); }},
 
                 {get_menu_value, getMenuValue},

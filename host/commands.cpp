@@ -64,17 +64,17 @@ template <int message> void print(const Scene& scene)
 
 // ---------------------------------------------------------------------------------------------- editing
 
-template <int entry, int stack> constexpr Command step_command{
-    entry,
-    [](const Scene& scene) {
-        DEDocumentStackInfo step{stack, 1};
-        scene.send(operate_document_stack, &step);
-    },
-    Command::WithDocument,
-    [](const Scene& scene) {
-        DEDocumentStackInfo asked{stack};
-        return enabledIf(scene.send(get_document_stack_size, &asked) > 0);
-    }};
+template <int entry, int stack>
+constexpr Command step_command{entry,
+                               [](const Scene& scene) {
+                                   DEDocumentStackInfo step{stack, 1};
+                                   scene.send(operate_document_stack, &step);
+                               },
+                               Command::WithDocument,
+                               [](const Scene& scene) {
+                                   DEDocumentStackInfo asked{stack};
+                                   return enabledIf(scene.send(get_document_stack_size, &asked) > 0);
+                               }};
 
 void editPreferences(const Scene& scene)
 {
@@ -128,7 +128,8 @@ template <int entry, int quarters> constexpr Command scale_command{
         scene.send(set_document_values, &values);
         setLayoutFlags(scene.document, 0, 0);
     },
-    Command::WithDocument, [](const Scene& scene) { return checkedIf(valuesOf(scene).displayScale == quarters / 4.0); }};
+    Command::WithDocument,
+    [](const Scene& scene) { return checkedIf(valuesOf(scene).displayScale == quarters / 4.0); }};
 
 // The window keeps the scale and the place that fitting gave.
 template <unsigned what> void fit(const Scene& scene)
@@ -219,7 +220,8 @@ constexpr Command commands[] = {
      revertState},
     {file_export_menu, [](const Scene& s) { s.documents.exportActivePage(s.document); }},
     {file_page_setup_menu,
-     [](const Scene& s) { DEProcessMessage(s.application.printer(), run_page_setup_dialog, nullptr); }, Command::Always},
+     [](const Scene& s) { DEProcessMessage(s.application.printer(), run_page_setup_dialog, nullptr); },
+     Command::Always},
     {file_print_preview_menu, print<run_preview_dialog>},
     {file_print_menu, print<run_print_dialog>},
     {file_close_menu, [](const Scene& s) { s.documents.close(s.document); }},
@@ -361,7 +363,8 @@ void updateMenuLists(Application& application)
         titles.push_back(application.documents().nameOf(open.document));
     fillList(application.object(), file_open_recent_menu, files);
     fillList(application.object(), window_list_menu, titles);
-    DEProcessMessage(application.mainWindow(), set_window_menu, DEGetMemberByID(application.object(), application_menu));
+    DEProcessMessage(application.mainWindow(), set_window_menu,
+                     DEGetMemberByID(application.object(), application_menu));
 }
 
 } // namespace zyv

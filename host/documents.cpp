@@ -168,7 +168,8 @@ sDEObject* Documents::createFrom(const fs::path& templateFile)
     if (!document) return nullptr;
     // A page with several views is to be seen whole.
     const bool hasOneView = DEGetAttributeSize(firstPage(document), views) == 1;
-    return show({.document = document, .file = {}, .isFitting = hasOneView}, L"${0} " + std::to_wstring(++untitledCount_));
+    return show({.document = document, .file = {}, .isFitting = hasOneView},
+                L"${0} " + std::to_wstring(++untitledCount_));
 }
 
 sDEObject* Documents::open(const fs::path& given)
