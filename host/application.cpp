@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QFileOpenEvent>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QStandardPaths>
 #include <QSurfaceFormat>
 
@@ -42,6 +43,16 @@ fs::path settingsFile()
 bool isShown(sDEObject* window)
 {
     return window && DEProcessMessage(window, is_window_shown, nullptr) == 1;
+}
+
+// Room for the whole tool bar and the help beside it, in the middle of the screen.
+void giveFirstPlace(sDEObject* window)
+{
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    QRect frame({}, QSize(1280, 800).boundedTo(screen.size() - QSize(20, 40)));
+    frame.moveCenter(screen.center());
+    DEWindowInfo place{frame.x(), frame.y(), frame.width(), frame.height(), DEWindowNormal, 0, 0};
+    DEProcessMessage(window, set_window_info, &place);
 }
 
 } // namespace
@@ -241,12 +252,13 @@ void Application::showMainWindow()
     DEProcessMessage(mainWindow_, set_window_title, text(L"application_name").data());
     updateMenuLists(*this);
     DEProcessMessage(mainWindow_, load_window_info, object_);
+    if (int stored = 0; de::getSettingsIntValue(object_, L"app_settings/application_window/width", &stored) != 1)
+        giveFirstPlace(mainWindow_);
 
     for (int classId : palette_classes) {
         sDEObject* made = DECreateObject(classId, object_, mainWindow_);
         if (!made) continue;
         palettes_.push_back(made);
-        if (classId == help_window) DEProcessMessage(made, show_window, nullptr); // unless the user has closed it
         DEProcessMessage(made, load_window_info, object_);
     }
     DEProcessMessage(mainWindow_, show_window, nullptr);

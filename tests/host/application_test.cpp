@@ -202,7 +202,7 @@ TEST_F(Program, OneCancelStopsQuitting)
     EXPECT_FALSE(ended);
     EXPECT_EQ(documents().all().size(), 3u);
 
-    answerMessage(QMessageBox::AcceptRole);
+    answerMessage(QMessageBox::YesRole);
     chooseFile(folder / "kept.zyv");
     answerMessage(QMessageBox::DestructiveRole);
     program->command(L"file_exit_menu");
