@@ -196,7 +196,7 @@ TEST_F(Program, OneCancelStopsQuitting)
     program->command(L"file_new_menu"); // unchanged: nobody is asked about it
     program->command(L"file_new_menu");
     addPoint();
-    answerMessage(QMessageBox::DestructiveRole);
+    answerMessage(QMessageBox::NoRole);
     answerMessage(QMessageBox::RejectRole);
     program->command(L"file_exit_menu");
     EXPECT_FALSE(ended);
@@ -204,7 +204,7 @@ TEST_F(Program, OneCancelStopsQuitting)
 
     answerMessage(QMessageBox::YesRole);
     chooseFile(folder / "kept.zyv");
-    answerMessage(QMessageBox::DestructiveRole);
+    answerMessage(QMessageBox::NoRole);
     program->command(L"file_exit_menu");
     EXPECT_TRUE(ended);
     EXPECT_TRUE(fs::exists(folder / "kept.zyv"));
