@@ -98,7 +98,7 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
     Objects tools = membersOf(app, construction_tool);
     std::erase(tools, named(L"trace_of_object3")); // a trace also notes the moves that undo makes
     tools.insert(tools.end(), 3, named(L"redefinition_tool"));
-    for (int action = 0; action < 300; ++action) {
+    for (int action = 0; action < (undoSteps() > 10 ? 300 : 3000); ++action) {
         act(tools);
         ASSERT_NO_FATAL_FAILURE(note()) << "action " << action << " with "
                                         << testing::PrintToString(DEGetString(DEGetID(activeTool())));
