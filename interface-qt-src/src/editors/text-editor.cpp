@@ -270,9 +270,8 @@ void ZyvTextEdit::updateLayout()
     const bool isStacked = textRect_.width() < first.width() + second.width();
     const QMargins around(border, border, border, border);
     const QRect frame = textRect_ + around;
-    QRect bars = (isStacked ? QRect(0, 0, std::max(first.width(), second.width()), 2 * height)
-                            : QRect(0, 0, textRect_.width(), height)) +
-                 around;
+    const QSize needed = isStacked ? QSize(std::max(first.width(), second.width()), 2 * height) : QSize(0, height);
+    QRect bars = QRect({0, 0}, needed.expandedTo({textRect_.width(), 0})) + around;
     bars.moveBottomLeft({frame.left(), textRect_.top() - 1});
     if (bars.top() < areaRect_.top())
         bars.moveTop(std::min(textRect_.bottom(), areaRect_.bottom() - bars.height()) + 1);
@@ -280,7 +279,8 @@ void ZyvTextEdit::updateLayout()
 
     const QRect whole = bars | frame;
     setGeometry(whole);
-    const QPoint corner = (bars - around).topLeft() - whole.topLeft();
+    barsRect_ = bars - around;
+    const QPoint corner = barsRect_.topLeft() - whole.topLeft();
     fontBar_->setGeometry({corner, QSize(first.width(), height)});
     styleBar_->setGeometry(
         {corner + (isStacked ? QPoint(0, height) : QPoint(first.width(), 0)), QSize(second.width(), height)});
@@ -292,14 +292,10 @@ void ZyvTextEdit::updateLayout()
 
 void ZyvTextEdit::paintEvent(QPaintEvent*)
 {
-    if (!fontBar_) return;
     QPainter painter(this);
-    const QRect frame = textRect_.translated(-pos()).adjusted(-border, -border, border - 1, border - 1);
-    const QRect bars =
-        (fontBar_->geometry() | styleBar_->geometry()).adjusted(-border, -border, border - 1, border - 1);
     painter.setPen(QColor(189, 206, 213));
-    painter.drawRect(frame);
-    painter.drawRect(bars | QRect(bars.topLeft(), QSize(bars.width() < frame.width() ? frame.width() : 1, 1)));
+    for (const QRect& part : {textRect_, barsRect_})
+        painter.drawRect(part.translated(-pos()).adjusted(-border, -border, border - 1, border - 1));
 }
 
 } // namespace deqt

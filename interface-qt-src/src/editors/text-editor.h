@@ -67,7 +67,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QComboBox *familyBox_ = nullptr, *sizeBox_ = nullptr;
     QToolButton* colorButton_ = nullptr;
     QMenu *colors_ = nullptr, *tools_ = nullptr;
-    QRect textRect_, areaRect_; // in the parent
+    QRect textRect_, barsRect_, areaRect_; // in the parent
     enum { Idle, Selecting, WordSelected, AskingForMenu } mouse_ = Idle;
     bool isComposing_ = false;
 };
