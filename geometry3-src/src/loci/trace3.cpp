@@ -402,11 +402,9 @@ int readSubtype(sDEObject* object, Trace& trace, const wchar_t* text)
 int readCapacity(sDEObject* object, Trace& trace, const wchar_t* text)
 {
     int capacity = 0;
-    if (text && DEParseInt(text, nullptr, &capacity) > 0 && capacity > 1) {
-        trace.capacity = capacity;
-        trace.clear();
-    }
-    notifyValueChanged(object);
+    // The copies stay: a step of undo may hold nothing but the size.
+    if (text && DEParseInt(text, nullptr, &capacity) > 0) setCapacity(object, trace, capacity);
+    trace.isAsStored = true;
     return 1;
 }
 

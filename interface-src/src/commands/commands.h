@@ -49,9 +49,11 @@ inline unsigned shownIf(bool condition)
 }
 
 // The end of most commands: `return finish(document)`.
-inline int finish(Document& document)
+inline int finish(Document& document, bool needsSaving = true)
 {
-    document.markRecoveryState();
+    // The view of a new page is chosen when somebody asks, which must not make a step of its own later.
+    document.getActiveView();
+    document.markRecoveryState(needsSaving);
     return 1;
 }
 

@@ -43,9 +43,7 @@ template <int step> unsigned neighbourState(Document& document, sDEObject*)
 // Undo comes back to the page, but there is nothing to save.
 int visit(Document& document, int place, int mode)
 {
-    if (!document.gotoPage(place, mode)) return 0;
-    document.markRecoveryState(false);
-    return 1;
+    return document.gotoPage(place, mode) && finish(document, false);
 }
 
 template <int step> int visitNeighbour(Document& document, const DEMenuActivated&)

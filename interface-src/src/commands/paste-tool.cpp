@@ -16,7 +16,7 @@ namespace {
 
 struct PasteTool {
     std::unique_ptr<SelectionMove> move;
-    sDEObject* document = nullptr; // while something is being placed
+    WeakObject document; // while something is being placed
     bool editAfterwards = false;
 };
 
@@ -75,11 +75,11 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     const Objects placed = documentSet(input.document, DESelectionSet);
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (goesOn && !placed.empty()) {
-        rep.document = input.document;
         if (rep.move)
             rep.move->move(placed, own);
         else
             rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
+        input.tip = own.tip;
         return DEInputTaken;
     }
     if (rep.move) rep.move->end(own);
@@ -115,8 +115,8 @@ void startPlacing(Document& document, bool editAfterwards)
     document.markRecoveryState(true, !rep);
     if (!rep) return;
     document.setActiveTool(placing);
-    rep->document = document.object;
-    rep->editAfterwards = editAfterwards;
+    // This also drops a move whose document was closed under it.
+    *rep = {nullptr, document.object, editAfterwards};
     document.send(request_mouse_move_event);
 }
 

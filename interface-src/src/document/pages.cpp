@@ -56,6 +56,7 @@ int Document::setActivePage(sDEObject* page)
     if (page == activePage) return 0;
     activePage = page;
     if (!holds(page, activeView)) activeView = nullptr;
+    clearDocumentSet(DEPulsingSet); // the active view shows these, whatever their layer
     announceActiveLayout(*this);
     if (isReplaying()) send(replay_construction_quit);
     if (getAnimationState() == DEAnimationRunning) setAnimationState(DEAnimationStarting);

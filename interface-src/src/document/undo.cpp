@@ -140,6 +140,8 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint)
     Step step{{}, {}, !stopPoint, setDirty};
     const int status = compare(undoSnapshot, snapshot, step);
     if (status < 0) Message(DEWarning) << L"An error occured during undo/redo operation.";
+    // An edit that was begun in passing ends here, even when nothing was added to it.
+    if (status == 0 && stopPoint && !undoList.empty()) undoList.back().chained = false;
     if (status <= 0) return status < 0 ? -1 : 0;
     ++revision;
     clearRedo(*this);

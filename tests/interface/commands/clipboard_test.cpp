@@ -1,0 +1,308 @@
+// Copying, pasting, and placing what was pasted.
+
+#include "command-fixture.h"
+
+#include "zyvde-windows.h"
+
+using namespace names;
+using namespace de;
+
+namespace {
+
+class Clipboard : public CommandTest {
+  protected:
+    bool holds(int kind) const
+    {
+        DEClipboardItem item{kind, nullptr};
+        return DEProcessMessage(board, has_clipboard_data, &item) == 1;
+    }
+    std::string get(int kind) const
+    {
+        DEClipboardItem item{kind, nullptr};
+        return DEProcessMessage(board, get_clipboard_data, &item) == 1 ? item.mData : "";
+    }
+    void put(int kind, const std::string& bytes) const
+    {
+        DEClipboardItem item{kind, bytes.c_str()};
+        DEProcessMessage(board, clear_clipboard, nullptr);
+        ASSERT_EQ(DEProcessMessage(board, set_clipboard_data, &item), 1);
+    }
+    // The new members.
+    Objects pasteInPlace()
+    {
+        const auto known = std::ssize(all());
+        EXPECT_EQ(run(L"edit_paste"), 1) << console;
+        key(DEReturnKey);
+        const Objects now = all();
+        return {now.begin() + known, now.end()};
+    }
+    static Objects only(Objects objects, int classId)
+    {
+        std::erase_if(objects, [&](sDEObject* one) { return !isA(one, classId); });
+        return objects;
+    }
+
+    sDEObject* const board = named(L"clipboard");
+    const Vec a{3, -2, 0}, b{3, 2, 0}, c{-2, 3, 0}, middle{3, 0, 0};
+};
+
+TEST_F(Clipboard, AFigureIsWholeInAnotherDocumentAndFollowsItsOwnPoints)
+{
+    addPoint(c);
+    sDEObject *line = addSegment(a, b), *end = newest(point3);
+    sDEObject* halfway = addPoint(middle); // on the segment
+    sDEObject* ball = build(L"sphere_by_center_and_point3", {middle, b});
+    choose({ball});
+    run(L"style_surface_color", named(L"teal"));
+    choose({line, ball});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+
+    open(templatePath("default"));
+    addPoint(c); // the numbers of the first document mean other things here
+    useTool(L"arrow_tool");
+    const Objects pasted = pasteInPlace(), points = only(pasted, point3);
+    ASSERT_EQ(points.size(), 3);
+    EXPECT_EQ(looksOf(only(pasted, quadric3).at(0)).surfaceColor1, named(L"teal"));
+    for (sDEObject* one : only(pasted, gobject)) {
+        EXPECT_TRUE(isDefined(one));
+        EXPECT_EQ(looksOf(one).layers, DEGetAttributeElement(activePage(), layers, 0));
+    }
+    EXPECT_EQ(selection(), only(pasted, gobject));
+
+    moveTo(points[1], {3, 4, 2});
+    EXPECT_TRUE(isAt(points[2], {3, 1, 1}));
+    EXPECT_TRUE(isAt(end, b));
+    EXPECT_TRUE(isAt(halfway, middle));
+}
+
+TEST_F(Clipboard, APointAloneIsCutLooseFromItsConstruction)
+{
+    addSegment(a, b);
+    choose({build(L"point_middle_of_two_points3", {a, b})});
+    run(L"edit_copy");
+    const Objects pasted = pasteInPlace();
+    ASSERT_EQ(pasted.size(), 2);
+    sDEObject* point = only(pasted, point3).at(0);
+    EXPECT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_in_space3);
+    EXPECT_TRUE(isAt(point, middle));
+    moveTo(point, c);
+    EXPECT_TRUE(isAt(point, c));
+}
+
+TEST_F(Clipboard, TheGroundIsNotPastedTwice)
+{
+    sDEObject* circle = build(L"circle_on_plane_by_center_and_point3", {Vec{-2, -2, 0}, a, middle});
+    ASSERT_TRUE(isA(circle, conic3));
+    choose({circle});
+    run(L"edit_copy");
+    sDEObject* copy = only(pasteInPlace(), conic3).at(0);
+    EXPECT_EQ(all(plane3).size(), 1);
+    EXPECT_EQ(inputOf(copy, in_plane), all(plane3)[0]);
+    EXPECT_TRUE(isDefined(copy));
+}
+
+TEST_F(Clipboard, EverySampleSurvivesTheWayIntoANewDocument)
+{
+    for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/samples")) {
+        SCOPED_TRACE(file.path());
+        if (file.path().extension() != ".zyv") continue;
+        open(file.path());
+        Objects shown = all(gobject);
+        std::erase_if(shown, [](sDEObject* one) { return !isDefined(one) || hasState(one, DENoDisplay); });
+        if (shown.empty()) continue;
+        const auto count = [](Objects objects) {
+            std::erase_if(objects, [](sDEObject* one) {
+                return !isDefined(one) || !DEGetControllingRelation(one) || isA(one, point3) ||
+                       hasState(one, DENoDisplay);
+            });
+            std::map<int, int> byClass;
+            for (sDEObject* one : objects) ++byClass[DEGetClass(one)];
+            return byClass;
+        };
+        const auto original = count(shown);
+        select(shown);
+        ASSERT_EQ(run(L"edit_copy"), 1);
+        open(templatePath("default"));
+        console.clear();
+        expectOneStep([&] { EXPECT_EQ(count(only(pasteInPlace(), gobject)), original); });
+    }
+}
+
+TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
+{
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    expectOneStep([&] {
+        run(L"edit_paste");
+        EXPECT_EQ(activeTool(), named(L"paste_tool"));
+        move(middle);
+        EXPECT_EQ(key(DECharacterKey, 'x'), DEInputTaken);
+        EXPECT_EQ(click({-2, 1, 0}), DEInputEdited);
+        EXPECT_EQ(activeTool(), named(L"arrow_tool"));
+        EXPECT_EQ(selection().size(), 3);
+    });
+    const Objects points = all(point3);
+    EXPECT_TRUE(isNear(placeOf(points.end()[-1]) + placeOf(points.end()[-2]), {-4, 2, 0}, 0.4));
+}
+
+TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
+{
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    const size_t before = all().size();
+    const struct {
+        std::function<void()> end;
+        bool stays;
+    } ways[] = {{[&] { key(DEEscapeKey); }, false},
+                {[&] { undo(); }, false},
+                {[&] { key(DEReturnKey); }, true},
+                {[&] { useTool(L"line_by_two_points3"); }, true},
+                {[&] { send(notify_document_deactivated); }, true}};
+    for (const auto& way : ways)
+        for (const bool moves : {false, true}) {
+            SCOPED_TRACE(testing::Message() << &way - ways << (moves ? " after a move" : ""));
+            run(L"edit_paste");
+            if (moves)
+                for (const Vec& place : {middle, c}) move(place);
+            way.end();
+            leave();
+            const size_t placed = all().size();
+            EXPECT_EQ(placed, before + (way.stays ? 6 : 0));
+            addPoint({-3, -3, 0});
+            undo();
+            EXPECT_EQ(all().size(), placed) << "the next edit is a step of its own";
+            if (way.stays) undo();
+            ASSERT_EQ(all().size(), before);
+        }
+}
+
+TEST_F(Clipboard, ADocumentMayBeClosedWhileSomethingIsPlaced)
+{
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    run(L"edit_paste");
+    move(middle);
+    move(c);
+    DEDestroyObject(doc);
+    open(templatePath("default"));
+    run(L"edit_paste");
+    move(middle);
+    click(c);
+    EXPECT_TRUE(isNear(placeOf(all(point3).end()[-1]) + placeOf(all(point3).end()[-2]), 2 * c, 0.4));
+    EXPECT_EQ(console, L"");
+}
+
+TEST_F(Clipboard, CutDeletesOnlyWhatWasCopied)
+{
+    const int point = DEGetID(addPoint(a));
+    EXPECT_EQ(stateOf(L"edit_cut") & stateOf(L"edit_copy") & stateOf(L"edit_paste"), DEMenuGrayed);
+    choose({withID(point)});
+    insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    EXPECT_EQ(run(L"edit_cut"), 0);
+    EXPECT_TRUE(withID(point) && activeView());
+
+    clearDocumentSet(doc, DELayoutSelectionSet);
+    expectOneStep(L"edit_cut");
+    EXPECT_FALSE(withID(point));
+    EXPECT_EQ(stateOf(L"edit_paste"), 0);
+    EXPECT_TRUE(isAt(only(pasteInPlace(), point3).at(0), a));
+
+    DEDestroyObject(board);
+    EXPECT_EQ(run(L"edit_cut"), 0);
+    EXPECT_EQ(selection().size(), 1);
+}
+
+TEST_F(Clipboard, EveryCopyReplacesAllThatWasThere)
+{
+    EXPECT_TRUE(copyTextObjectToClipboard(L"\u00a9\u20ac", board));
+    EXPECT_EQ(get(DEClipboardText), "\xc2\xa9\xe2\x82\xac");
+    EXPECT_EQ(run(L"document_copy_page"), 1);
+    EXPECT_TRUE(holds(DEClipboardDocument) && !holds(DEClipboardText));
+
+    window.answers[print_to_bitmap] = [&](void* data) {
+        const auto& request = *static_cast<DEPrintDocumentToBitmap*>(data);
+        EXPECT_EQ(request.view, activeView());
+        EXPECT_EQ(request.dotsPerInch, 72);
+        DEBitmapInfo size{3, 2, 0, 0, nullptr};
+        return DEProcessMessage(request.bitmap, set_bitmap_info, &size);
+    };
+    EXPECT_EQ(run(L"edit_copy_bitmap_low"), 1);
+    EXPECT_FALSE(holds(DEClipboardDocument));
+    EXPECT_NE(get(DEClipboardImage).find("iVBORw0KGgo"), std::string::npos); // how a PNG file begins
+
+    window.answers[print_to_bitmap] = [](void*) { return 0; };
+    EXPECT_EQ(run(L"edit_copy_bitmap_high"), 0);
+    EXPECT_TRUE(holds(DEClipboardImage));
+}
+
+TEST_F(Clipboard, DamagedDataIsRefusedWithAMessageAndLeavesNothing)
+{
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    const std::string figure = get(DEClipboardFigure);
+    run(L"document_copy_page");
+    const std::string wholePage = get(DEClipboardDocument);
+    const auto with = [](std::string xml, const std::string& more) { return xml.insert(xml.rfind("</"), more); };
+    const std::pair<int, std::string> cases[] = {
+        {DEClipboardFigure, figure.substr(0, figure.size() / 2)},
+        {DEClipboardFigure, with(figure, "<point3><value>(1,2</value></point3>")},
+        {DEClipboardFigure, "<document><real><value>1</value></real></document>"},
+        {DEClipboardLayout, "\xff\xfe no XML"},
+        {DEClipboardLayout, "<document/>"},
+        {DEClipboardLayout, figure},
+        {DEClipboardDocument, with(wholePage, "<no_such_class/>")},
+        {DEClipboardDocument, with(wholePage, "<document_window/>")},
+        {DEClipboardDocument, with(wholePage, "<page><width>wide</width></page>")},
+    };
+    const std::wstring before = contents();
+    const size_t members = all().size();
+    for (const auto& [kind, bytes] : cases) {
+        SCOPED_TRACE(bytes.substr(bytes.size() - std::min<size_t>(bytes.size(), 70)));
+        put(kind, bytes);
+        application.heard.clear();
+        EXPECT_EQ(run(L"edit_paste"), 0);
+        EXPECT_EQ(application.heard[run_message_box_dialog], 1);
+        EXPECT_EQ(contents(), before);
+        EXPECT_EQ(all().size(), members);
+    }
+}
+
+TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
+{
+    const size_t before = all().size();
+    texts.answers[tk_edit_text] = [](void*) { return 1; };
+    expectOneStep([&] {
+        EXPECT_EQ(run(L"normal_text_view"), 1);
+        move(Spot{100, 100});
+        click(Spot{300, 400});
+        EXPECT_EQ(activeTool(), named(L"text_tool"));
+        EXPECT_EQ(texts.heard[tk_edit_text], 1);
+        TKTextParse(getTextHandle(newest(text)), L"Hello");
+        useTool(L"arrow_tool");
+    });
+    sDEObject* box = newest(tview);
+    EXPECT_EQ(elementsOf(activePage(), views).back(), box);
+
+    choose({box});
+    EXPECT_EQ(run(L"edit_cut"), 1);
+    EXPECT_EQ(all().size(), before);
+    EXPECT_EQ(elementsOf(activePage(), views), Objects{activeView()});
+    box = only(pasteInPlace(), tview).at(0);
+    EXPECT_EQ(textOf(DEGetAttributeElement(box, in_text, 0)), L"Hello");
+    EXPECT_EQ(elementsOf(activePage(), views).back(), box);
+}
+
+TEST_F(Clipboard, TheActiveToolBecomesAButtonOnThePage)
+{
+    useTool(L"text_tool");
+    EXPECT_EQ(stateOf(L"document_insert_current_tool"), DEMenuGrayed);
+    useTool(L"cube_tool");
+    expectOneStep([&] {
+        EXPECT_EQ(run(L"document_insert_current_tool"), 1);
+        click(Spot{300, 400});
+    });
+    EXPECT_EQ(elementsOf(newest(text), in_objects), Objects{named(L"cube_tool")});
+    EXPECT_EQ(texts.heard[tk_edit_text], 0);
+}
+
+} // namespace

@@ -1,0 +1,285 @@
+// The commands for pages and views.
+
+#include "command-fixture.h"
+
+#include "zyvde-windows.h"
+
+using namespace names;
+using namespace de;
+
+namespace {
+
+class Pages : public CommandTest {
+  protected:
+    static DEPageInfo infoOf(sDEObject* one)
+    {
+        DEPageInfo info{};
+        DEProcessMessage(one, get_page_info, &info);
+        return info;
+    }
+    static DEViewValues valuesOf(sDEObject* one)
+    {
+        DEViewValues values{};
+        DEProcessMessage(one, get_view_values, &values);
+        return values;
+    }
+    // The ids of the pages, whose numbers must be 1, 2, 3 ...
+    std::vector<int> order() const
+    {
+        std::vector<int> ids(all(page).size());
+        for (sDEObject* one : all(page)) ids.at(infoOf(one).number - 1) = DEGetID(one);
+        return ids;
+    }
+    int active() const { return DEGetID(activePage()); }
+    Objects shown(int classId = gobject) const
+    {
+        Objects found = all(classId);
+        std::erase_if(found, [&](sDEObject* one) { return looksOf(one).layers != infoOf(activePage()).visibleLayer; });
+        return found;
+    }
+    // The dialog of this class answers so.
+    static void answerDialog(int classId, std::function<int(void*)> answer)
+    {
+        static std::function<int(void*)> current;
+        current = std::move(answer);
+        registerClass(
+            Class<>{.id = classId, .messages = {{run_modal_dialog, [](void* data) { return current(data); }}}});
+    }
+
+    const Vec a{3, -2, 0}, b{3, 2, 0}, c{-2, 3, 0};
+};
+
+TEST_F(Pages, AreInsertedMovedVisitedAndRemoved)
+{
+    const int first = active();
+    const size_t ground = shown().size(), members = all().size();
+    EXPECT_EQ(stateOf(L"document_remove_page"), DEMenuGrayed);
+    EXPECT_EQ(run(L"document_remove_page"), 0);
+    expectOneStep(L"document_insert_empty_page_before");
+    const int front = active();
+    EXPECT_EQ(shown().size(), ground);
+    expectOneStep(L"document_insert_empty_page");
+    const int between = active();
+    EXPECT_EQ(order(), (std::vector{front, between, first}));
+    EXPECT_EQ(selection(), Objects{});
+
+    expectOneStep(L"document_move_page_after");
+    EXPECT_EQ(order(), (std::vector{front, first, between}));
+    EXPECT_EQ(stateOf(L"document_move_page_after"), DEMenuGrayed);
+    EXPECT_EQ(run(L"document_move_page_after") + run(L"document_goto_next_page"), 0);
+    expectOneStep(L"document_move_page_before");
+
+    int clean = 0;
+    send(set_document_dirty, &clean);
+    EXPECT_EQ(run(L"document_goto_previous_page"), 1);
+    EXPECT_EQ(active(), front);
+    EXPECT_EQ(run(L"document_goto_page", L"3"), 1);
+    for (const wchar_t* nowhere : {L"0", L"4", L"last"}) run(L"document_goto_page", nowhere);
+    EXPECT_EQ(active(), first);
+    EXPECT_FALSE(isDirty());
+    std::wstring number;
+    EXPECT_EQ(stateOf(L"document_goto_page"), 0);
+    appendStringValue(DEGetAttributeElement(entry(L"document_goto_page"), menu_data, 0), number);
+    EXPECT_EQ(number, L"3");
+
+    expectOneStep(L"document_remove_page");
+    EXPECT_EQ(active(), between);
+    run(L"document_goto_page", L"1");
+    expectOneStep(L"document_remove_page");
+    EXPECT_EQ(active(), between);
+    EXPECT_EQ(all().size(), members);
+    EXPECT_EQ(shown().size(), ground);
+}
+
+TEST_F(Pages, ANewPageLooksLikeItsTemplate)
+{
+    for (const char* name : {"technical", "empty", "default"}) {
+        open(templatePath(name));
+        const Picture wanted = draw();
+        open(templatePath("default"));
+        addSegment(a, b);
+        answerDialog(template_selection_dialog, [&](void* data) {
+            std::wcscpy(static_cast<DETemplateDialogData*>(data)->path, zyv::wide(templatePath(name)).c_str());
+            return 1;
+        });
+        expectOneStep(L"document_insert_page");
+        clearDocumentSet(doc, DELayoutSelectionSet);
+        EXPECT_TRUE(draw().pixels == wanted.pixels) << name;
+    }
+    const std::wstring before = contents();
+    answerDialog(template_selection_dialog, [](void*) { return 1; });
+    EXPECT_EQ(run(L"document_insert_page"), 0);
+    EXPECT_EQ(contents(), before);
+}
+
+TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
+{
+    addSegment(a, b);
+    sDEObject *end = newest(point3), *halfway = build(L"point_middle_of_two_points3", {a, b});
+    build(L"distance_between_two_objects3", {a, b});
+    const size_t count = shown().size(), members = all().size();
+    const auto expectOwnFigure = [&] {
+        ASSERT_EQ(shown().size(), count);
+        const Objects points = shown(point3);
+        const auto at = [&](const Vec& place) {
+            return *std::ranges::find_if(points, [&](sDEObject* one) { return isAt(one, place); });
+        };
+        sDEObject* centre = at({3, 0, 0});
+        moveTo(at(b), {1, 4, 0});
+        EXPECT_TRUE(isAt(centre, {2, 1, 0}));
+        EXPECT_TRUE(isAt(end, b) && isAt(halfway, {3, 0, 0}));
+    };
+    run(L"document_copy_page");
+    expectOneStep(L"document_duplicate_page");
+    expectOwnFigure();
+    run(L"document_remove_page");
+    EXPECT_EQ(all().size(), members);
+
+    open(templatePath("technical"));
+    expectOneStep(L"edit_paste");
+    EXPECT_EQ(infoOf(activePage()).number, 2);
+    expectOwnFigure();
+}
+
+TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
+{
+    EXPECT_EQ(stateOf(L"document_insert_net_page"), DEMenuGrayed);
+    run(L"document_insert_empty_page");
+    run(L"document_goto_previous_page");
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    ASSERT_EQ(askObject(doc, get_target_net), net);
+    const std::vector<int> before = order();
+    expectOneStep(L"document_insert_net_page");
+    EXPECT_EQ(order(), (std::vector{before[0], active(), before[1]}));
+    EXPECT_EQ(DEGetAttributeElement(activeView(), target_polynet, 0), net);
+    EXPECT_EQ(valuesOf(activeView()), (DEViewValues{21, 29.7, 0, 0, 0}));
+    EXPECT_EQ(stateOf(L"document_view_projection") & stateOf(L"context_show_hidden"), DEMenuGrayed);
+    EXPECT_EQ(run(L"parallel_top_view_projection"), 0);
+
+    expectOneStep(L"document_duplicate_page");
+    EXPECT_EQ(DEGetAttributeElement(activeView(), target_polynet, 0), net);
+    expectOneStep(L"document_remove_page");
+    EXPECT_EQ(askObject(doc, get_target_net), net);
+    run(L"document_goto_previous_page");
+    expectOneStep(L"document_remove_page");
+    EXPECT_EQ(all(gnetview3).size(), 0);
+    draw();
+}
+
+TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
+{
+    sDEObject* first = activeView();
+    const size_t members = all().size(), resources = membersOf(app).size();
+    for (sDEObject* preset : membersOf(app, gview3)) {
+        const std::wstring name(nameOf(preset));
+        expectOneStep(name);
+        sDEObject* added = newest(gview3);
+        const DEViewValues values = valuesOf(added);
+        EXPECT_NEAR(values.x + values.width / 2, 10.5, 1e-3);
+        EXPECT_EQ(elementsOf(added, layers), Objects{infoOf(activePage()).visibleLayer});
+        EXPECT_EQ(askObject(added, get_reference_view), preset) << name;
+
+        // The first view shares the lens from now on.
+        rep().setActiveView(first);
+        DEChangeViewDefinition alike{first, added};
+        EXPECT_EQ(send(change_view_definition, &alike), 1);
+        send(mark_document_recovery_state);
+        insertInDocumentSet(doc, DELayoutSelectionSet, added);
+        expectOneStep(L"edit_delete");
+        EXPECT_EQ(elementsOf(activePage(), views), Objects{first});
+        EXPECT_EQ(askObject(first, get_reference_view), preset) << name;
+    }
+    run(L"central_medium_view_projection");
+    EXPECT_EQ(all().size(), members);
+    EXPECT_EQ(membersOf(app).size(), resources);
+
+    answerDialog(view_selection_dialog, [&](void*) { return DEGetID(entry(L"parallel_top_view")); });
+    expectOneStep(L"document_insert_view");
+    expectOneStep(L"document_insert_default_view");
+    EXPECT_EQ(all(gview3).size(), 3);
+}
+
+TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
+{
+    const struct {
+        const wchar_t *holder, *choice;
+    } cases[] = {{L"document_view_projection", L"parallel_top_view_projection"},
+                 {L"document_view_projection", L"central_heavy_view_projection"},
+                 {L"document_view_auto_rotate", L"slow_rev_auto_rotate"},
+                 {L"document_view_auto_rotate", L"no_auto_rotate"},
+                 {L"display", L"context_show_locked"}};
+    for (const auto& [holder, choice] : cases) {
+        expectOneStep(choice);
+        EXPECT_EQ(stateOf(holder), 0) << choice;
+        EXPECT_EQ(stateOf(choice), DEMenuChecked) << choice;
+    }
+    EXPECT_EQ(stateOf(L"parallel_top_view_projection") | stateOf(L"slow_rev_auto_rotate"), 0);
+    expectOneStep(L"document_view_background_color", named(L"pale_blue"));
+    stateOf(L"document_view_background_color");
+    EXPECT_EQ(DEGetAttributeElement(entry(L"document_view_background_color"), menu_data, 0), named(L"pale_blue"));
+
+    sDEObject* point = addPoint(a);
+    choose({point});
+    expectOneStep(L"context_center_current_view_on_selection");
+    const Spot spot = spotOf(placeOf(point));
+    const DEViewValues values = valuesOf(activeView());
+    double left = 0, top = 0;
+    DEBoxHierarchy* box = nullptr;
+    DEGetObjectBoxInHierarchy(layout().get(), activeView(), &box, &left, &top);
+    EXPECT_NEAR(spot.x, left + values.width / 2 * resolution, 1.5);
+    EXPECT_NEAR(spot.y, top + values.height / 2 * resolution, 1.5);
+}
+
+TEST_F(Pages, ViewsStayOnThePageAndOnItsGrid)
+{
+    sDEObject* moved = activeView();
+    moveViewInPage(doc, moved, activePage(), 1.3, 99, true);
+    EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 1, 16, 0}));
+    moveViewInPage(doc, moved, activePage(), -3, 1.3, false);
+    EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 0, 1.3, 0}));
+
+    const OwnedObject scratch(DECreateObject(clipboard, nullptr, nullptr));
+    DEClipboardItem wide{DEClipboardLayout,
+                         "<document><gview3><width>30</width><height>10</height></gview3></document>"};
+    DEProcessMessage(scratch.get(), set_clipboard_data, &wide);
+    EXPECT_FALSE(pasteLayoutFromClipboard(doc, nullptr, scratch.get(), 5, 25));
+    EXPECT_EQ(all(view).size(), 1);
+    ASSERT_TRUE(pasteLayoutFromClipboard(doc, activePage(), scratch.get(), 5, 25, &moved));
+    EXPECT_EQ(valuesOf(moved), (DEViewValues{21, 10, 0, 29.7 - 10, 0}));
+}
+
+TEST_F(Pages, AnimationIsOfferedWhenSomethingCanMove)
+{
+    using States = std::pair<unsigned, unsigned>;
+    const auto states = [&] {
+        return States(stateOf(L"document_start_animation"), stateOf(L"document_stop_animation"));
+    };
+    EXPECT_EQ(states(), States(DEMenuGrayed, DEMenuHidden));
+    addSegment(a, b);
+    addPoint({3, 0, 0});
+    EXPECT_EQ(states(), States(0, DEMenuHidden));
+    expectOneStep(L"document_start_animation");
+    EXPECT_EQ(states(), States(DEMenuHidden, 0));
+    expectOneStep(L"document_stop_animation");
+}
+
+TEST_F(Pages, PartsOfTheWindowAreSwitchedAsTheWindowReportsThem)
+{
+    const std::tuple<const wchar_t*, int, int> cases[] = {
+        {L"document_toolbar", get_toolbar_visibility, set_toolbar_visibility},
+        {L"document_history_window", get_history_window_visibility, set_history_window_visibility}};
+    for (const auto& [name, question, order] : cases) {
+        EXPECT_EQ(stateOf(name), DEMenuGrayed);
+        int isShown = 0;
+        window.answers[question] = [&](void* data) { return *static_cast<int*>(data) = isShown, 1; };
+        window.answers[order] = [&](void* data) { return isShown = *static_cast<int*>(data), 1; };
+        for (const unsigned wanted : {unsigned(DEMenuChecked), 0u}) {
+            EXPECT_EQ(run(name), 1);
+            EXPECT_EQ(stateOf(name), wanted);
+        }
+        window.answers.clear();
+    }
+}
+
+} // namespace

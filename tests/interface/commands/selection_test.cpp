@@ -1,0 +1,286 @@
+// The commands that work on the selection, the previews of styles, and the context menu.
+
+#include "command-fixture.h"
+
+#include "commands/commands.h"
+
+using namespace names;
+using namespace de;
+
+namespace {
+
+class Selection : public CommandTest {
+  protected:
+    // Opens the context menu there, and does the work while it is open.
+    void inContextMenu(Place place, const std::function<void()>& work)
+    {
+        bool opened = false;
+        window.answers[popup_context_menu] = [&](void* data) {
+            EXPECT_EQ(static_cast<DEPopupContextMenu*>(data)->menu, entry(L"document_context"));
+            work();
+            return opened = true;
+        };
+        click(place, DE_MODIFIER_SECONDARY);
+        window.answers.clear();
+        EXPECT_TRUE(opened);
+    }
+    sDEObject* addName(sDEObject* object, const std::wstring& name)
+    {
+        choose({object});
+        type(name);
+        key(DEReturnKey);
+        return getNameLabel(object);
+    }
+    sDEObject* addDistance(const Vec& from, const Vec& to)
+    {
+        return build(L"distance_between_two_objects3", {from, to}, glabel);
+    }
+
+    const Vec a{3, -2, 0}, b{3, 2, 0}, c{-2, 3, 0}, middle{3, 0, 0};
+};
+
+TEST_F(Selection, EachStyleEntryChangesOneAttributeInOneStep)
+{
+    using Info = DEGraphicAttributesInfo;
+    sDEObject* face = build(L"triangle_by_three_points3", {a, b, c});
+    sDEObject *corner = newest(point3), *line = addSegment({-3, -3, 0}, {0, -3, 0}), *name = addName(corner, L"C");
+    const struct {
+        const wchar_t *menu, *value;
+        sDEObject* object;
+        sDEObject* Info::*field;
+    } cases[] = {
+        {L"style_point_color", L"teal", corner, &Info::pointColor},
+        {nullptr, L"cube_point_style", corner, &Info::pointStyle},
+        {nullptr, L"large_point_size", corner, &Info::pointSize},
+        {L"style_curve_color", L"pink", line, &Info::curveColor1},
+        {nullptr, L"dash_dot_curve_style", line, &Info::curveStyle},
+        {nullptr, L"very_large_curve_radius", line, &Info::curveRadius},
+        {L"style_border_color", L"green", face, &Info::curveColor1},
+        {L"style_surface_color", L"violet", face, &Info::surfaceColor1},
+        {nullptr, L"large_hole_surface_style", face, &Info::surfaceStyle},
+        {nullptr, L"large_surface_thickness", face, &Info::surfaceThickness},
+        {L"style_label_color", L"brown", name, &Info::labelColor},
+    };
+    for (const auto& [menuName, value, object, field] : cases) {
+        choose({object});
+        const Info before = looksOf(object);
+        expectOneStep(menuName ? menuName : value, menuName ? named(value) : nullptr);
+        for (const auto& other : cases)
+            EXPECT_EQ(looksOf(object).*other.field, other.field == field ? named(value) : before.*other.field) << value;
+    }
+}
+
+TEST_F(Selection, ABoldNameStaysBoldWhateverElseChanges)
+{
+    sDEObject *point = addPoint(a), *name = addName(point, L"A");
+    choose({name, point});
+    expectOneStep(L"style_label_font_bold");
+    expectOneStep(L"style_label_font_italic");
+    EXPECT_EQ(looksOf(name).font.style, 3);
+    expectOneStep(L"style_label_font_italic");
+    expectOneStep([&] { run(L"style_label_font_size", L"24"); });
+    expectOneStep([&] { run(L"style_label_font_family", L"Serif"); });
+    EXPECT_EQ(run(L"style_label_font_size", L"large"), 0);
+    tell(notify_menu_highlighted, L"style_label_color", named(L"red"));
+    for (const wchar_t* command : {L"style_label_color", L"context_lock", L"edit_hide_show"})
+        run(command, named(L"red"));
+
+    const DEFontInfo font = looksOf(name).font;
+    EXPECT_STREQ(font.family, L"Serif");
+    EXPECT_EQ(font.pointSize, 24);
+    EXPECT_EQ(font.style, 1);
+}
+
+TEST_F(Selection, APreviewLeavesNothingBehind)
+{
+    sDEObject* point = addPoint(a);
+    choose({point});
+    const std::wstring before = contents();
+    const int steps = undoSteps();
+    for (const wchar_t* name : {L"style_point_color", L"cube_point_style", L"document_view_background_color"}) {
+        EXPECT_EQ(tell(notify_menu_highlighted, name, named(L"teal")), 1);
+        EXPECT_NE(contents(), before);
+        EXPECT_EQ(tell(notify_menu_dehighlighted, name, named(L"teal")), 1);
+        EXPECT_EQ(contents(), before);
+        EXPECT_EQ(selection(), Objects{point});
+    }
+    EXPECT_EQ(tell(notify_menu_dehighlighted, L"edit_copy"), 0);
+    EXPECT_EQ(undoSteps(), steps);
+}
+
+TEST_F(Selection, TheContextMenuShowsWhatTheClickedObjectHas)
+{
+    sDEObject *face = build(L"triangle_by_three_points3", {a, b, c}), *corner = newest(point3);
+    sDEObject* line = addSegment({-3, -3, 0}, {0, -3, 0});
+    choose({face, line});
+    inContextMenu(c, [&] {
+        EXPECT_EQ(selection(), Objects{corner});
+        EXPECT_EQ(stateOf(L"sphere_point_style"), DEMenuChecked);
+        EXPECT_EQ(DEGetAttributeElement(entry(L"style_point_color"), menu_data, 0), looksOf(corner).pointColor);
+        for (const wchar_t* name : {L"style_curve_color", L"style_border_style", L"style_surface_style",
+                                    L"numerical_precision", L"context_allow_approx", L"context_insert_net_page"})
+            EXPECT_EQ(stateOf(name), DEMenuHidden) << name;
+        EXPECT_EQ(stateOf(L"context_center_current_view_on_selection"), 0);
+    });
+    EXPECT_EQ(selection(), Objects{});
+
+    inContextMenu({1.5, 1, 0}, [&] {
+        EXPECT_EQ(selection(), Objects{face});
+        EXPECT_EQ(stateOf(L"style_border_color"), 0);
+        EXPECT_EQ(stateOf(L"style_curve_color"), DEMenuHidden);
+    });
+    choose({corner, line});
+    inContextMenu({-1.5, -3, 0}, [&] {
+        EXPECT_EQ(stateOf(L"style_border_color"), DEMenuHidden);
+        EXPECT_EQ(stateOf(L"style_curve_color"), 0);
+        EXPECT_EQ(stateOf(L"context_center_current_view_on_selection"), DEMenuGrayed);
+    });
+    EXPECT_EQ(selection().size(), 2);
+}
+
+TEST_F(Selection, TheContextMenuMayDeleteItsOwnObject)
+{
+    const size_t empty = all().size();
+    addPoint(a);
+    choose({});
+    expectOneStep([&] { inContextMenu(a, [&] { run(L"edit_delete"); }); });
+    EXPECT_EQ(all().size(), empty);
+}
+
+TEST_F(Selection, NumbersShareTheirPrecisionOrHaveNone)
+{
+    for (const Vec& place : {a, b, c}) addPoint(place);
+    sDEObject *first = addDistance(a, b), *second = addDistance(b, c);
+    const auto precision = [&] {
+        int digits = 99;
+        return send(get_selection_numerical_precision, &digits) == 1 ? digits : 99;
+    };
+    choose({first});
+    expectOneStep(L"7_numerical_precision");
+    EXPECT_EQ(precision(), 7);
+    choose({first, second});
+    EXPECT_EQ(precision(), -1);
+    expectOneStep(L"4_numerical_precision");
+    EXPECT_EQ(precision(), 4);
+
+    const unsigned exact = stateOf(L"context_allow_approx");
+    expectOneStep(L"context_allow_approx");
+    EXPECT_EQ(stateOf(L"context_allow_approx"), exact ^ DEMenuChecked);
+    choose({newest(point3)});
+    EXPECT_EQ(precision(), 99);
+    EXPECT_EQ(run(L"4_numerical_precision"), 0);
+}
+
+TEST_F(Selection, OneOfLockAndUnlockIsOffered)
+{
+    sDEObject *line = addSegment(a, b), *first = all(point3).end()[-2], *second = newest(point3);
+    const auto states = [&] { return std::pair(stateOf(L"context_lock"), stateOf(L"context_unlock")); };
+    using States = std::pair<unsigned, unsigned>;
+    choose({line});
+    EXPECT_EQ(states(), States(DEMenuGrayed, DEMenuHidden));
+    EXPECT_EQ(run(L"context_lock"), 0);
+    choose({first});
+    expectOneStep(L"context_lock");
+    EXPECT_EQ(states(), States(DEMenuHidden, 0));
+    drag(a, c);
+    EXPECT_TRUE(isAt(first, a));
+    choose({first, second});
+    EXPECT_EQ(states(), States(0, DEMenuHidden));
+    expectOneStep(L"context_unlock");
+    drag(a, c);
+    EXPECT_FALSE(isAt(first, a));
+}
+
+TEST_F(Selection, SelectAllTakesWhatTheViewShows)
+{
+    sDEObject *point = addPoint(a), *name = addName(point, L"A");
+    const auto isSelectedWithAll = [&](sDEObject* object) {
+        EXPECT_EQ(run(L"select_all"), 1);
+        return std::ranges::count(selection(), object) == 1;
+    };
+    EXPECT_TRUE(isSelectedWithAll(point));
+    for (sDEObject* selected : selection()) EXPECT_FALSE(hasState(selected, DENoDisplay));
+    EXPECT_EQ(run(L"select_none"), 1);
+    EXPECT_EQ(stateOf(L"edit_hide_show"), DEMenuGrayed);
+
+    choose({point});
+    expectOneStep(L"edit_hide_show");
+    EXPECT_EQ(selection(), Objects{});
+    EXPECT_FALSE(isSelectedWithAll(point));
+    EXPECT_FALSE(isSelectedWithAll(name));
+    EXPECT_EQ(stateOf(L"context_show_hidden"), 0);
+    expectOneStep(L"context_show_hidden");
+    EXPECT_EQ(stateOf(L"context_show_hidden"), DEMenuChecked);
+    EXPECT_TRUE(isSelectedWithAll(point));
+
+    choose({point});
+    expectOneStep(L"edit_hide_show");
+    expectOneStep(L"context_show_hidden");
+    EXPECT_TRUE(isSelectedWithAll(name));
+}
+
+TEST_F(Selection, HiddenPartsAreSwitchedOffAndOn)
+{
+    sDEObject* line = addSegment(a, b);
+    choose({line});
+    const unsigned before = looksOf(line).hiddenFlags & 1;
+    expectOneStep(L"style_render_hidden_parts");
+    EXPECT_NE(looksOf(line).hiddenFlags & 1, before);
+    expectOneStep(L"style_render_hidden_parts");
+    EXPECT_EQ(looksOf(line).hiddenFlags & 1, before);
+}
+
+TEST_F(Selection, TracesAreClearedAndSized)
+{
+    sDEObject* point = addPoint(a);
+    sDEObject* trace = build(L"trace_of_object3", {a}, trace3);
+    ASSERT_TRUE(trace);
+    choose({point});
+    EXPECT_EQ(stateOf(L"context_trace_size"), DEMenuGrayed | DEMenuHidden);
+    drag(a, b);
+    drag(b, c);
+    choose({trace});
+    EXPECT_EQ(stateOf(L"trace_size_big"), 0);
+    EXPECT_EQ(run(L"trace_size_smallest"), 0); // a trace needs two places
+    expectOneStep(L"trace_size_big");
+    EXPECT_EQ(stateOf(L"trace_size_big"), DEMenuChecked);
+    EXPECT_EQ(stateOf(L"context_trace_size"), 0);
+    expectOneStep(L"edit_clear_trace");
+}
+
+TEST_F(Selection, DeletingTakesWhatDependsOnItWithAnyToolActive)
+{
+    const size_t empty = all().size();
+    const int line = DEGetID(addSegment(a, b)), end = DEGetID(newest(point3));
+    const size_t withSegment = all().size();
+    sDEObject* measure = addDistance(a, b);
+    EXPECT_EQ(stateOf(L"edit_delete"), DEMenuGrayed);
+    select({measure});
+    expectOneStep(L"edit_delete");
+    EXPECT_EQ(all().size(), withSegment) << "the number goes with its label";
+
+    useTool(L"text_tool");
+    select({withID(end)});
+    expectOneStep(L"edit_delete");
+    EXPECT_FALSE(withID(line));
+    EXPECT_EQ(all().size(), empty + 2);
+}
+
+TEST_F(Selection, OneOfTwoIntersectionsOnlyDisappears)
+{
+    sDEObject* ball = build(L"sphere_by_center_and_point3", {a, middle});
+    sDEObject *line = build(L"line_by_two_points3", {b, a}), *crossing = addMember(rep(), points_by_line_and_quadric3);
+    const Objects both{addMember(rep(), point3), addMember(rep(), point3)};
+    setElement(crossing, in_line, line);
+    setElement(crossing, in_quadric, ball);
+    setElements(crossing, out_points, both);
+    const int relation = DEGetID(crossing);
+
+    deleteObject(both[0]);
+    EXPECT_TRUE(hasState(both[0], DENoDisplay));
+    EXPECT_EQ(DEGetControllingRelation(both[1]), crossing);
+    deleteObjects(doc, both);
+    EXPECT_FALSE(withID(relation));
+}
+
+} // namespace
