@@ -70,6 +70,19 @@ ObjectSet findConstructed(sDEObject* document, const Objects& selection)
 
 // ---------------------------------------------------------------------------------------------- writing
 
+bool storeBytes(const std::string& bytes, int kind, sDEObject* clipboard)
+{
+    DEClipboardItem item{kind, bytes.c_str()};
+    return DEProcessMessage(clipboard, set_clipboard_data, &item) == 1;
+}
+
+bool storeText(const std::wstring& text, int kind, sDEObject* clipboard)
+{
+    std::string bytes;
+    utf8Encode(bytes, text);
+    return storeBytes(bytes, kind, clipboard);
+}
+
 // The elements of objects under one root. Pasted objects are numbered in the order in which they are added here.
 class ObjectTree {
   public:
@@ -88,16 +101,13 @@ class ObjectTree {
 
     bool store(int kind, sDEObject* clipboard) const
     {
-        std::wstring xml;
-        return last_ && DESerializeTreeRep(root_.get(), DEOutStreamToString(xml)) >= 0 && store(xml, kind, clipboard);
-    }
-
-    static bool store(const std::wstring& text, int kind, sDEObject* clipboard)
-    {
-        std::string bytes;
-        utf8Encode(bytes, text);
-        DEClipboardItem item{kind, bytes.c_str()};
-        return DEProcessMessage(clipboard, set_clipboard_data, &item) == 1;
+        // Piece by piece, since the whole text in wide characters is four times as large.
+        std::string xml;
+        sDEOutStream encoder{[](void* bytes, const wchar_t* piece, int length) {
+                                 utf8Encode(*static_cast<std::string*>(bytes), std::wstring(piece, length));
+                             },
+                             &xml};
+        return last_ && DESerializeTreeRep(root_.get(), &encoder) >= 0 && storeBytes(xml, kind, clipboard);
     }
 
   private:
@@ -134,15 +144,14 @@ void addFreeRelation(ObjectTree& tree, sDEObject* point, int number)
 
 bool copyTextObjectToClipboard(const std::wstring& markup, sDEObject* clipboard)
 {
-    return ObjectTree::store(markup, DEClipboardText, clipboard);
+    return storeText(markup, DEClipboardText, clipboard);
 }
 
 bool copyBitmapObjectToClipboard(sDEObject* picture, sDEObject* clipboard)
 {
     const OwnedTree tree(DESerializeObject(picture));
     for (const sDETreeRep* element = tree ? tree->child : nullptr; element; element = element->next)
-        if (element->name == png_data && element->text)
-            return ObjectTree::store(element->text, DEClipboardImage, clipboard);
+        if (element->name == png_data && element->text) return storeText(element->text, DEClipboardImage, clipboard);
     return false;
 }
 

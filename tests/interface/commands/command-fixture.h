@@ -97,7 +97,6 @@ class CommandTest : public DocumentTest {
     }
     sDEObject* withID(int id) const { return DEGetMemberByID(doc, id); }
 
-  private:
     // An object that undo brings back is the youngest, and is written last.
     static std::string sorted(const std::wstring& xml)
     {
@@ -106,6 +105,8 @@ class CommandTest : public DocumentTest {
         const de::OwnedTree tree(DEParseTreeRepFromString(bytes.c_str(), static_cast<int>(bytes.size())));
         return describe(tree.get());
     }
+
+  private:
     static std::string describe(const sDETreeRep* element)
     {
         std::multiset<std::string> parts;

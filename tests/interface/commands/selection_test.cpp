@@ -245,7 +245,11 @@ TEST_F(Selection, TracesAreClearedAndSized)
     expectOneStep(L"trace_size_big");
     EXPECT_EQ(stateOf(L"trace_size_big"), DEMenuChecked);
     EXPECT_EQ(stateOf(L"context_trace_size"), 0);
-    expectOneStep(L"edit_clear_trace");
+    const std::wstring drawn = contents();
+    EXPECT_EQ(run(L"edit_clear_trace"), 1);
+    EXPECT_LT(contents().size(), drawn.size());
+    undo();
+    EXPECT_EQ(sorted(contents()), sorted(drawn));
 }
 
 TEST_F(Selection, DeletingTakesWhatDependsOnItWithAnyToolActive)
