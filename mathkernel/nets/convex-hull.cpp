@@ -5,8 +5,10 @@
 // 2. A point outside the hull sees some faces. They go, together with those in whose plane the point lies, and their
 //    border, the horizon, is joined to the point by triangles. Triangles that lie in one plane make one face.
 // 3. Every point that waits is remembered by one face that it sees. When this face goes, the point must see one of the
-//    new faces or lie inside the grown hull. So nobody ever searches for the faces that a point sees, and the time
-//    grows little faster than the number of points.
+//    new faces or lie inside the grown hull. So nobody ever searches for the faces that a point sees.
+// 4. A point lies on a line or in a plane when it is nearer to it than a tolerance that grows with the figure, and far
+//    exceeds rounding errors. Distances of about the tolerance itself can contradict each other. So the result is
+//    checked, and built again with a wider tolerance when it doesn't hold all points.
 //
 // Documents name faces and corners by position. These follow from the order in which faces and edges were made, newest
 // first, so points are taken in the given order and nothing here may be reordered.
@@ -20,10 +22,11 @@ namespace mk::Nets {
 
 class ConvexHull {
   public:
-    explicit ConvexHull(std::vector<Vec3> points) : points_(std::move(points)) {}
+    ConvexHull(std::vector<Vec3> points, double tolerance) : points_(std::move(points)), tolerance_(tolerance) {}
 
     bool build(); // false when no three points are in general position
     bool isFlat() const { return faces_.empty(); }
+    bool holdsAllPoints(double slack) const;
     Polyhedron solid() const;
 
   private:
@@ -44,19 +47,26 @@ class ConvexHull {
 
     static int twin(int side) { return side ^ 1; }
     int end(int side) const { return sides_[twin(side)].start; }
-    int signOf(const Face& face, int point) const
+    int signOf(double distance) const { return std::fabs(distance) <= tolerance_ ? 0 : distance < 0 ? -1 : 1; }
+    double heightOver(const Face& face, int point) const
     {
-        return sign(dot(face.normal, points_[point] - points_[sides_[face.first].start]));
+        return dot(face.normal, points_[point] - points_[sides_[face.first].start]);
     }
+    int signOf(const Face& face, int point) const { return signOf(heightOver(face, point)); }
 
+    int farthest(const std::vector<Vec2>& points, const std::vector<int>& candidates, const Vec2& first,
+                 const Vec2& second) const;
+    void appendChain(const std::vector<Vec2>& points, const std::vector<int>& candidates, int a, int b,
+                     std::vector<int>& chain) const;
     Vec3 backOfPolygon() const;
     void growPolygon(int point);
-    void leavePlane(int point);
+    bool leavePlane(int point);
     bool insert(int point, int seen); // false when the point was left out
     std::vector<int> horizonOf(int point, int seen, std::vector<int>& removed, bool& inPlane);
     void wait(int point, int firstFace);
 
     std::vector<Vec3> points_;
+    double tolerance_;
     std::vector<int> polygon_; // while the hull is flat; then the rest is empty
     std::vector<Side> sides_;
     std::vector<Face> faces_;
@@ -65,42 +75,42 @@ class ConvexHull {
 
 // ---- in the plane
 
-// The side from which a polygon was seen first: its corners run clockwise about the normal.
+// The side from which a polygon was seen first: its corners run clockwise about the normal. All corners have their
+// share in it, since any three may be a sliver.
 Vec3 ConvexHull::backOfPolygon() const
 {
-    const Vec3& corner = points_[polygon_[1]];
-    for (size_t i = 2; i < polygon_.size(); i++) {
-        Vec3 normal = cross(points_[polygon_[0]] - corner, points_[polygon_[i]] - corner);
-        if (normalize(3, normal.v)) return normal;
-    }
-    return {};
+    const Vec3& first = points_[polygon_[0]];
+    Vec3 area{};
+    for (size_t i = 2; i < polygon_.size(); i++)
+        area = area + cross(points_[polygon_[i]] - first, points_[polygon_[i - 1]] - first);
+    return 1 / length(area) * area;
 }
 
 // The point that lies farthest in a direction and, of several, farthest in the second one. What differs by rounding
 // errors only is equal, and the first point counts: otherwise the corners of a square would get other numbers whenever
 // it moves.
-static int farthest(const std::vector<Vec2>& points, const std::vector<int>& candidates, const Vec2& first,
-                    const Vec2& second)
+int ConvexHull::farthest(const std::vector<Vec2>& points, const std::vector<int>& candidates, const Vec2& first,
+                         const Vec2& second) const
 {
     int found = candidates[0];
     for (int i : candidates) {
         const Vec2 way = points[i] - points[found];
-        const int ahead = sign(dot(first, way));
-        if (ahead > 0 || (ahead == 0 && sign(dot(second, way)) > 0)) found = i;
+        const int ahead = signOf(dot(first, way));
+        if (ahead > 0 || (ahead == 0 && signOf(dot(second, way)) > 0)) found = i;
     }
     return found;
 }
 
 // Appends a and the corners of the hull between a and b, out of those candidates that lie right of the way from a to b.
-static void appendChain(const std::vector<Vec2>& points, const std::vector<int>& candidates, int a, int b,
-                        std::vector<int>& chain)
+void ConvexHull::appendChain(const std::vector<Vec2>& points, const std::vector<int>& candidates, int a, int b,
+                             std::vector<int>& chain) const
 {
     std::vector<int> right;
     Vec2 way = points[b] - points[a];
     normalize(2, way.v);
     for (int i : candidates) {
-        Vec2 to = points[i] - points[a];
-        if (normalize(2, to.v) && sign(way[0] * to[1] - way[1] * to[0]) < 0) right.push_back(i);
+        const Vec2 to = points[i] - points[a];
+        if (signOf(way[0] * to[1] - way[1] * to[0]) < 0) right.push_back(i);
     }
     if (right.empty()) {
         chain.push_back(a);
@@ -142,7 +152,7 @@ void ConvexHull::growPolygon(int point)
 // ---- in space
 
 // The first point off the plane: the polygon becomes two faces back to back, of which the point sees one.
-void ConvexHull::leavePlane(int point)
+bool ConvexHull::leavePlane(int point)
 {
     const int n = int(polygon_.size());
     const Vec3 back = backOfPolygon();
@@ -158,9 +168,10 @@ void ConvexHull::leavePlane(int point)
         seen_[i] = signOf(faces_[1 - seen], i) > 0 ? 1 - seen : seen;
         faces_[seen_[i]].waiting.push_back(i);
     }
-    if (insert(point, seen)) return;
+    if (insert(point, seen)) return true;
     faces_.clear();
     sides_.clear();
+    return false;
 }
 
 void ConvexHull::wait(int point, int firstFace)
@@ -232,12 +243,13 @@ bool ConvexHull::insert(int point, int seen)
     for (int i = 0; i < n; i++) {
         const Vec3 &start = points_[sides_[horizon[i]].start], &stop = points_[end(horizon[i])];
         normals[i] = cross(stop - start, p - start);
-        if (isZero(length(normals[i]))) return false;
+        if (signOf(length(normals[i]) / length(stop - start)) == 0) return false;
     }
     for (int i = 0; i < n && inPlane; i++) {
-        Vec3 normal = normals[i];
-        normalize(3, normal.v);
-        stays[i] = !isZero(dot(normal, points_[end(horizon[(i + n - 1) % n])] - p));
+        // Of two neighbours the larger one knows its plane better.
+        const int before = (i + n - 1) % n;
+        const double volume = dot(normals[i], points_[end(horizon[before])] - p);
+        stays[i] = signOf(volume / std::max(length(normals[i]), length(normals[before]))) != 0;
     }
     if (std::ranges::count(stays, true) < 3) return false;
 
@@ -269,8 +281,7 @@ bool ConvexHull::insert(int point, int seen)
         sides_[horizon[last]].prev = back;
         sides_[back].prev = edge[i];
         sides_[back].face = sides_[edge[i]].face = face;
-        normalize(3, normal.v);
-        faces_.push_back({.normal = normal, .first = edge[i]});
+        faces_.push_back({.normal = 1 / length(normal) * normal, .first = edge[i]});
     }
     for (int f : removed) {
         faces_[f].alive = false;
@@ -288,19 +299,18 @@ bool ConvexHull::build()
     std::vector<int> passed; // other points of the line
     for (; next < n && c < 0; next++) {
         const Vec3 way = points_[next] - points_[a];
-        if (isZero(length(way))) continue;
+        if (signOf(length(way)) == 0) continue;
         if (b < 0) {
             b = next;
             continue;
         }
         const Vec3 line = points_[b] - points_[a], area = cross(line, way);
-        if (isZero(length(points_[next] - points_[b]))) continue;
-        if (!isZero(area[0]) || !isZero(area[1]) || !isZero(area[2])) {
+        if (signOf(length(area) / std::max({length(line), length(way), length(way - line)})) != 0) {
             c = next;
             continue;
         }
         int other = next;
-        if (sign(length(way) - length(line)) > 0) std::swap(b, other);
+        if (signOf(length(way) - length(line)) > 0) std::swap(b, other);
         passed.push_back(other);
     }
     if (c < 0) return false;
@@ -321,14 +331,25 @@ bool ConvexHull::build()
             if (seen_[i] >= 0) insert(i, seen_[i]);
             continue;
         }
-        if (!isZero(dot(backOfPolygon(), points_[i] - points_[polygon_[0]]))) {
-            leavePlane(i);
-            continue;
-        }
+        if (signOf(dot(backOfPolygon(), points_[i] - points_[polygon_[0]])) != 0 && leavePlane(i)) continue;
         const std::vector<int> before = polygon_;
         growPolygon(i);
         if (i >= firstPassed && std::ranges::is_permutation(before, polygon_)) polygon_ = before;
     }
+    return true;
+}
+
+// Every point against every face: a sliver can stand across the solid and still agree with its neighbours.
+bool ConvexHull::holdsAllPoints(double slack) const
+{
+    if (isFlat()) {
+        const Vec3 back = backOfPolygon();
+        return std::ranges::all_of(
+            points_, [&](const Vec3& point) { return std::fabs(dot(back, point - points_[polygon_[0]])) <= slack; });
+    }
+    for (const Face& face : faces_)
+        for (int point = 0; face.alive && point < int(points_.size()); point++)
+            if (!(heightOver(face, point) <= slack)) return false;
     return true;
 }
 
@@ -355,6 +376,15 @@ Polyhedron ConvexHull::solid() const
     return solid;
 }
 
+// Far above the rounding errors of the coordinates, and far below what anybody sees.
+static double leastTolerance(const std::vector<Vec3>& points)
+{
+    double tolerance = powerOfTwo(-Epsilon);
+    for (const Vec3& point : points)
+        tolerance = std::max({tolerance, powerOfTwo(-34) * length(point - points[0]), powerOfTwo(-46) * length(point)});
+    return tolerance;
+}
+
 static int convexHull(int n, sMKPoint3** handles, sMKNet3* net)
 {
     return on(net, [&](Net& net) {
@@ -362,14 +392,19 @@ static int convexHull(int n, sMKPoint3** handles, sMKNet3* net)
         if (n > 0 && !handles) return -1;
         const auto points = placesOf(n, handles);
         if (!points) return -1;
-        ConvexHull hull(*points);
-        if (!hull.build()) return 0;
-        auto built = hull.solid().toNet();
-        if (!built) return -1;
-        net = std::move(*built);
-        if (net.setReferenceFaceFromPoints({points->begin(), points->begin() + 3}) < 0) net.referenceFace = 0;
-        if (hull.isFlat() || (n > 3 && spanPlane(*points))) return int(Flat);
-        return int(n == 4 ? Tetrahedron : Convex);
+        // Nets have no faces much smaller than 2^-20, however small they are themselves.
+        const double least = leastTolerance(*points), widest = std::max(powerOfTwo(14) * least, powerOfTwo(-14));
+        for (double tolerance = least; tolerance <= widest; tolerance *= 4) {
+            ConvexHull hull(*points, tolerance);
+            if (!hull.build()) return 0;
+            auto built = hull.holdsAllPoints(4 * tolerance) ? hull.solid().toNet() : std::nullopt;
+            if (!built) continue;
+            net = std::move(*built);
+            if (net.setReferenceFaceFromPoints({points->begin(), points->begin() + 3}) < 0) net.referenceFace = 0;
+            if (hull.isFlat() || (n > 3 && spanPlane(*points))) return int(Flat);
+            return int(n == 4 ? Tetrahedron : Convex);
+        }
+        return -1;
     });
 }
 

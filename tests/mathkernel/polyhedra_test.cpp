@@ -302,6 +302,48 @@ TEST_F(HullTest, PlanesFarOut)
         }
 }
 
+TEST_F(HullTest, ABaseThatBeginsWithASliver)
+{
+    const auto hull = hullOf({{-2.2, -3.9, 9.1}, {9.8, 7.8, -14.6}, {-5.9, -7.5, 16.4}, {4.8, 2.5, -4.3}, {5, 5, 5}});
+    EXPECT_NEAR(volumeOf(hull), 13.42, 0.005);
+}
+
+// Pyramids and prisms over points of a circle, and lattices: turned, so that their planes hold only up to rounding.
+// Some are shaken as well, by anything from rounding errors to what can be seen. Only these may fail, and seldom.
+TEST_F(HullTest, TurnedSolidsKeepTheirCorners)
+{
+    int failures = 0;
+    for (int round = 0; round < 6000 && !HasFailure(); round++) {
+        SCOPED_TRACE(round);
+        const double size = std::array{0.01, 1., 10., 100., 1e4}[random() % 5];
+        const double noise = round % 2 ? 0 : std::pow(10, -15 + 0.1 * double(random() % 120));
+        const Vec3 u = onSphere(), origin = std::min(size, 100.) * double(random() % 3) * 5 * onSphere();
+        Vec3 v = cross(u, onSphere());
+        mk::normalize(3, v.v);
+        std::vector<Vec3> places;
+        const auto add = [&](double x, double y, double z) {
+            places.push_back(origin + size * (x * u + y * v + z * cross(u, v) + noise * onSphere()));
+        };
+        const int n = 4 + int(random() % 20), kind = round % 3;
+        std::vector<double> angles;
+        for (int i = 0; i < n; i++) angles.push_back(3 * normal(random));
+        if (kind == 0) {
+            for (int i = 0; i < 2 * n; i++) add(double(random() % 4), double(random() % 4), double(random() % 3));
+        } else {
+            for (double angle : angles) add(std::cos(angle), std::sin(angle), 0);
+            for (double angle : angles) kind == 1 ? add(0.25, 0.5, 1) : add(std::cos(angle), std::sin(angle), 1);
+        }
+        Points points(places);
+        if (MKGetConvexHullByNPoints3(points.size(), points, net) <= 0) {
+            EXPECT_GT(noise, 1e-10);
+            EXPECT_LT(++failures, 10);
+            continue;
+        }
+        expectAround(places, noise ? 1e-4 * std::max(size / 10, 1.) : 1e-9 * size);
+        EXPECT_EQ(eulerNumber(net), 2);
+    }
+}
+
 // ---- the regular solids
 
 TEST_F(PolyhedraTest, ReferencePolyhedra)
