@@ -159,16 +159,22 @@ const Function functions[] = {
     {{L"rand", L"Rand"}, Plain, randomNumber, everywhere},
 };
 
+// What is no number, as infinity times 0, is as undefined as 0/0.
+std::optional<UReal> ifNumber(const std::optional<UReal>& result)
+{
+    return result && !std::isnan(result->value) ? result : std::nullopt;
+}
+
 } // namespace
 
 std::optional<UReal> op_evaluate(wchar_t op, UReal left, UReal right)
 {
     switch (op) {
-    case L'+': return sum(left, right, 1);
-    case L'-': return sum(left, right, -1);
-    case L'*': return product(left, right);
-    case L'/': return quotient(left, right);
-    case L'^': return power(left, right);
+    case L'+': return ifNumber(sum(left, right, 1));
+    case L'-': return ifNumber(sum(left, right, -1));
+    case L'*': return ifNumber(product(left, right));
+    case L'/': return ifNumber(quotient(left, right));
+    case L'^': return ifNumber(power(left, right));
     default: return {};
     }
 }
@@ -190,7 +196,7 @@ std::optional<UReal> func_evaluate(int number, UReal argument)
     if (function.units == Root && !isAngle(argument) && units.length % 2 == 0 && units.time % 2 == 0)
         result.units = {MK_NO_ANGLE, units.length / 2, units.time / 2};
     if (function.units == ToDegrees) result = {result.value * RAD_TO_DEG, {MK_DEGREES, 0, 0}};
-    return result;
+    return ifNumber(result);
 }
 
 int findFunction(std::wstring_view name)

@@ -301,8 +301,11 @@ int MKIntersectNetWithHalfSpace3(sMKNet3* net, sMKPlane3* plane, sMKPoint3* poin
         cut.removeFarSide();
 
         const int kept = net.faceCount();
-        while (const EdgeRef edge = findFreeEdge(net))
-            if (!closeHole(net, edge)) break;
+        while (const EdgeRef edge = findFreeEdge(net)) {
+            if (closeHole(net, edge)) continue;
+            net.clear();
+            return -1;
+        }
         if (net.faceCount() > kept)
             net.referenceFace = kept;
         else if (!net.hasFace(net.referenceFace))

@@ -43,6 +43,7 @@ static std::optional<EdgeFoot> projectOnEdge(const Face& face, const Edge& edge,
     return EdgeFoot{dot(q, d), size, std::fabs((q[0] * d[1] - d[0] * q[1]) * face.mapping.scale)};
 }
 
+// The sides of the triangles count as inside, or a ray would slip through between two of them.
 static bool isInside(const Face& face, const Vec2& place)
 {
     const auto turn = [](const Vec2& a, const Vec2& b, const Vec2& c) {
@@ -53,7 +54,7 @@ static bool isInside(const Face& face, const Vec2& place)
         const auto [a, b, c] = triangle;
         const Vec2 &p = face.vertices[a].local, &q = face.vertices[b].local, &r = face.vertices[c].local;
         const int side = turn(p, q, r);
-        return turn(place, q, r) == side && turn(p, place, r) == side && turn(p, q, place) == side;
+        return side != 0 && turn(place, q, r) != -side && turn(p, place, r) != -side && turn(p, q, place) != -side;
     });
 }
 

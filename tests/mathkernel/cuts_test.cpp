@@ -166,6 +166,14 @@ TEST_F(CutsTest, PlanesThroughCornersFarOut)
     }
 }
 
+// The cut of a solid without thickness is a line, which no face can close.
+TEST_F(CutsTest, AHoleThatStaysOpenIsAFailure)
+{
+    const auto flat = hullOf({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}});
+    EXPECT_EQ(cut(flat, {1, 0, 0}, 1, {0, 0, 0}), -1);
+    EXPECT_EQ(MKGetNetNFaces(flat), 0);
+}
+
 TEST_F(CutsTest, NothingToCut)
 {
     auto cube = boxOf({0, 0, 0}, {2, 2, 2});

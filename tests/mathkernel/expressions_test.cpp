@@ -21,6 +21,7 @@ class Expressions : public KernelTest {
         }
         double value;
         MKGetRealDoubleValue(real, &value);
+        EXPECT_FALSE(std::isnan(value)) << "a success without a number";
         return value;
     }
 
@@ -106,6 +107,8 @@ TEST_F(Expressions, FailWhereNothingIsDefined)
 {
     for (const wchar_t* text : {L"", L"1/0", L"0^-1", L"(-8)^(1/3)", L"acos(2)", L"ln(0)", L"sqrt(-1)", L"atanh(1)",
                                 L"acosh(0)", L"tan(90\u00b0)", L"tan(-90\u00b0)", L"tan(990deg)", L"(2cm)^1e10", L"x"})
+        EXPECT_TRUE(std::isnan(evaluate(text))) << text;
+    for (const wchar_t* text : {L"exp(1000)*0", L"sin(exp(1000))", L"exp(1000)-exp(1000)", L"sign(exp(1000)*0)"})
         EXPECT_TRUE(std::isnan(evaluate(text))) << text;
     EXPECT_EQ(MKInitializeExpression(formula, L"1/0"), 1) << "a formula without a value is still a formula";
 }

@@ -74,6 +74,17 @@ TEST_F(NetViewsTest, PicksWhatTheRayMeetsFirst)
 }
 
 // Seen from its tip, a spike has faces that the ray meets far away.
+TEST_F(NetViewsTest, PicksAFaceOnItsDiagonalsAndSides)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    for (const auto& [x, y] : {std::pair{1., 1.}, {0.5, 0.5}, {0.5, 1.5}, {2., 1.}, {2.5, 2.5}, {2., 3.}}) {
+        Ray ray({x, y, 10}, {x, y, 0});
+        sMKNetElement element;
+        ASSERT_EQ(MKPickNetElement3(cube, MK_FACE, ray, &element), y < 2) << x << " " << y;
+        EXPECT_NEAR(ray.ray.depth, y < 2 ? 8 : 1000, 1e-12);
+    }
+}
+
 TEST_F(NetViewsTest, PicksTheTipOfASpike)
 {
     const auto spike = hullOf({{1, 0, 0}, {-1, 1, 0}, {-1, -1, 0}, {0, 0, 30}});
