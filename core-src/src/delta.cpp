@@ -2,7 +2,8 @@
 // turns the old state into the new one, `backward` the new state into the old one. Both are applied by parsing them.
 //
 // The children of two matching objects are sorted by kind, id and name and merged in one pass. What is to be destroyed
-// stands first in a delta: a new object may take over its id.
+// stands first in a delta when an object of another class takes over its id. Otherwise it keeps its place, behind the
+// older objects that let go of it.
 #include "tree.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ class Changes {
         last_ = added;
     }
     void copy(const sDETreeRep* node) { add(dup(node, false)); }
-    void remove(const sDETreeRep* node)
+    void remove(const sDETreeRep* node, bool isReplaced)
     {
         if (node->kind != object_kind) {
             add(createTreeRep(node->name));
@@ -47,6 +48,7 @@ class Changes {
         }
         sDETreeRep* removal = createTreeRep(names::destroy_object);
         addId(removal, node->objectId, Strings);
+        if (!isReplaced) return add(removal);
         removal->next = first_.release();
         first_.reset(removal);
         if (!last_) last_ = removal;
@@ -101,6 +103,12 @@ std::vector<const sDETreeRep*> sortedChildren(const sDETreeRep* node)
     return children;
 }
 
+bool holdsId(const std::vector<const sDETreeRep*>& sorted, const sDETreeRep* member)
+{
+    const auto withoutName = [](const sDETreeRep* node) { return std::pair(node->kind, Key(node).descendingId); };
+    return std::ranges::binary_search(sorted, withoutName(member), {}, withoutName);
+}
+
 void compareObjects(const sDETreeRep* oldNode, const sDETreeRep* newNode, Changes& forward, Changes& backward)
 {
     if (areSame(oldNode->child, newNode->child)) return;
@@ -111,11 +119,12 @@ void compareObjects(const sDETreeRep* oldNode, const sDETreeRep* newNode, Change
     while (a != oldChildren.end() || b != newChildren.end()) {
         const bool hasOld = a != oldChildren.end(), hasNew = b != newChildren.end();
         if (!hasNew || (hasOld && Key(*a) < Key(*b))) {
-            forward.remove(*a);
+            forward.remove(*a, holdsId(newChildren, *a));
             backward.copy(*a++);
         } else if (!hasOld || Key(*b) < Key(*a)) {
             forward.copy(*b);
-            backward.remove(*b++);
+            backward.remove(*b, holdsId(oldChildren, *b));
+            ++b;
         } else {
             if ((*a)->kind == object_kind) {
                 Changes memberForward, memberBackward;

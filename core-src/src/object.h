@@ -66,6 +66,7 @@ struct alignas(64) sDEObject {
     int id = 0;
     unsigned otherTasks[de::TaskKinds - 1] = {}; // as operateTask
     bool keepsReferences = false;                // its end leaves the id in the attributes that refer to it
+    bool isBorn = false;                         // its class has heard of its creation
 
     alignas(64) const de::ClassInfo* info;
     de::AttributeVector* attributes = nullptr;

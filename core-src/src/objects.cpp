@@ -10,7 +10,7 @@
 using namespace de;
 
 namespace {
-constexpr unsigned settable_bits = 0x3f1fff;
+constexpr unsigned settable_bits = 0x1f1fff;
 }
 
 sDEObject* sDEObject::create(int classId, Object* owner, void* creationData)
@@ -24,6 +24,7 @@ sDEObject* sDEObject::create(int classId, Object* owner, void* creationData)
     void* memory = takeMemory(sizeof(Object) + info->totalRepSize);
     auto object = new (memory) Object(info, ++created);
     object->send(names::notify_creation, creationData);
+    object->isBorn = true;
     object->countChange();
     if (!owner) return object;
     if (watchedOwner.isGone()) {
@@ -309,7 +310,9 @@ int DESetObjectStateBits(sDEObject* object, int mask, int bits)
     unsigned wanted = static_cast<unsigned>(bits);
     // An object that can't be inactive never becomes so this way.
     if (!((object->state | wanted) & DEInactivable)) wanted |= DEActive;
-    const unsigned changed = (wanted ^ object->state) & static_cast<unsigned>(mask) & settable_bits;
+    // Only its class can make an object a hint, while it is created.
+    const unsigned settable = object->isBorn ? settable_bits : settable_bits | DEHint;
+    const unsigned changed = (wanted ^ object->state) & static_cast<unsigned>(mask) & settable;
     object->state ^= changed;
     if (changed & (DEDefined | DENoOperate)) object->countChange();
     return changed != 0;

@@ -6,6 +6,8 @@
 #include "text.h"
 #include "tree.h"
 
+#include <set>
+
 using namespace de;
 
 // ------------------------------------------------------------------------------------------------ writing
@@ -77,6 +79,21 @@ void registerNames(const sDETreeRep* node)
     for (; !named.empty(); named.pop_back()) parseID(named.back(), Strings, &id);
 }
 
+// Whoever refers to a member that a delta destroys and creates again under its id will refer to the new one.
+void keepReferencesToReplaced(Object* owner, const sDETreeRep* node, IdMap* ids)
+{
+    std::set<int> destroyed;
+    for (const sDETreeRep* child = node->child; child; child = child->next) {
+        const bool destroys = child->name == names::destroy_object;
+        int id = 0;
+        if ((!destroys && destroyed.empty()) || !parseID(child, Strings, &id) || !id) continue;
+        if (destroys)
+            destroyed.insert(id);
+        else if (Object* member = destroyed.contains(id) ? owner->getMemberByID(mapped(id, ids), false) : nullptr)
+            member->keepsReferences = true;
+    }
+}
+
 bool parseAttributeVector(const wchar_t* text, std::vector<int>& elements, IdMap* ids)
 {
     for (;;) {
@@ -136,10 +153,7 @@ sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creatio
     const bool isUpdate = target;
 
     if (name == names::destroy_object) {
-        if (!target) return nullptr;
-        // Another object may get the id next. Attributes that are to change come with the delta too.
-        target->keepsReferences = true;
-        destroy(target);
+        if (target) destroy(target);
         return nullptr;
     }
     if (!target) {
@@ -167,6 +181,7 @@ sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creatio
         if (problems) ++*problems;
     };
     registerNames(node);
+    keepReferencesToReplaced(target, node, ids);
     WatchedObject watched(target);
     for (const sDETreeRep* child = node->child; child; child = child->next) {
         if (child->name == names::id) continue;

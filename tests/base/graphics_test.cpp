@@ -261,4 +261,19 @@ TEST_F(GraphicsTest, OneAnimationForEachObject)
     EXPECT_TRUE(DECreateObject(animation_data, object, nullptr));
 }
 
+TEST_F(GraphicsTest, AStyleThatWasOnlyReadFollowsItsColour)
+{
+    sDEObject* shade = make(color, L"#0a0000");
+    DEAssignSpecificID(shade, DEGetStringIndex(L"shade", 1));
+    constexpr char text[] =
+        "<zyv_objects><gstyle><id>drawn_hint_style</id><point_color>shade</point_color></gstyle></zyv_objects>";
+    sDETreeRep* tree = DEParseTreeRepFromString(text, sizeof text - 1);
+    ASSERT_EQ(DEParseObjectElements(tree, document, nullptr), 1);
+    DEDestroyTreeRep(tree);
+    sDEObject* object = create(drawn);
+    EXPECT_EQ(red(look(object, DEHintStyle).pointColor), 10);
+    parse(shade, value, L"#140000");
+    EXPECT_EQ(red(look(object, DEHintStyle).pointColor), 20);
+}
+
 } // namespace

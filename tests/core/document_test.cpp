@@ -247,6 +247,24 @@ TEST_F(DocumentTest, UndoLeadsReferencesBackToAReplacedObject)
     }
 }
 
+TEST_F(DocumentTest, WhatIsNotStoredForgetsAnUndoneObject)
+{
+    sDEObject* holder = make(box, document);
+    DESetObjectStateBits(holder, DENoSerialize, DENoSerialize);
+    const Tree before(DESerializeObjectForUndo(document));
+    sDEObject* referred = make(number, document);
+    DEAssignID(referred);
+    const int place = DEGetID(referred);
+    DESetAttribute(holder, in_numbers, 1, &referred);
+    const Tree after(DESerializeObjectForUndo(document));
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    ASSERT_EQ(DEBuildDeltaTrees(before.get(), after.get(), &forward, &backward), 1);
+    const Tree redo(forward), undo(backward);
+    DEParseObjectForUndo(undo.get(), document, nullptr);
+    ASSERT_EQ(DEAssignSpecificID(make(number, document), place), 1);
+    EXPECT_EQ(DEGetAttributeElement(holder, in_numbers, 0), nullptr);
+}
+
 TEST_F(DocumentTest, SetsFollowTheConstruction)
 {
     sDEObject* a = makeRule({}, 1);

@@ -199,6 +199,7 @@ TEST_F(ObjectTest, StateBitsChangeWithinTheirRules)
         {DEActive, 0, 1, DEActive}, // what can't be inactive is active
         {DEActive, 0, 0, DEActive},
         {0x2000, 0x2000, 0, DEActive}, // not settable
+        {DEHint, DEHint, 0, DEActive}, // only from birth
         {DEInactivable | DEActive, DEInactivable, 1, DEInactivable},
         {DEActive, DEActive, 1, DEInactivable | DEActive},
         {DEActive, 0, 1, DEInactivable},

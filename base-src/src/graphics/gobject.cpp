@@ -116,6 +116,7 @@ struct Graphics {
     unsigned state = 0; // 0: never set
     Font font;
     sDEObject* animation = nullptr;
+    bool isLinked = false; // to its attributes; an object that was only read is not
 
     // Apart from the object, since a drag passes over the data of the whole figure and reads no looks.
     std::unique_ptr<Looks> looks;
@@ -263,8 +264,8 @@ void copyValues(const Values& from, unsigned wanted, Values& to)
 // Finds out the wanted values of the object's own attributes.
 bool learnValues(sDEObject* object, Graphics& rep, unsigned wanted)
 {
-    // Only an object that operates hears of changes.
-    if (DECheckObjectStateBits(object, DEActive | DENoOperate, DEActive) <= 0) rep.forgetValues();
+    // Only an object that is linked and operates hears of changes.
+    if (!rep.isLinked || DECheckObjectStateBits(object, DEActive | DENoOperate, DEActive) <= 0) rep.forgetValues();
     Looks& looks = rep.getLooks();
     wanted &= ~looks.known;
     if (!wanted) return true;
@@ -568,7 +569,11 @@ const Class<Graphics> gobject_class{
     .messages =
         {
             {notify_creation, start},
-            {create_links, forgetAndPassOn},
+            {create_links,
+             [](sDEObject* object, Graphics& rep) {
+                 rep.isLinked = true;
+                 return forgetAndPassOn(object, rep);
+             }},
             {notify_attribute_destroyed, forgetAndPassOn},
             {notify_owner_changed, forgetAndPassOn},
             {notify_subject_value_changed, forgetAndPassOn},
