@@ -65,10 +65,9 @@ class WanderingFigure : public ConstructionTest {
     void expectToStay(int steps)
     {
         DEAssignIDToMembers(document);
-        computeAll(); // circles turn to the side from which planes are seen that came later
         const std::wstring before = xml(document);
         std::map<int, sDETreeRep*> places;
-        for (sDEObject* relation : freeRelations()) places[DEGetID(relation)] = DESerializeObject(relation);
+        for (sDEObject* relation : freeRelations()) places[DEGetID(relation)] = DESerializeObjectForUndo(relation);
         sDETreeRep* start = DESerializeObjectForUndo(document);
 
         for (int step = 0; step < steps; ++step) {

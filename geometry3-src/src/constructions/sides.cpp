@@ -21,6 +21,8 @@ void findPlanes(sDEObject* relation, const Construction& construction, std::vect
     const Followers followers(relation);
     for (auto* found : {&planes, &heard})
         std::erase_if(*found, [&](sDEObject* plane) { return followers.contain(plane); });
+    // As they stand in a file, since undo brings a plane back as the youngest member.
+    std::ranges::stable_sort(planes, {}, [](sDEObject* plane) { return std::pair(!DEGetID(plane), -DEGetID(plane)); });
     heard.insert(heard.end(), planes.begin(), planes.end());
     DEGetSubjects(relation, DEValueChanged, DESendMessage, DEObjectStreamToVector(formerlyHeard));
     const auto contains = [](const std::vector<sDEObject*>& all, sDEObject* one) {
@@ -39,6 +41,27 @@ bool getNormal(sMKPlane3* plane, Vec& normal)
     if (!plane || mk().MKGetPlaneDoubleCoordinates3(plane, coordinates) < 0) return false;
     normal = vec(coordinates);
     return true;
+}
+
+bool holdsPlane(sDEObject* owner, long long birth)
+{
+    std::vector<sDEObject*> planes;
+    DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(planes));
+    return std::ranges::find(planes, birth, birthOfPlane) != planes.end();
+}
+
+// Whether the plane to follow is another one than before because a plane was built or deleted.
+bool notePlanes(sDEObject* relation, Side& side)
+{
+    long long first = -1, youngest = side.known.value;
+    for (sDEObject* plane : side.planes.value) {
+        if (!isDefined(plane)) continue;
+        if (first < 0) first = birthOfPlane(plane);
+        youngest = std::max(youngest, birthOfPlane(plane));
+    }
+    const long long before = std::exchange(side.followed.value, first);
+    const bool isNew = first > std::exchange(side.known.value, youngest);
+    return before < 0 ? isNew : first != before && !holdsPlane(DEGetOwner(relation), before);
 }
 
 } // namespace
@@ -78,11 +101,32 @@ int turnWithPlane(sDEObject* relation, Side& side, const Construction& construct
 {
     DEConic3Info conic{};
     sDEObject* output = inputOf(relation, construction.outputPlaces()[0]);
-    const bool hadSide = length(side.normal) > 0;
     // An undefined conic will be computed anyhow before it has a side.
     if (!side.follow(relation) || !output || DEProcessMessage(output, get_conic3_info, &conic) <= 0) return 0;
-    if (length(side.normal) > 0 ? side.isOpposite(conic.plane) : hadSide) DEScheduleOperate(relation);
+    const bool wouldTurn = length(side.normal) > 0 ? side.isOpposite(conic.plane) : side.isReversed;
+    if (side.known.value >= 0 && notePlanes(relation, side))
+        side.orientation = !wouldTurn ? 0 : side.isReversed ? -1 : 1;
+    if (wouldTurn && !side.orientation) DEScheduleOperate(relation);
     return 1;
+}
+
+// Nothing tells a conic of a new plane, so it looks around before it is stored.
+bool writeOrientation(sDEObject* relation, Side& side, const Construction& construction, std::wstring& text)
+{
+    if (side.known.value >= 0) lookForPlanes(relation, side, construction);
+    writeText(side.orientation, text);
+    return side.orientation != 0;
+}
+
+// What is read holds for the planes that come and go with it.
+bool readOrientation(sDEObject* relation, Side& side, const wchar_t* text)
+{
+    int read = 0;
+    if (text && !readText(text, read)) return false;
+    side.orientation = std::clamp(read, -1, 1);
+    side.known.value = side.followed.value = -1;
+    DEScheduleOperate(relation);
+    return true;
 }
 
 } // namespace de

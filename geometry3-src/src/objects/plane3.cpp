@@ -12,6 +12,7 @@ namespace {
 struct Plane {
     Plane3 handle;
     Scratch<PlaneSubset3> visible;
+    NotCopied<long long> birth{DEGetChangeCount()};
 };
 
 int image(sMKTransfo3* transfo, const Plane& from, Plane& to)
@@ -106,6 +107,11 @@ const Class<Plane> plane3_class{
 };
 
 } // namespace
+
+long long birthOfPlane(sDEObject* plane)
+{
+    return repOf<Plane>(plane, plane3)->birth.value;
+}
 
 int registerPlane3Class()
 {

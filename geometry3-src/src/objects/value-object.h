@@ -269,4 +269,7 @@ int getMean(const std::vector<Point3>& points, sMKPoint3* mean);
 // Markers at every `step`-th point that the view shows.
 void drawMarkers(const DEGraphicDevice& device, const std::vector<Point3>& points, size_t step = 1);
 
+// The engine's count of changes when a plane3 was made. No other plane has the same, and later ones have more.
+long long birthOfPlane(sDEObject* plane);
+
 } // namespace de
