@@ -139,4 +139,13 @@ TEST_F(LabelsTest, LabelsOfPolyhedraStandOnEdges)
     EXPECT_EQ(label.moveTo({{50, 50, 50}, {50, 50, 0}}), 0);
 }
 
+TEST_F(LabelsTest, LabelsMoveWithTheirCone)
+{
+    sDEObject* base = through(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
+    const Label label = labelOf(build(cone_by_conic_and_point3, {base, points.emplace_back(freePoint(0, 0, 4))}));
+    label.moveTo({{9, 0, 2}, {0, 0, 2}});
+    for (sDEObject* point : points) move(point, at(point)[0] + 5, at(point)[1], at(point)[2]);
+    EXPECT_AT(label.at(), 6, 0, 2);
+}
+
 } // namespace

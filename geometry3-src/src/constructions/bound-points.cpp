@@ -305,8 +305,8 @@ int registerPointOnQuadric()
     Construction row =
         boundPoint(free_point_on_quadric3, "fpoq3", {in_quadric, isA<quadric3>}, computePoint<PlaceOnQuadric>);
     row.belongs = {[](const Question& question) { return question.input(0) ? liesOn<0>(question) : 0; }};
-    return registerPoint<PlaceOnQuadric>(
-        row, {{position, writePlace<&PlaceOnQuadric::pos>, readPlace<&PlaceOnQuadric::pos>}}, {});
+    return registerPoint<PlaceOnQuadric>(row, {{position, false, readPlaceOnQuadric}},
+                                         {{serialize_value_elements, storePlaceOnQuadric<in_quadric, position>}});
 }
 
 // ---------------------------------------------------------------------------------------------- on a locus

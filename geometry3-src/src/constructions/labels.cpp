@@ -147,17 +147,17 @@ template <class Place> int updateAnchor(sDEObject* relation, Anchor<Place>& anch
     return getPointAt<Place>(object, anchor, anchor.point) < 0 ? -1 : passOn;
 }
 
-template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored)
+template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored,
+                                          std::vector<Answer<Anchor<Place>, NoFamily>> messages = {})
 {
-    return registerClass(Class<Anchor<Place>>{.id = classId,
-                                              .parent = label_relation,
-                                              .stored = stored,
-                                              .messages = {{operate, updateAnchor<Place>},
-                                                           {get_label_anchor,
-                                                            [](const Anchor<Place>& anchor, DELabelAnchor& answer) {
-                                                                return writeAnchor(placeOf(anchor.point), answer);
-                                                            }},
-                                                           {move_label_anchor, moveAnchor<Place>}}});
+    messages.insert(messages.end(), {{operate, updateAnchor<Place>},
+                                     {get_label_anchor,
+                                      [](const Anchor<Place>& anchor, DELabelAnchor& answer) {
+                                          return writeAnchor(placeOf(anchor.point), answer);
+                                      }},
+                                     {move_label_anchor, moveAnchor<Place>}});
+    return registerClass(
+        Class<Anchor<Place>>{.id = classId, .parent = label_relation, .stored = stored, .messages = messages});
 }
 
 int registerLabelOfLine(int classId)
@@ -190,8 +190,8 @@ int registerLabelConstructions()
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &
-           registerChosen<PlaceOnQuadric>(
-               label_of_quadric3, {{label_anchor, writePlace<&PlaceOnQuadric::pos>, readPlace<&PlaceOnQuadric::pos>}}) &
+           registerChosen<PlaceOnQuadric>(label_of_quadric3, {{label_anchor, false, readPlaceOnQuadric}},
+                                          {{serialize_value_elements, storePlaceOnQuadric<in_object, label_anchor>}}) &
            registerChosen<PlaceOnEdge>(label_of_polynet3,
                                        {{position, writeEdge, readEdge},
                                         {label_anchor, writePlace<&PlaceOnEdge::pos>, readPlace<&PlaceOnEdge::pos>}});

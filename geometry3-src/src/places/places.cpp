@@ -2,6 +2,8 @@
 
 #include "places/subsets.h"
 
+#include <cwchar>
+
 using namespace names;
 
 namespace de {
@@ -140,43 +142,47 @@ bool covers(const DESubconic3Info& conic, const ConicParameter3& place)
 } // namespace
 
 // The kernel takes the place nearest to where the ray meets the conic's plane. Seen from the side, a conic looks like a
-// piece of a line, and that is far from where the user points, or nowhere.
+// piece of a line, and that is far from where the user points, or nowhere. The angle of view alone chooses between the
+// two ways, or a dragged point would jump where one takes over from the other.
 int PlaceOnConic::pick(const Support& conic, sMKPickingRay& ray)
 {
-    sMKPickingRay above = ray;
-    const int found = mk().MKPickPointOnConic3(conic.conic, &above, pos);
-    if (found < 0) return found;
-    const bool isPointedAt = found && above.distance <= DE_PICKING_DISTANCE3 && covers(conic, pos);
-    return !isPointedAt && pickFromTheSide(conic, ray) ? 1 : inReach(found, above);
+    constexpr double edge_on = 0.07; // the sine of 4 degrees
+    double plane[4];
+    const bool hasPlane = mk().MKGetPlaneOfConic3(conic.conic, flat.get()) > 0 &&
+                          mk().MKGetPlaneDoubleCoordinates3(flat.get(), plane) >= 0;
+    const std::optional<Vec> normal = hasPlane ? direction(vec(plane)) : std::nullopt;
+    if (normal && std::fabs(dot(*normal, vec(ray.direction))) < edge_on && pickFromTheSide(conic, *normal, ray))
+        return 1;
+    return inReach(mk().MKPickPointOnConic3(conic.conic, &ray, pos), ray);
 }
 
-// The first of the places over or under which the ray passes closely.
-bool PlaceOnConic::pickFromTheSide(const Support& conic, sMKPickingRay& ray)
+// Of the places over or under which the ray passes: the first one that the object covers.
+// Beside a closed conic it is the end on that side.
+bool PlaceOnConic::pickFromTheSide(const Support& conic, const Vec& normal, sMKPickingRay& ray)
 {
-    const Vec origin = vec(ray.origin), forward = vec(ray.direction);
-    double flat[4];
-    if (mk().MKGetPlaneOfConic3(conic.conic, side.get()) <= 0 ||
-        mk().MKGetPlaneDoubleCoordinates3(side.get(), flat) < 0)
-        return false;
-    const Vec across = cross(forward, vec(flat));
+    const Vec origin = vec(ray.origin), forward = vec(ray.direction), across = cross(forward, normal);
     const double upright[4] = {across.x, across.y, across.z, -dot(across, origin)};
     if (mk().MKSetPlaneDoubleCoordinates3(upright, side.get()) < 0) return false;
 
-    const int count = mk().MKGetPointsByPlaneAndConic3(side.get(), conic.conic, first.get(), second.get());
-    bool isFound = false;
+    int count = mk().MKGetPointsByPlaneAndConic3(side.get(), conic.conic, first.get(), second.get());
+    if (count == 0 && mk().MKGetCenterOfConic3(conic.conic, first.get()) > 0)
+        if (const auto center = placeOf(first.get())) {
+            const Vec beside = *center + dot(origin - *center, across) / dot(across, across) * across;
+            count = mk().MKSetPointDoubleCoordinates3(beside.homogeneous().data(), first.get()) >= 0;
+        }
+    std::optional<std::pair<bool, double>> best;
     for (int i = 0; i < count; ++i) {
         const Point3& point = i ? second.get() : first.get();
         const auto place = placeOf(point);
-        if (!place) continue;
-        const double depth = dot(*place - origin, forward), distance = length(*place - origin - depth * forward);
-        if (distance > DE_PICKING_DISTANCE3 || !isInReach(depth) || depth >= ray.depth) continue;
-        if (mk().MKGetParameterFromConicPoint3(point, conic.conic, other.get()) <= 0 || !covers(conic, other.get()))
-            continue;
+        if (!place || mk().MKGetParameterFromConicPoint3(point, conic.conic, other.get()) <= 0) continue;
+        const double depth = dot(*place - origin, forward);
+        const std::pair rank{!covers(conic, other.get()), depth};
+        if (!isInReach(depth) || (best && rank >= *best)) continue;
+        best = rank;
         pos = other.get();
         ray.depth = depth;
-        isFound = true;
     }
-    return isFound;
+    return best.has_value();
 }
 
 int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
@@ -226,9 +232,78 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
     return 1;
 }
 
+namespace {
+
+// How a cone's parameters are spread over its height.
+struct Cone {
+    Vec apex, normal; // the product with the normal is 1 for the way from the base to the apex
+    double balance;   // of the parts of the height under and over the probe
+
+    double partOver(const Vec& point) const { return dot(normal, apex - point); }
+};
+
+// Nothing for other quadrics, and for a cone without height.
+std::optional<Cone> coneOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
+{
+    double base[4];
+    if (quadric.type != DECone || mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0 ||
+        mk().MKGetPointFromQuadricParameter3(place.probe.get().pos, quadric.quadric, place.hit.get()) <= 0)
+        return {};
+    const auto apex = placeOf(quadric.vertex), probe = placeOf(place.hit.get());
+    const double height = apex ? dot(vec(base), *apex) + base[3] : 0;
+    if (!probe || isZero(height, 30)) return {};
+    Cone cone{*apex, 1 / height * vec(base), 0};
+    cone.balance = 1 / cone.partOver(*probe) - 1;
+    return std::isnormal(cone.balance) ? std::optional(cone) : std::nullopt;
+}
+
+} // namespace
+
+int PlaceOnQuadric::settle(const Support& quadric)
+{
+    if (const auto cone = coneOf(quadric, *this)) balance = cone->balance;
+    return 1;
+}
+
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
 {
-    return mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
+    const int found = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
+    const auto cone = found > 0 ? coneOf(quadric, *this) : std::nullopt;
+    if (!cone) return found;
+    if (balance == 0) balance = cone->balance;
+    const auto place = placeOf(point);
+    if (!place || balance == cone->balance) return found;
+    // Along the generator, to where the parts under and over the point have the ratio that they had.
+    const double over = cone->partOver(*place), weight = over + (1 - over) * balance / cone->balance;
+    if (isZero(weight)) return 0;
+    const Vec carried = cone->apex + 1 / weight * (*place - cone->apex);
+    return mk().MKSetPointDoubleCoordinates3(carried.homogeneous().data(), point) < 0 ? -1 : 1;
+}
+
+int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, sDETreeRep& node)
+{
+    std::wstring text;
+    DEQuadric3Info quadric{};
+    if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
+    if (node.forUndo && place.balance != 0) {
+        writeText(place.balance, text);
+    } else if (const auto cone = readSupport(object, quadric) ? coneOf(quadric, place) : std::nullopt;
+               cone && place.balance != 0 && place.balance != cone->balance) {
+        const Point3 point;
+        const QuadricParameter3 now;
+        if (place.getPoint(object, quadric, point) > 0 &&
+            mk().MKGetParameterFromQuadricPoint3(point, quadric.quadric, now) > 0)
+            text = now.text();
+    }
+    return addElement(&node, element, text) ? passOn : -1;
+}
+
+bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text)
+{
+    if (!readPlace<&PlaceOnQuadric::pos>(place, text)) return false;
+    const wchar_t* end = text ? std::wcschr(text, L')') : nullptr;
+    if (!end || !readText(end + 1, place.balance)) place.balance = 0;
+    return true;
 }
 
 int PlaceOnLocus::pick(const Support& locus, sMKPickingRay& ray)

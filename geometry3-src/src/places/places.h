@@ -45,25 +45,36 @@ struct PlaceOnConic {
     using Support = DESubconic3Info;
     ConicParameter3 pos;
     CircleArcParameter3 arcpos;
-    Scratch<Plane3> side;
+    Scratch<Plane3> flat, side;
     Scratch<Point3> first, second;
     Scratch<ConicParameter3> other;
 
     int pick(const Support& conic, sMKPickingRay& ray);
-    bool pickFromTheSide(const Support& conic, sMKPickingRay& ray);
+    bool pickFromTheSide(const Support& conic, const Vec& normal, sMKPickingRay& ray);
     int moveTo(const Support& conic, sMKPoint3* point);
     int settle(const Support& conic);
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);
 };
 
+// One and the same parameter on all cones, by which their weights are compared.
+struct ConeProbe {
+    QuadricParameter3 pos;
+    ConeProbe() { pos.read(L"(6,0,0)"); }
+};
+
 // A quadric, to its full extent also where only a part of it is drawn.
+//
+// What the kernel's parameter means on a cone depends on the weight of the apex, which changes when the cone moves. So
+// the place remembers the cone's `balance` for which the parameter was meant, and keeps its part of the cone's height.
 struct PlaceOnQuadric {
     using Support = DEQuadric3Info;
     QuadricParameter3 pos;
+    double balance = 0; // 0: that of the next cone on which the place is computed
     Scratch<Point3> hit, start, end;
+    Scratch<ConeProbe> probe;
 
     int pick(const Support& quadric, sMKPickingRay& ray);
-    int settle(const Support&) { return 1; }
+    int settle(const Support& quadric);
     int getPoint(sDEObject* object, const Support& quadric, sMKPoint3* point);
 };
 
@@ -179,6 +190,15 @@ bool writePlaceOnConic(sDEObject* relation, const PlaceOnConic& place, std::wstr
     constexpr bool isOfArc = std::is_same_v<decltype(part), CircleArcParameter3 PlaceOnConic::*>;
     sDEObject* conic = DELookupAttributeElement(relation, input, 0, 0, 0);
     return (conic && DEIsA(conic, names::subconic3) > 0) == isOfArc && writePlace<part>(place, text);
+}
+
+// Files hold the parameter that the place has on the quadric as it is now. Undo needs the balance too, since it may
+// bring back a place before its cone.
+int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
+bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
+template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)
+{
+    return writePlaceOnQuadric(DELookupAttributeElement(relation, input, 0, 1, 0), place, element, node);
 }
 
 } // namespace de
