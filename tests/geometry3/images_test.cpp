@@ -264,4 +264,17 @@ TEST_F(ImagesTest, ShowTheWayOfATranslation)
     EXPECT_AT(at(answer.hints[1]), -4, 4, 0);
 }
 
+TEST_F(ImagesTest, ThereIsNoneWhenAnEndHasNone)
+{
+    const double flattening[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0};  // the origin has no image
+    const double toInfinity[16] = {1, 0, 0, 1, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -2}; // that of the plane x = 2
+    sDEObject *a = freePoint(0, 0, 0), *b = freePoint(2, 0, 0), *c = freePoint(1, 1, 0);
+    const de::Transfo3 transfo;
+    for (const auto& [matrix, object] : {std::pair{flattening, build(segment_by_two_points3, {a, b})},
+                                         {toInfinity, build(circle_arc_by_three_points3, {a, c, b})}}) {
+        de::mk().MKSetTransfoDoubleMatrix3(matrix, transfo);
+        EXPECT_FALSE(de::isDefined(imageOf(object, transfo))) << DEGetClass(object);
+    }
+}
+
 } // namespace

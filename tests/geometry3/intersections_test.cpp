@@ -345,4 +345,19 @@ TEST_F(IntersectionsTest, ShowWhereALengthWillLead)
     }
 }
 
+TEST_F(IntersectionsTest, TheDoubleOfACrossingOfCirclesIsAtTheSamePlace)
+{
+    for (const int classId : {points_by_two_circles3, points_by_two_coplanar_circles3})
+        for (const double turn : {1, -1}) {
+            const auto circle = [&](double x, double y) {
+                return build(circle_by_three_points3,
+                             {freePoint(x + 2, 0, 1), freePoint(x, y, 1), freePoint(x - 2, 0, 1)});
+            };
+            sDEObject *a = circle(0, 2), *b = circle(1, 2 * turn);
+            for (sDEObject* one : buildAll(classId, {a, b}))
+                for (sDEObject* other : buildAll(classId, {b, a}))
+                    EXPECT_EQ(liesOn(one, other), distance(one, other) < 1e-9) << classId << " " << turn;
+        }
+}
+
 } // namespace

@@ -404,4 +404,15 @@ TEST_F(LinesTest, DescribeThemselves)
     EXPECT_EQ(text, L"that of " + reference(is['s']).substr(1));
 }
 
+TEST_F(LinesTest, SumsAreDoublesOnlyWithTheSameVectors)
+{
+    sDEObject* origin = freePoint(0, 0, 0);
+    sDEObject* v = build(vector_by_two_points3, {origin, freePoint(1, 0, 0)});
+    sDEObject* w = build(vector_by_two_points3, {origin, freePoint(0, 1, 0)});
+    const auto sum = [&](sDEObject* a, sDEObject* b) { return build(vector_sum_of_two_vectors3, {a, b, origin}); };
+    EXPECT_EQ(liesOn(sum(w, v), sum(v, w)), 1);
+    EXPECT_EQ(liesOn(sum(v, v), sum(v, w)), 0);
+    EXPECT_EQ(liesOn(sum(v, w), sum(v, v)), 0);
+}
+
 } // namespace

@@ -349,4 +349,20 @@ TEST_F(PolyhedraTest, BoxesKeepCornersOnSpheres)
     }
 }
 
+TEST_F(PolyhedraTest, OnlyThePyramidOnTheSameBaseAndApexIsADouble)
+{
+    sDEObject* base = build(triangle_by_three_points3, all("abc"));
+    sDEObject* pyramid = build(polynet_by_polygon_and_point3, {base, is['d']});
+    EXPECT_EQ(liesOn(build(polynet_by_polygon_and_point3, {is['d'], base}), pyramid), 1);
+    EXPECT_EQ(liesOn(build(polynet_by_polygon_and_point3, {base, is['e']}), pyramid), 0);
+
+    // On a face of a box, up to the corner of the box that lies off it.
+    sDEObject* face = nullptr;
+    for (sDEObject* object : pickPlace(DEPickFace, {is['k']}, 0.5, 1).implicit)
+        if (object && DEIsA(object, subplane3) > 0) face = object;
+    sDEObject* third = build(polynet_by_polygon_and_point3, {face, is['a']});
+    EXPECT_NEAR(3 * volume(third), volume(is['k']), 1e-9);
+    EXPECT_EQ(liesOn(third, is['k']), 0);
+}
+
 } // namespace

@@ -85,6 +85,21 @@ TEST_F(ViewsTest, ABallTurnsTheFigureAroundItsCentre)
     EXPECT_FALSE(de::isDefined(transfo));
 }
 
+// Some documents were written with a decimal comma.
+TEST_F(ViewsTest, StoredViewsAreReadAsFarAsTheyAreNumbers)
+{
+    sDEObject* ball = makeBall();
+    EXPECT_EQ(parse(ball, azimuth, L"123,500"), 1);
+    EXPECT_EQ(stored(ball, azimuth), L"123.000");
+    EXPECT_EQ(parse(ball, panning, L"2,500 1,250"), 1);
+    EXPECT_EQ(stored(ball, panning), L"2.000 0.000");
+    for (const int classId : {free_lens, photo_lens}) {
+        sDEObject* optics = create(classId);
+        EXPECT_EQ(parse(optics, scale, L"2,5"), 1);
+        EXPECT_EQ(stored(optics, scale), L"2.000");
+    }
+}
+
 TEST_F(ViewsTest, DragsTurnAndShiftTheBall)
 {
     constexpr unsigned shift = DE_MODIFIER_SHIFT, alt = DE_MODIFIER_ALT;

@@ -251,7 +251,21 @@ int isSamePoint(sDEObject* relation, const Construction& construction, const DEO
     return index >= 0 && index == indexOf(question.object, other);
 }
 
-// Circles that were picked the other way round have them in the opposite order, unless only one of them is new.
+// The relation's point that lies nearest to another one; null when there are no places to compare.
+sDEObject* nearestOutput(sDEObject* relation, sDEObject* point)
+{
+    const auto where = [](sDEObject* object) {
+        sMKPoint3* handle = getMKPoint3(object);
+        return handle ? placeOf(handle) : std::nullopt;
+    };
+    sDEObject *first = inputOf(relation, {out_points, 0}), *second = inputOf(relation, {out_points, 1});
+    const auto from = where(point), a = where(first), b = where(second);
+    if (!from) return nullptr;
+    return b && (!a || length(*b - *from) < length(*a - *from)) ? second : first;
+}
+
+// When the circles were picked the other way round, the order of the points depends on how each circle is turned, and
+// their places decide. Points without a place are taken to come in the opposite order, unless only one of them is new.
 int isSamePointOfCircles(sDEObject* relation, const Construction& construction, const DEOutputBelongsTo& question)
 {
     if (!question.output || !question.object) return -1;
@@ -264,6 +278,10 @@ int isSamePointOfCircles(sDEObject* relation, const Construction& construction, 
         if (++offset == 2) return 0;
     const int index = indexOf(question.output, relation);
     if (index < 0) return 0;
+    if (offset) {
+        answerDependsOnPlaces();
+        if (sDEObject* nearest = nearestOutput(other, question.output)) return nearest == question.object;
+    }
     sDEObject* theirs = inputOf(other, {out_points, (index + offset) % 2}, false);
     if (theirs == question.object) return 1;
     return (!theirs || !isDefined(theirs)) && indexOf(question.object, other) == 0;

@@ -211,7 +211,7 @@ const Construction polyhedra[] = {
      .compute = pyramid,
      .tool = {.help = {"pyramid_with_base_x", "pyramid_with_vertex_x"}, .then = {"with_base_x", "with_vertex_x"}},
      .on = {0, 1},
-     .belongs = {followsInputs<polynet3>},
+     .belongs = {sameInputs},
      .moves = {0, 1}},
 
     {.id = polynet_convex_by_n_points3,

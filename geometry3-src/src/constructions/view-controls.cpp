@@ -7,6 +7,7 @@
 #include "constructions/drags.h"
 #include "frame/construction.h"
 #include "places/vectors.h"
+#include "viewing/stored-numbers.h"
 
 using namespace names;
 
@@ -242,14 +243,9 @@ void writePanning(const CrystalBall& ball, std::wstring& text)
 
 bool readPanning(CrystalBall& ball, const wchar_t* text)
 {
-    std::array<double, 2> read{};
-    double first = 0;
-    const wchar_t* end = nullptr;
-    if (!text || DEParseDouble(text, &end, &first) <= 0 || !readText(std::wstring(text, end).c_str(), read[0]) ||
-        !readText(end, read[1]))
-        return false;
-    ball.panning = read;
-    return true;
+    const wchar_t* rest = readLeadingNumber(text, ball.panning[0]);
+    readLeadingNumber(rest, ball.panning[1]);
+    return rest;
 }
 
 // Older documents say instead whether the ball turns.
@@ -272,8 +268,8 @@ const Construction ball_row{
 
 const Class<CrystalBall, Construction> crystal_ball_class{
     .id = free_crystal_ball3,
-    .stored = {{azimuth, field<&CrystalBall::azimuth>},
-               {elevation, field<&CrystalBall::elevation>},
+    .stored = {storedNumber<CrystalBall, &CrystalBall::azimuth, Construction>(azimuth),
+               storedNumber<CrystalBall, &CrystalBall::elevation, Construction>(elevation),
                {panning, writePanning, readPanning},
                {mode, writeMode, readMode}},
     .messages = {{parse_value_element, readOldMode},
@@ -348,7 +344,7 @@ const Construction lens_row{
 
 const Class<FreeLens, Construction> free_lens_class{
     .id = free_lens,
-    .stored = {{scale, field<&FreeLens::zoom>}},
+    .stored = {storedNumber<FreeLens, &FreeLens::zoom, Construction>(scale)},
     .messages = {{query_manipulator_accepted_events, DE_ACCEPT_SECONDARY_DRAG}, {process_manipulator_input, dragLens}},
 };
 

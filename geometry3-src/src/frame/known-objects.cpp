@@ -372,13 +372,11 @@ int liesOnInput(const Question& question, std::span<const int> places)
 
 namespace {
 
-// Whether the other relation has the same inputs, as far as the user picked them: element by element, or each one among
-// those of the same attribute.
-int compareInputs(const Question& question, bool inAnyOrder)
+// Whether the other relation has the inputs of this one, as far as the user picked them: element by element, or each
+// one among those of the same attribute.
+int hasInputsOf(sDEObject* relation, sDEObject* other, const Construction& construction, bool inAnyOrder)
 {
-    sDEObject *relation = question.relation, *other = DEGetControllingRelation(question.object);
-    if (!other || DEIsA(other, question.construction.id) <= 0) return 0;
-    for (const Place& place : question.construction.describedPlaces()) {
+    for (const Place& place : construction.describedPlaces()) {
         const int attribute = place.attribute, count = DEGetAttributeSize(relation, attribute);
         if (count != DEGetAttributeSize(other, attribute)) return 0;
         const auto [first, end] = elementsAt(relation, place);
@@ -395,6 +393,15 @@ int compareInputs(const Question& question, bool inAnyOrder)
         }
     }
     return 1;
+}
+
+int compareInputs(const Question& question, bool inAnyOrder)
+{
+    sDEObject *relation = question.relation, *other = DEGetControllingRelation(question.object);
+    if (!other || DEIsA(other, question.construction.id) <= 0) return 0;
+    const int answer = hasInputsOf(relation, other, question.construction, inAnyOrder);
+    // An input may stand twice, and leave room for one that this relation lacks.
+    return answer > 0 && inAnyOrder ? hasInputsOf(other, relation, question.construction, true) : answer;
 }
 
 } // namespace

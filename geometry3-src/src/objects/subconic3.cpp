@@ -71,9 +71,8 @@ int image(sMKTransfo3* transfo, const Subconic& from, Subconic& to)
     if (status < 0) return -1;
     to.subset = from.subset;
     to.type = from.type;
-    imageOfPoints(transfo, from.points, to.points);
-    if (to.points.size() == 3) joinPoints(to.points, to);
-    return status;
+    const int mapped = std::min(status, imageOfPoints(transfo, from.points, to.points));
+    return mapped > 0 && to.points.size() == 3 ? std::min(joinPoints(to.points, to), 1) : mapped;
 }
 
 int draw(sDEObject* object, const Subconic& rep, const DEGraphicDevice& device)

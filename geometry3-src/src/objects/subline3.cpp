@@ -68,8 +68,7 @@ int image(sMKTransfo3* transfo, const Subline& from, Subline& to)
     if (status < 0) return -1;
     to.subset = from.subset;
     to.type = from.type;
-    imageOfPoints(transfo, from.points, to.points);
-    return status;
+    return std::min(status, imageOfPoints(transfo, from.points, to.points));
 }
 
 // ---------------------------------------------------------------------------------------------- drawing, measures

@@ -4,6 +4,7 @@
 // farther away it is, or not, when its coefficient is 0.
 
 #include "objects/value-object.h"
+#include "viewing/stored-numbers.h"
 
 #include <numbers>
 
@@ -20,7 +21,7 @@ struct Lens {
 const Class<Lens> lens_class{
     .id = lens,
     .birth = DEDefined,
-    .stored = {{scale, field<&Lens::scale>, Value}},
+    .stored = {storedNumber<Lens, &Lens::scale>(scale, Value)},
     .messages = {{get_lens_scale,
                   [](const Lens& rep, double& scale) {
                       scale = rep.scale;
@@ -62,10 +63,11 @@ int getParallelMatrix(sDEObject* object, const ParallelLens& rep, double& matrix
 const Class<ParallelLens> parallel_lens_class{
     .id = parallel_lens,
     .parent = lens,
-    .stored = {{vanishing_angle, field<&ParallelLens::angle>, Value},
+    .stored = {storedNumber<ParallelLens, &ParallelLens::angle>(vanishing_angle, Value),
                {vanishing_scale,
                 [](const ParallelLens& rep, std::wstring& text) { text += exactNumberText(rep.scale, 6); },
-                [](ParallelLens& rep, const wchar_t* text) { return readText(text, rep.scale); }, Value}},
+                [](ParallelLens& rep, const wchar_t* text) { return readLeadingNumber(text, rep.scale) != nullptr; },
+                Value}},
     .messages = {{get_lens_matrix, getParallelMatrix}},
 };
 
@@ -95,7 +97,7 @@ int getPhotoMatrix(sDEObject* object, const PhotoLens& rep, double& matrix)
 const Class<PhotoLens> photo_lens_class{
     .id = photo_lens,
     .parent = lens,
-    .stored = {{pcoef, field<&PhotoLens::perspective>, Value}},
+    .stored = {storedNumber<PhotoLens, &PhotoLens::perspective>(pcoef, Value)},
     .messages = {{get_lens_matrix, getPhotoMatrix}},
 };
 
