@@ -64,6 +64,8 @@ void chooseSurfaceFormat()
     format.setProfile(QSurfaceFormat::CompatibilityProfile);
     format.setDepthBufferSize(24);
     QSurfaceFormat::setDefaultFormat(format);
+    // Else a drawing area gets a new context whenever it changes its window, and Qt forgets its antialiasing.
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
 }
 
 // ---------------------------------------------------------------------------------------------- the application object
