@@ -60,6 +60,12 @@ sDEObject* TKEditor::engineDocument() const
     return mText && mText->owner ? DEGetOwner(mText->owner) : nullptr;
 }
 
+void TKEditor::markDocumentChanged() const
+{
+    int dirty = 1;
+    if (engineDocument()) DEProcessMessage(engineDocument(), set_document_dirty, &dirty);
+}
+
 std::optional<DEObjectLayoutInWindow> TKEditor::layoutOfView() const
 {
     DEObjectLayoutInWindow layout{};

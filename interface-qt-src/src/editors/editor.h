@@ -40,6 +40,7 @@ class DE_EXPORT TKEditor {
   protected:
     virtual void opened() {}
     sDEObject* engineDocument() const;
+    void markDocumentChanged() const;
     std::optional<DEObjectLayoutInWindow> layoutOfView() const;
 
     QPointer<QWidget> area_;

@@ -18,6 +18,7 @@ ZyvLineEdit::ZyvLineEdit(QWidget* parent) : QLineEdit(parent)
 {
     connect(this, &QLineEdit::textChanged, this, [this] {
         anchor_ = -1;
+        if (area_) markDocumentChanged();
         changed();
     });
     connect(this, &QLineEdit::cursorPositionChanged, this, &ZyvLineEdit::changed);

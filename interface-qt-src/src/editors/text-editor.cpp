@@ -88,8 +88,7 @@ void ZyvTextEdit::edit(const std::function<void(QTextCursor&)>& change)
 {
     if (!mText) return;
     change(caret());
-    int dirty = 1;
-    DEProcessMessage(engineDocument(), set_document_dirty, &dirty);
+    markDocumentChanged();
     moved();
 }
 

@@ -1,0 +1,224 @@
+#include "desk.h"
+
+#include "editors/line-editor.h"
+#include "editors/text-editor.h"
+
+#include <QClipboard>
+#include <QMenu>
+#include <QTemporaryDir>
+#include <QToolButton>
+
+using namespace deqt;
+using namespace names;
+
+namespace {
+
+struct Editors : Desk {
+    // A new text box above the figure, with its editor open.
+    void beginText()
+    {
+        command(L"normal_text_view_menu");
+        click(rectOf(activeView()).topLeft() + QPoint(200, 120));
+        ASSERT_TRUE(editor());
+    }
+    ZyvTextEdit* editor() { return dynamic_cast<ZyvTextEdit*>(QApplication::focusWidget()); }
+    ZyvLineEdit* line() { return dynamic_cast<ZyvLineEdit*>(QApplication::focusWidget()); }
+    sDEObject* box() { return all(tview).back(); }
+    sDEObject* words() { return DEGetAttributeElement(box(), in_text, 0); }
+
+    // Closes the editor. What stands in the one paragraph of the text, without the marks of its lines.
+    std::string endText()
+    {
+        key(Qt::Key_Escape);
+        EXPECT_FALSE(editor());
+        return markupOf(words()).section("\n<p>", 1).section("</p>", 0, 0).remove("<zvsl/>").toStdString();
+    }
+    std::string shownText() { return plainText(editor()->tkGetText()).toStdString(); }
+    void makeClean()
+    {
+        int dirty = 0;
+        send(set_document_dirty, &dirty);
+    }
+};
+
+// ---------------------------------------------------------------------------------------------- a whole text
+
+TEST_F(Editors, TypingAndFormatsAreStoredAsOneStep)
+{
+    beginText();
+    const int steps = undoSteps();
+    type("a <b>  wrong");
+    key(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
+    type("x");
+    editor()->action("te_valign_superscript")->trigger();
+    type("2");
+    editor()->action("te_valign_superscript")->trigger();
+    key(Qt::Key_Return);
+    key(Qt::Key_Tab);
+    type("bold");
+    mouse(area(), QEvent::MouseButtonDblClick, rectOf(box()).topLeft() + QPoint(7, 9));
+    mouse(area(), QEvent::MouseButtonRelease, rectOf(box()).topLeft() + QPoint(7, 9));
+    editor()->action("te_font_bold")->trigger();
+    editor()->action("te_font_bigger")->trigger();
+    EXPECT_EQ(markupOf(words()), "");
+    EXPECT_EQ(endText(), "<span style=\"font-size:14pt;font-weight:600\">a</span> &lt;b&gt; \u00a0x"
+                         "<span style=\"vertical-align:super\">2</span><br/>\u00a0\u00a0\u00a0\u00a0bold");
+    EXPECT_EQ(undoSteps(), steps + 1);
+    EXPECT_EQ(activeTool(), named(L"arrow_tool"));
+    EXPECT_TRUE(area()->hasFocus());
+}
+
+TEST_F(Editors, AnInputMethodChangesTheDocument)
+{
+    beginText();
+    makeClean();
+    compose("´");
+    compose({}, "é");
+    EXPECT_TRUE(send(is_document_dirty));
+    compose("ni");
+    compose("nih");
+    compose({});
+    EXPECT_EQ(endText(), "é");
+}
+
+TEST_F(Editors, UndoTakesBackTheTypingFirst)
+{
+    buildDistance();
+    beginText();
+    const int steps = undoSteps();
+    type("one");
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(shownText(), "");
+    key(Qt::Key_Y, Qt::ControlModifier);
+    EXPECT_EQ(shownText(), "one");
+    EXPECT_EQ(undoSteps(), steps);
+    for (int count = 0; count < 3; ++count) key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_FALSE(editor());
+    EXPECT_LT(undoSteps(), steps);
+}
+
+TEST_F(Editors, PlainTextIsPastedAsItIs)
+{
+    beginText();
+    QApplication::clipboard()->setText("1 < 2 &amp;\r\n<b>x");
+    key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(endText(), "1 &lt; 2 &amp;amp;<br/>&lt;b&gt;x");
+}
+
+TEST_F(Editors, ACopiedValueStaysAliveOnlyInItsDocument)
+{
+    sDEObject* label = buildDistance();
+    beginText();
+    type("d = ");
+    click(inLabel(label, 12));
+    type("!");
+    key(Qt::Key_A, Qt::ControlModifier);
+    key(Qt::Key_X, Qt::ControlModifier);
+    const QString plain = QApplication::clipboard()->text();
+    EXPECT_TRUE(plain.contains(QRegularExpression(R"(^d = \d+\.\d\d cm!$)"))) << plain.toStdString();
+    type("?");
+    endText();
+
+    beginText();
+    key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(QString::fromStdString(endText()).contains(
+        QRegularExpression("^d = <zvobject [^>]*index=0[^>]*></zvobject>!$")));
+    EXPECT_EQ(de::elementsOf(words(), in_objects), de::Objects{all(real).back()});
+
+    command(L"file_new_menu");
+    buildDistance(); // with the same numbers as the first document's objects
+    beginText();
+    key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(shownText(), plain.toStdString());
+    EXPECT_TRUE(de::elementsOf(words(), in_objects).empty());
+}
+
+TEST_F(Editors, AToolBecomesAButtonThatChoosesIt)
+{
+    beginText();
+    const QMenu* tools = editor()->findChild<QToolButton*>("te_add_tool")->menu();
+    tools->actions()[2]->menu()->actions()[0]->trigger();
+    EXPECT_EQ(endText(), "<zvobject index=0></zvobject>");
+    click(rectOf(box()).topLeft() + QPoint(18, 18));
+    EXPECT_EQ(activeTool(), DEGetAttributeElement(words(), in_objects, 0));
+    EXPECT_NE(activeTool(), named(L"arrow_tool"));
+}
+
+TEST_F(Editors, TheFrameFollowsItsTextAndLeavesItUncovered)
+{
+    beginText();
+    for (int count = 0; count < 8; ++count) type("more words ");
+    command(L"document_scale_1_2_menu");
+    const auto isAround = [&] {
+        const QRect text = rectOf(box()).translated(editor()->mapFromGlobal(area()->mapToGlobal(QPoint())));
+        return !editor()->mask().intersects(text.adjusted(1, 1, -1, -1)) &&
+               editor()->mask().intersects(QRect(text.bottomRight(), QSize(3, 3)));
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isAround, patience));
+    EXPECT_EQ(shownText(), QString("more words ").repeated(8).toStdString());
+}
+
+TEST_F(Editors, SavingKeepsWhatIsBeingTyped)
+{
+    const QTemporaryDir folder;
+    beginText();
+    type("precious");
+    ASSERT_TRUE(host.documents().saveTo(document(), folder.filePath("a.zyv").toStdString()));
+    QFile file(folder.filePath("a.zyv"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_TRUE(file.readAll().contains("recious"));
+}
+
+TEST_F(Editors, TheDocumentMayGoUnderAnOpenEditor)
+{
+    beginText();
+    type("x");
+    const QPointer<QWidget> open = editor();
+    const QPointer menu = editor()->createPopupMenu();
+    DEDestroyObject(document());
+    settle();
+    EXPECT_FALSE(open || menu);
+}
+
+// ---------------------------------------------------------------------------------------------- one line
+
+TEST_F(Editors, ALabelIsEditedWhereItStands)
+{
+    sDEObject* label = buildDistance();
+    const QString value = markupOf(label);
+    send(activate_tool, named(L"text_tool"));
+    click(inLabel(label, 12));
+    ASSERT_TRUE(line());
+    makeClean();
+    type("d1 = ");
+    EXPECT_TRUE(send(is_document_dirty));
+    mouse(area(), QEvent::MouseButtonPress, inLabel(label, 2));
+    mouse(area(), QEvent::MouseMove, inLabel(label, 12));
+    mouse(area(), QEvent::MouseButtonRelease, inLabel(label, 12));
+    EXPECT_EQ(line()->selectedText(), "d");
+    compose({}, "l");
+    EXPECT_EQ(markupOf(label), value);
+    key(Qt::Key_Return);
+    EXPECT_EQ(markupOf(label).toStdString(), "l<zvsind>1</zvsind> = " + value.toStdString());
+    EXPECT_FALSE(line());
+}
+
+TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
+{
+    send(activate_tool, named(L"free_expression_tool"));
+    click(rectOf(activeView()).center() + QPoint(50, -100));
+    ASSERT_TRUE(line());
+    type("2*x^2");
+    command(L"document_scale_1_2_menu");
+    type("+1");
+    key(Qt::Key_Return);
+    command(L"document_scale_1_1_menu");
+
+    sDEObject* label = all(glabel).back();
+    send(activate_tool, named(L"text_tool"));
+    click(inLabel(label, 8));
+    ASSERT_TRUE(line());
+    EXPECT_EQ(line()->text().toStdString(), "2*x^2+1");
+}
+
+} // namespace

@@ -1,0 +1,87 @@
+#include "desk.h"
+
+#include <QDockWidget>
+#include <QLineEdit>
+#include <QTextEdit>
+#include <QToolButton>
+
+using namespace names;
+
+namespace {
+
+struct Calculator : Desk {
+    QDockWidget* dock = mainWindow()->findChild<QDockWidget*>("ExpressionPaletteDock");
+    QLineEdit* line = dock->findChild<QLineEdit*>("expressionEdit");
+    QToolButton* button = dock->findChild<QToolButton*>("commitButton");
+
+    void open() { command(L"view_expression_palette_menu"); }
+    double result() const { return dock->findChild<QTextEdit*>("resultEdit")->toPlainText().toDouble(); }
+};
+
+TEST_F(Calculator, ComputesWithClickedValuesWhileTheUserTypes)
+{
+    sDEObject* label = buildDistance();
+    const int steps = undoSteps();
+    open();
+    ASSERT_TRUE(dock->isVisible());
+    type("3*/");
+    EXPECT_FALSE(button->isEnabled());
+    key(Qt::Key_Return);
+    EXPECT_EQ(undoSteps(), steps);
+
+    key(Qt::Key_Left);
+    area()->setFocus();
+    click(inLabel(label, 12));
+    key(Qt::Key_End);
+    type("a");
+    EXPECT_EQ(line->text().toStdString(), "3*a/a");
+    EXPECT_EQ(result(), 3);
+    key(Qt::Key_Return);
+    EXPECT_EQ(undoSteps(), steps + 1);
+    EXPECT_EQ(line->text(), "");
+    EXPECT_TRUE(de::getFirstContainingLabel(all(expression).front()) ||
+                de::getFirstContainingLabel(all(expression).back()));
+}
+
+TEST_F(Calculator, UndoIsTheLinesWhileItHasTyping)
+{
+    open();
+    type("1+1");
+    button->click();
+    const int steps = undoSteps();
+    type("7");
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(line->text(), "");
+    EXPECT_EQ(undoSteps(), steps);
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(undoSteps(), steps - 1);
+}
+
+TEST_F(Calculator, ComesAndGoesWithItsTool)
+{
+    open();
+    type("12");
+    dock->setFloating(true);
+    dock->setFloating(false);
+    EXPECT_EQ(result(), 12);
+    line->setFocus();
+    key(Qt::Key_Escape);
+    EXPECT_FALSE(dock->isVisible());
+    EXPECT_EQ(activeTool(), named(L"arrow_tool"));
+    EXPECT_TRUE(area()->hasFocus());
+
+    open();
+    EXPECT_EQ(line->text(), "");
+    send(activate_tool, named(L"segment_by_two_points3"));
+    EXPECT_FALSE(dock->isVisible());
+    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+
+    open();
+    DEDestroyObject(document());
+    settle();
+    line->insert("1");
+    button->click();
+    EXPECT_FALSE(dock->isVisible() && line->isEnabled());
+}
+
+} // namespace
