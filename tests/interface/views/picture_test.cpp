@@ -68,6 +68,17 @@ TEST_F(PictureTest, EveryClassInItsDefaultStyle)
             make(L"sphere_by_center_and_point3", {{0, 0, -20}, {0, 0, 1}});
         },
         [&] {
+            segment({3, -5, 0}, {3, 5, 0});
+            sDEObject* driver = build(L"free_point_in_space3", {{3, 2, 0}}, point3);
+            sDEObject* line = make(L"line_by_two_points3", {driver, {0, 0, 1}});
+            sDEObject* across = make(L"line_perpendicular_to_plane_by_point3", {line, {5, 0, 5}});
+            de::setState(across, DENoDisplay);
+            make(L"locus_of_point_driven_by_object3", {make(L"point_by_two_coplanar_lines3", {line, across}), driver});
+        },
+        [&] {
+            make(L"half_plane_by_line_and_point3", {{0, 2, 0}, {0, 3, 0}, {-1, 3, 3}});
+        },
+        [&] {
             make(L"box_by_two_points3", {{0, -5, 0}, {4, -2, 3}});
             make(L"dodeca_tool", {all(plane3).front(), {0, 3, 0}, {1.5, 3, 0}});
         }};
@@ -75,11 +86,11 @@ TEST_F(PictureTest, EveryClassInItsDefaultStyle)
     std::vector<Picture> parts;
     for (const auto& figure : figures) {
         figure();
-        parts.push_back(picture(DE_RENDER_NO_FRAMES));
+        parts.push_back(picture(DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION));
         for (sDEObject* one : all(gobject))
             if (!std::ranges::count(stage, one)) de::setState(one, DENoDisplay);
     }
-    EXPECT_TRUE(looksLike(sheetOf(parts, 3), "classes"));
+    EXPECT_TRUE(looksLike(sheetOf(parts, 4), "classes"));
 }
 
 TEST_F(PictureTest, EveryStyle)
