@@ -11,7 +11,7 @@
 namespace deqt {
 
 // Where the cells lie.
-struct PaletteGeometry {
+struct DE_EXPORT PaletteGeometry {
     std::vector<QPolygon> cells;
     QSize size;
     int pick(QPoint point) const; // the cell there or just beside, or -1

@@ -318,6 +318,7 @@ class DocumentWindow : public QMainWindow {
         grid->setContentsMargins({});
         grid->setSpacing(0);
         grid->setRowStretch(1, 1);
+        grid->setColumnStretch(0, 1);
         grid->addWidget(notice_, 0, 0, 1, 2);
         grid->addWidget(down_, 1, 1);
         grid->addWidget(across_, 2, 0);

@@ -199,9 +199,9 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
         if (event.cursor == DEArrowCursor) event.cursor = DEHandCursor;
     }
     if (input.tip) setTooltip({input.tip, input.tip2, {&input.target, input.target != nullptr}, event.x, event.y + 20});
-    // An arrow key that moves no caret is left to the window, which steps through the tools with it.
+    // An arrow key that has edited no name is left to the window, which steps through the tools with it.
     const bool isArrowKey = isKey && (event.key.kind == DELeftKey || event.key.kind == DERightKey);
-    return std::max<int>(answer, isArrowKey ? DEInputNotTaken : DEInputTaken);
+    return isArrowKey && answer <= DEInputTaken ? DEInputNotTaken : std::max<int>(answer, DEInputTaken);
 }
 
 // ---------------------------------------------------------------------------------------------- the event

@@ -1,0 +1,167 @@
+// What the drawing area shows, and when it draws.
+
+#include "window-user.h"
+#include "windows/offscreen.h"
+
+#include <QLabel>
+#include <QProcess>
+
+using namespace names;
+
+namespace {
+
+class Drawing : public WindowUser, public QObject {
+  protected:
+    Drawing() { area()->installEventFilter(this); }
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        frames += event->type() == QEvent::Paint;
+        return false;
+    }
+    // What the last frame left on the screen.
+    QImage onScreen()
+    {
+        settle();
+        const QRect part(area()->mapTo(mainWindow(), QPoint()), area()->size());
+        return mainWindow()
+            ->screen()
+            ->grabWindow(mainWindow()->winId(), part.x(), part.y(), part.width(), part.height())
+            .toImage();
+    }
+    bool comesToRest()
+    {
+        return waitFor([&] {
+            const int before = frames;
+            QTest::qWait(300);
+            return frames == before && de::documentSetSize(document(), DEPulsingSet) == 0;
+        });
+    }
+    static int pixelsOf(const QImage& picture, QColor color)
+    {
+        int count = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == color.rgb();
+        return count;
+    }
+    int frames = 0;
+};
+
+// Some things are settled when a process starts.
+void runAgainWith(const QString& variable, const QString& value, const QString& tests)
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(variable, value);
+    QProcess again;
+    again.setProcessEnvironment(environment);
+    again.setProcessChannelMode(QProcess::MergedChannels);
+    again.start(QApplication::applicationFilePath(), {"--gtest_filter=" + tests});
+    again.waitForFinished(-1);
+    const std::string output = again.readAll().toStdString();
+    EXPECT_NE(output.find("[  PASSED  ] 1 test."), output.npos) << output;
+    EXPECT_EQ(again.exitCode(), 0) << output;
+}
+
+TEST_F(Drawing, ThePictureFillsTheAreaAndAClickHitsWhatIsUnderThePointer)
+{
+    const double ratio = area()->devicePixelRatioF();
+    ASSERT_EQ(ratio, qEnvironmentVariableIsSet("QT_SCALE_FACTOR") ? 2 : 1);
+    const QRectF view = boxOf(activeView()), whole({}, QSizeF(area()->size()) * ratio);
+    EXPECT_LT((view.center() - whole.center()).x(), 2);
+    EXPECT_GT(std::max(view.width() / whole.width(), view.height() / whole.height()), 0.9);
+
+    const de::Vec place{2, 3, 0}, other{-1, 2.5, 0};
+    const QImage before = onScreen();
+    ASSERT_EQ(before.size(), whole.size().toSize());
+    sDEObject* point = makePoint(place);
+    EXPECT_LT(length(placeOf(point) - place), 0.1);
+    useTool(L"arrow_tool");
+    move({2, 2});
+    ASSERT_TRUE(comesToRest());
+    const QPoint pixel = spotOf(place) * ratio;
+    EXPECT_NE(onScreen().pixel(pixel), before.pixel(pixel));
+    EXPECT_EQ(onScreen().pixel(pixel + QPoint(25, 0) * ratio), before.pixel(pixel + QPoint(25, 0) * ratio));
+
+    click(spotOf(place));
+    EXPECT_EQ(selection(), de::Objects{point});
+    drag(spotOf(place), spotOf(other));
+    EXPECT_LT(length(placeOf(point) - other), 0.15);
+}
+
+TEST(ScaledDisplay, ThePictureFillsTheAreaAndAClickHits)
+{
+    runAgainWith("QT_SCALE_FACTOR", "2", "Drawing.ThePictureFills*");
+}
+
+TEST_F(Drawing, ANewObjectPulsesAndThenNothingIsDrawn)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    de::insertInDocumentSet(document(), DEPulsingSet, point);
+    DEProcessMessage(document(), refresh_window, nullptr);
+    EXPECT_TRUE(comesToRest()) << "only frames end a pulse, and a tip or a preview asks for no more of them";
+}
+
+TEST_F(Drawing, AHighlightThatWasHeldBackComesByItself)
+{
+    const QColor tip = deqt::colorOf(named(L"pale_yellow"));
+    const int without = pixelsOf(onScreen(), tip);
+    move(spotOf({2, 2, 0})); // a surface
+    EXPECT_TRUE(waitFor([&] { return pixelsOf(onScreen(), tip) > without + 200; }));
+    mouse(QTest::MouseMove, mainWindow(), {5, 5});
+    EXPECT_TRUE(waitFor([&] { return pixelsOf(onScreen(), tip) == without; }));
+}
+
+TEST_F(Drawing, ZoomingKeepsTheMiddleAndSmallPagesAreCentred)
+{
+    command(L"document_scale_2_1_menu");
+    drawing().scrollTo({200, 300});
+    const QPoint half = QPoint(area()->width(), area()->height()) / 2;
+    command(L"document_scale_4_1_menu");
+    EXPECT_LE((drawing().offset() - ((QPoint(200, 300) + half) * 2 - half)).manhattanLength(), 2);
+
+    sDEObject* page = de::askObject(document(), get_active_page);
+    DEScrollToLayoutObject request{activeView(), DEScrollToNewObject};
+    DEProcessMessage(de::askObject(document(), get_document_window), scroll_to_layout_object, &request);
+    EXPECT_TRUE(QRectF(0, 0, 50, 50).contains(boxOf(activeView()).topLeft()));
+    command(L"document_scale_1_4_menu");
+    EXPECT_LE((boxOf(page).center() - half).manhattanLength(), 3);
+}
+
+TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    useTool(L"arrow_tool");
+    ASSERT_TRUE(comesToRest());
+    const auto picture = [&](bool showProgress) {
+        const de::OwnedObject result(DECreateObject(bitmap, nullptr, nullptr));
+        DEPrintDocumentToBitmap request{
+            document(), de::askObject(document(), get_active_page), nullptr, 0, 0, 50, 2, result.get(), showProgress};
+        EXPECT_EQ(DEProcessMessage(document(), print_to_bitmap, &request), 1);
+        return deqt::convertDEBitmapToImage(result.get());
+    };
+    const QImage plain = picture(false);
+    EXPECT_EQ(plain.size(), QSize(413, 584));
+    EXPECT_LT(pixelsOf(plain, Qt::white), plain.width() * plain.height() - 5000);
+
+    click(spotOf({2, 2, 0}));
+    ASSERT_EQ(selection(), de::Objects{point});
+    move(spotOf({0, 0, 0}));
+    de::insertInDocumentSet(document(), DELayoutSelectionSet, activeView());
+    EXPECT_TRUE(picture(true) == plain);
+    EXPECT_GT(pixelsOf(onScreen(), Qt::black), 0) << "the window draws on with its own context";
+}
+
+TEST(WithoutOpenGL, TheWindowSaysSo)
+{
+    if (deqt::canDraw()) return runAgainWith("QT_XCB_GL_INTEGRATION", "none", "WithoutOpenGL.*");
+    RunningProgram program;
+    const auto labels = program.mainWindow()->findChildren<QLabel*>();
+    EXPECT_TRUE(
+        std::ranges::any_of(labels, [](QLabel* one) { return one->isVisible() && one->text().contains("OpenGL"); }));
+    const QImage shown = program.mainWindow()->screen()->grabWindow(program.mainWindow()->winId()).toImage();
+    EXPECT_GT(shown.pixelColor(shown.rect().center()).lightness(), 100);
+    program.command(L"document_scale_fit_page_menu");
+    program.command(L"file_close_menu");
+    EXPECT_EQ(program.document(), nullptr);
+}
+
+} // namespace

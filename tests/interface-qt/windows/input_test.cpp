@@ -1,0 +1,261 @@
+// From the user's hand to the document: pointer, keys, wheel, drag and drop.
+
+#include "window-user.h"
+
+#include <QClipboard>
+#include <QDrag>
+#include <QMimeData>
+#include <QTemporaryDir>
+
+using namespace names;
+
+namespace {
+
+// A tool that takes every event and writes it down.
+class Input : public WindowUser {
+  protected:
+    struct Heard {
+        int kind;
+        QPoint place;
+        unsigned modifiers;
+        int firstPick;
+    };
+    static inline std::vector<Heard> heard;
+
+    void listen()
+    {
+        const de::Class<> listener{
+            .id = DEGetStringIndex(L"listening_tool", 1),
+            .parent = tool,
+            .messages = {{query_manipulator_accepted_events,
+                          DE_ACCEPT_POINTER | DE_ACCEPT_DRAG | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_SECONDARY_DRAG},
+                         {process_manipulator_input, [](DEProcessManipulatorInput& input) {
+                              const DEInputEvent& event = *input.event;
+                              const DEPickVector* picks = event.pickVector;
+                              heard.push_back({event.kind,
+                                               {event.x, event.y},
+                                               event.modifiers & ~DE_MODIFIER_INSIDE,
+                                               picks && picks->count ? picks->entries[0].type : 0});
+                          }}}};
+        de::registerClass(listener);
+        DEProcessMessage(document(), activate_tool, DECreateObject(listener.id, app(), nullptr));
+        move(middle());
+        heard.clear();
+    }
+    static std::vector<int> kinds()
+    {
+        std::vector<int> all;
+        for (const Heard& one : std::exchange(heard, {})) all.push_back(one.kind);
+        return all;
+    }
+    QPoint middle() { return area()->rect().center(); }
+
+    void compose(const QString& open, const QString& committed)
+    {
+        QInputMethodEvent event(open, {});
+        event.setCommitString(committed);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+        settle();
+    }
+};
+
+TEST_F(Input, APressBecomesAClickOrADrag)
+{
+    listen();
+    mouse(QTest::MouseClick, area(), middle());
+    settle();
+    EXPECT_EQ(kinds(), (std::vector<int>{DEClickEvent, DEMoveEvent}));
+
+    const QPoint far = middle() + QPoint(40, 0);
+    mouse(QTest::MousePress, area(), middle(), Qt::RightButton);
+    move(far);
+    QTest::keyPress(mainWindow()->windowHandle(), Qt::Key_Shift);
+    settle();
+    ASSERT_EQ(heard.size(), 3u);
+    EXPECT_EQ(heard[0].place, drawing().toWorkspace(middle())) << "a drag starts where the button went down";
+    EXPECT_EQ(heard[1].place, drawing().toWorkspace(far));
+    EXPECT_EQ(heard[2].modifiers, DE_MODIFIER_SECONDARY | DE_MODIFIER_SHIFT);
+    QTest::keyRelease(mainWindow()->windowHandle(), Qt::Key_Shift);
+    mouse(QTest::MouseRelease, area(), far, Qt::RightButton);
+    settle();
+    EXPECT_EQ(kinds(), (std::vector<int>{DEDragStartEvent, DEDragMoveEvent, DEDragMoveEvent, DEDragMoveEvent,
+                                         DEDragEndEvent, DEMoveEvent}));
+
+    mouse(QTest::MousePress, area(), far);
+    ASSERT_TRUE(waitFor([] { return !heard.empty(); })) << "holding the button starts a drag too";
+    EXPECT_EQ(kinds(), std::vector<int>{DEDragStartEvent});
+    mouse(QTest::MouseRelease, area(), far);
+    settle();
+    heard.clear();
+    mouse(QTest::MouseDClick, area(), far);
+    EXPECT_EQ(std::ranges::count(kinds(), DEDoubleClickEvent), 1);
+}
+
+TEST_F(Input, MovesThatPileUpAreMergedIntoTheLast)
+{
+    listen();
+    mouse(QTest::MousePress, area(), middle());
+    move(middle() + QPoint(40, 0));
+    heard.clear();
+    for (int step = 1; step <= 50; ++step) {
+        const QPoint place = middle() + QPoint(40, step);
+        QApplication::postEvent(area(), new QMouseEvent(QEvent::MouseMove, place, area()->mapToGlobal(place),
+                                                        Qt::NoButton, Qt::LeftButton, {}));
+    }
+    settle();
+    ASSERT_EQ(heard.size(), 1u);
+    EXPECT_EQ(heard[0].place, drawing().toWorkspace(middle() + QPoint(40, 50)));
+    mouse(QTest::MouseRelease, area(), middle());
+}
+
+TEST_F(Input, AFastPointerPicksOnlyWhenItHasComeToRest)
+{
+    de::setSettingsIntValue(app(), L"app_settings/enable_picking_mouse_speed", 1);
+    de::setSettingsDoubleValue(app(), L"app_settings/picking_mouse_speed_low", 0.001);
+    de::setSettingsDoubleValue(app(), L"app_settings/picking_mouse_speed_med", 0.002);
+    DEProcessMessage(document(), notify_language_changed, nullptr);
+    listen();
+    const QPoint origin = spotOf({0, 0, 0});
+    for (int left : {90, 60, 30, 0}) move(origin - QPoint(left, 0));
+    EXPECT_EQ(heard.back().firstPick, DEPickNothing);
+    EXPECT_TRUE(waitFor([] { return heard.back().firstPick == DEPickPoint; }));
+}
+
+TEST(PointerSpeed, StaysFastBetweenTheThresholds)
+{
+    deqt::MouseSpeedData meter;
+    meter.setRange(10, 2);
+    double time = 0, y = 0;
+    const auto go = [&](double speed) {
+        for (int i = 0; i < 4; ++i) meter.calculateMouseSpeed({0, y += speed / 10}, time += 100);
+        EXPECT_NEAR(meter.getCurrentMouseSpeed().y(), -speed, 1e-9);
+        return meter.checkCurrentMouseSpeed();
+    };
+    EXPECT_FALSE(go(5));
+    EXPECT_TRUE(go(11));
+    EXPECT_TRUE(go(5));
+    EXPECT_FALSE(go(1));
+    go(11);
+    meter.calculateMouseSpeed({0, y}, time + 600);
+    EXPECT_FALSE(meter.checkCurrentMouseSpeed()) << "it has rested";
+}
+
+TEST_F(Input, KeysAndDeadKeysTypeAName)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    sDEObject* tool = activeTool();
+    type("Ab");
+    key(Qt::Key_Left);
+    compose({}, "é");
+    EXPECT_EQ(nameOfPoint(point), "Aéb");
+    compose("k", {});
+    compose("ka", {});
+    compose({}, "か");
+    key(Qt::Key_Delete);
+    QKeyEvent wide(QEvent::KeyPress, 0, {}, "𝔸");
+    QApplication::sendEvent(area(), &wide);
+    EXPECT_EQ(nameOfPoint(point), "Aéか𝔸");
+    EXPECT_EQ(activeTool(), tool);
+}
+
+TEST_F(Input, ShortcutsCopyPasteDeleteAndUndo)
+{
+    const auto points = [&] { return de::membersOf(document(), point3).size(); };
+    makePoint({2, 2, 0});
+    useTool(L"arrow_tool");
+    click(spotOf({2, 2, 0}));
+    const size_t before = points();
+    key(Qt::Key_Delete);
+    EXPECT_EQ(points(), before - 1);
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(points(), before);
+    key(Qt::Key_Y, Qt::ControlModifier); // the second shortcut of its entry
+    EXPECT_EQ(points(), before - 1);
+
+    command(L"document_copy_page_menu");
+    EXPECT_TRUE(QApplication::clipboard()->mimeData()->hasFormat("application/tavro3d"));
+    key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(de::membersOf(document(), page).size(), 2u);
+    QApplication::clipboard()->setText("from another program");
+    EXPECT_TRUE(stateOf(L"edit_paste_menu") & DEMenuGrayed);
+}
+
+TEST_F(Input, TheWheelScrollsAndClicksStillHit)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    useTool(L"arrow_tool");
+    const QPoint before = spotOf({2, 2, 0});
+    const auto wheel = [&](QPoint turn) {
+        QWheelEvent event(middle(), area()->mapToGlobal(middle()), {}, turn, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(area(), &event);
+        settle();
+    };
+    wheel({0, -120});
+    const QPoint after = spotOf({2, 2, 0});
+    EXPECT_EQ(after.x(), before.x());
+    EXPECT_LT(after.y(), before.y() - 50);
+    click(after);
+    EXPECT_EQ(selection(), de::Objects{point});
+    for (int i = 0; i < 20; ++i) wheel({0, 120});
+    EXPECT_EQ(drawing().offset().y(), 0);
+}
+
+TEST_F(Input, DroppedFilesAreOpenedOneByOne)
+{
+    const QTemporaryDir folder;
+    QList<QUrl> files;
+    for (const char* name : {"one;two.zyv", "three.zyv"}) {
+        QFile::copy(ZYV_RESOURCE_DIR "/templates/default.zyv", folder.filePath(name));
+        files << QUrl::fromLocalFile(folder.filePath(name));
+    }
+    const auto drop = [&](QWidget* target, const QMimeData& data) {
+        const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter(middle(), actions, &data, Qt::LeftButton, {});
+        QDragMoveEvent over(middle(), actions, &data, Qt::LeftButton, {});
+        QDropEvent dropped(middle(), actions, &data, Qt::LeftButton, {});
+        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &over, &dropped})
+            QApplication::sendEvent(target, event);
+        settle();
+        EXPECT_EQ(over.isAccepted(), dropped.isAccepted());
+        return dropped.isAccepted() && dropped.dropAction() == Qt::CopyAction;
+    };
+    QMimeData data;
+    data.setText("no file");
+    EXPECT_FALSE(drop(area(), data));
+    data.setUrls(files);
+    EXPECT_TRUE(drop(area(), data));
+    ASSERT_EQ(host.documents().all().size(), 3u);
+    EXPECT_EQ(host.documents().all()[1].file.filename(), "one;two.zyv");
+
+    host.documents().close(document());
+    EXPECT_TRUE(drop(mainWindow(), data));
+    EXPECT_EQ(host.documents().all().size(), 3u);
+}
+
+TEST_F(Input, ALabelThatLeavesItsViewGoesOnAsADragAndDrop)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    type("Name");
+    useTool(L"arrow_tool");
+    command(L"document_scale_1_2_menu");
+    const QPoint before = spotOfName(point), grip = before + QPoint(10, -4), target = grip + QPoint(-60, -70);
+    const QPoint outside(grip.x(), int(boxOf(activeView()).bottom()) + 40);
+    // Qt runs the drag in a loop of its own, in which the hand goes on.
+    QTimer hand;
+    QObject::connect(&hand, &QTimer::timeout, [&] {
+        if (!area()->findChild<QDrag*>()) return;
+        hand.stop();
+        for (const QPoint place : {outside, target + QPoint(5, 5), target}) mouse(QTest::MouseMove, area(), place);
+        mouse(QTest::MouseRelease, area(), target);
+    });
+    hand.start(5);
+    move(grip);
+    mouse(QTest::MousePress, area(), grip);
+    move(outside);
+    ASSERT_FALSE(hand.isActive());
+    EXPECT_LT((spotOfName(point) - target).manhattanLength(), 30);
+    click(spotOf({2, 2, 0}));
+    EXPECT_EQ(selection(), de::Objects{point}) << "the button is known to be up";
+}
+
+} // namespace
