@@ -18,6 +18,7 @@ class ConsoleWindow : public QTextEdit {
     ConsoleWindow()
     {
         setReadOnly(true);
+        document()->setMaximumBlockCount(5000);
         setWindowTitle("ZYV Console");
         setAttribute(Qt::WA_QuitOnClose, false);
         QPalette paper = palette(); // the colours of the levels need a light ground

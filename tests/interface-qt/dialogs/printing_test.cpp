@@ -1,0 +1,152 @@
+// Printing into a PDF file, which is then read as a viewer reads it.
+
+#include "dialogs/progress-dialog.h"
+#include "printing/print-preview.h"
+#include "printing/printer-interface.h"
+#include "support/forms.h"
+
+#include <QLabel>
+#include <QMessageBox>
+#include <QPrinter>
+#include <QProcess>
+#include <QSpinBox>
+
+using namespace deqt;
+
+namespace {
+
+class Printing : public FormsTest {
+  protected:
+    Printing()
+    {
+        printer.setTarget({document(), de::askObject(document(), names::get_active_page), view()});
+        printer.setCurrentSettings({.resolution = 60});
+        printer.printer().setOutputFileName(file);
+        printer.printer().setPageSize(QPageSize(QPageSize::A4));
+    }
+
+    static QByteArray outputOf(const QString& program, const QStringList& arguments)
+    {
+        QProcess process;
+        process.start(program, arguments);
+        EXPECT_TRUE(process.waitForFinished(patience)) << program.toStdString();
+        return process.readAllStandardOutput();
+    }
+    // "|" ends each sheet.
+    std::string printedText() const
+    {
+        return outputOf("pdftotext", {file, "-"}).replace('\f', '|').replace('\n', "").toStdString();
+    }
+    // A pixel for each millimetre.
+    QImage firstSheet() const { return QImage::fromData(outputOf("pdftoppm", {"-r", "25.4", "-singlefile", file})); }
+
+    // Where the yellow background of the view is.
+    static QRect viewIn(const QImage& sheet)
+    {
+        QRect found;
+        for (int y = 0; y < sheet.height(); ++y)
+            for (int x = 0; x < sheet.width(); ++x)
+                if (const QRgb pixel = sheet.pixel(x, y); qGreen(pixel) > 240 && qBlue(pixel) < qGreen(pixel) - 10)
+                    found |= QRect(x, y, 1, 1);
+        return found;
+    }
+    static void expectNear(const QRect& found, const QRect& wanted)
+    {
+        EXPECT_LE((found.topLeft() - wanted.topLeft()).manhattanLength() +
+                      (found.bottomRight() - wanted.bottomRight()).manhattanLength(),
+                  4)
+            << found.x() << ' ' << found.y() << ' ' << found.width() << ' ' << found.height();
+    }
+
+    QTemporaryDir folder;
+    const QString file = folder.filePath("sheets.pdf");
+    PrinterInterface printer{app(), mainWindow()};
+};
+
+} // namespace
+
+TEST_F(Printing, PagesComeInTheirOrderAndAtTheirSize)
+{
+    ASSERT_TRUE(printer.print());
+    EXPECT_EQ(printedText(), "First sheet|Second sheet|Third sheet|");
+    expectNear(viewIn(firstSheet()), {10, 10, 190, 135});
+    expectNear(viewIn(printer.makePreviewImage(210, 297)), {10, 10, 190, 135});
+
+    printer.printer().setFromTo(2, 3);
+    ASSERT_TRUE(printer.print());
+    EXPECT_EQ(printedText(), "Second sheet|Third sheet|");
+    EXPECT_EQ(undoSteps(), 0);
+    EXPECT_EQ(tell(names::is_document_dirty), 0);
+}
+
+TEST_F(Printing, AViewAloneIsFittedInsideTheMargins)
+{
+    printer.printer().setPageOrientation(QPageLayout::Landscape);
+    printer.printer().setPageMargins({20, 30, 20, 45}, QPageLayout::Millimeter);
+    printer.setCurrentSettings({PRINT_CURRENT_VIEW, 1, 60});
+    EXPECT_NEAR(printer.getMaxPrintingScale(), 1, 0.01);
+    printer.setCurrentSettings({PRINT_CURRENT_VIEW, 0.6, 60});
+    ASSERT_TRUE(printer.print());
+    EXPECT_EQ(printedText(), "|");
+    expectNear(viewIn(firstSheet()), {20, 30, 114, 81});
+    expectNear(viewIn(printer.makePreviewImage(297, 210)), {20, 30, 114, 81});
+}
+
+TEST_F(Printing, AJobThatIsPausedAndCancelledPrintsNothing)
+{
+    QTimer::singleShot(0, [] {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        child(dialog, "buttonSuspend")->click();
+        QTimer::singleShot(0, [dialog] { child(dialog, "buttonCancel")->click(); });
+    });
+    EXPECT_FALSE(printer.print());
+    EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(Printing, APausedJobWaitsAndGoesOn)
+{
+    PrintProgressDialog dialog(mainWindow());
+    dialog.show();
+    child(&dialog, "buttonSuspend")->click();
+    bool resumed = false;
+    QTimer::singleShot(30, [&] {
+        resumed = child(&dialog, "buttonResume")->isEnabled();
+        child(&dialog, "buttonResume")->click();
+    });
+    QApplication::processEvents();
+    EXPECT_TRUE(resumed && dialog.isVisible());
+}
+
+TEST_F(Printing, AFailureIsReported)
+{
+    printer.printer().setOutputFileName(folder.filePath("missing/sheets.pdf"));
+    QTimer closer;
+    int reports = 0;
+    QObject::connect(&closer, &QTimer::timeout, [&] {
+        if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) reports += box->close();
+    });
+    closer.start(10);
+    EXPECT_FALSE(printer.print());
+    EXPECT_EQ(reports, 1);
+}
+
+TEST_F(Printing, ThePreviewPrintsWhatItShows)
+{
+    answerDialog([this](QWidget* dialog) {
+        auto* scale = child<QSpinBox>(dialog);
+        child(dialog, "AdjustToPaperCheckBox")->click();
+        EXPECT_EQ(scale->value(), 100);
+        child(dialog, "AdjustToPaperCheckBox")->click();
+        scale->selectAll();
+        QTest::keyClicks(scale, "50\r");
+        EXPECT_TRUE(dialog->isVisible());
+        expectNear(viewIn(child<QLabel>(dialog, "PreviewArea")->pixmap().toImage()), {10, 10, 96, 68});
+        choose(child<QComboBox>(dialog, "comboPrintQuality"), 0);
+        EXPECT_EQ(printer.getCurrentSettings().resolution, 150);
+        answerDialog([](QWidget* printDialog) { static_cast<QDialog*>(printDialog)->accept(); });
+        child(dialog, "pushButtonPrint")->click();
+    });
+    runPrintPreview(printer, mainWindow());
+    EXPECT_EQ(printedText(), "First sheet|");
+    expectNear(viewIn(firstSheet()), {5, 5, 95, 67});
+}

@@ -1,0 +1,371 @@
+// The palettes in the running program.
+
+#include "support/forms.h"
+#include "zyvde-views.h"
+
+#include <QCheckBox>
+#include <QDockWidget>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QSlider>
+#include <QTextBrowser>
+
+using namespace names;
+
+namespace {
+
+const std::pair<int, const wchar_t*> palette_entries[] = {
+    {help_window, L"view_help_palette_menu"},
+    {style_box, L"view_style_palette_menu"},
+    {view_palette, L"view_view_palette_menu"},
+    {animation_palette, L"view_animation_palette_menu"},
+    {coordinates_palette, L"view_coordinates_palette_menu"},
+    {replay_construction_palette, L"view_replay_construction_palette_menu"}};
+
+class Palettes : public FormsTest {
+  protected:
+    QWidget* open(int classId)
+    {
+        QWidget* window = deqt::widgetOf(host.palette(classId));
+        for (const auto& [id, entry] : palette_entries)
+            if (id == classId && !window->isVisible()) command(entry);
+        EXPECT_TRUE(window->isVisible());
+        return window;
+    }
+
+    // Holds the handle, passes the positions, and calls the function before it lets go.
+    void drag(QSlider* slider, std::initializer_list<int> positions, const std::function<void()>& whileHeld)
+    {
+        slider->setSliderDown(true);
+        for (int position : positions) {
+            slider->setSliderPosition(position);
+            settle();
+        }
+        whileHeld();
+        slider->setSliderDown(false);
+        settle();
+    }
+
+    // Opens the colours of the button and moves over them until `shown` changes. Then a click picks that colour, or
+    // Escape none. The answer is what was shown.
+    std::string hoverColor(QAbstractButton* button, bool pick, const std::function<std::string()>& shown)
+    {
+        const std::string before = shown();
+        std::string previewed = before;
+        QTimer::singleShot(0, [&] {
+            QWidget* popup = QApplication::activePopupWidget();
+            ASSERT_TRUE(popup);
+            for (QPoint at = popup->rect().center(); previewed == before && popup->rect().contains(at); at.rx() += 5) {
+                QWidget* under = popup->childAt(at) ? popup->childAt(at) : popup;
+                const QPoint local = under->mapFrom(popup, at);
+                QMouseEvent move(QEvent::MouseMove, local, popup->mapToGlobal(at), Qt::NoButton, {}, {});
+                QApplication::sendEvent(under, &move);
+                previewed = shown();
+                if (previewed != before && pick) return QTest::mouseClick(under, Qt::LeftButton, {}, local);
+            }
+            QTest::keyClick(popup, Qt::Key_Escape);
+        });
+        button->click();
+        settle();
+        EXPECT_NE(previewed, before);
+        return previewed;
+    }
+
+    DEViewInfo viewInfo()
+    {
+        DEViewInfo info{};
+        DEProcessMessage(view(), get_view_info, &info);
+        return info;
+    }
+};
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------- all of them
+
+TEST_F(Palettes, AllFitASmallWindowAndOutliveTheDocument)
+{
+    select({point(2)});
+    for (const auto& [id, entry] : palette_entries) EXPECT_FALSE(static_cast<QDockWidget*>(open(id))->isFloating());
+    EXPECT_LT(mainWindow()->minimumSizeHint().height(), 720);
+
+    command(L"file_close_menu");
+    ASSERT_FALSE(document());
+    for (const auto& [id, entry] : palette_entries) {
+        for (const QWidget* control : open(id)->findChildren<QWidget*>())
+            if (qobject_cast<const QAbstractButton*>(control) || qobject_cast<const QSlider*>(control)) {
+                EXPECT_TRUE(!control->isEnabled() || control->objectName().startsWith("qt_"))
+                    << control->objectName().toStdString();
+            }
+    }
+    command(L"file_new_menu");
+    EXPECT_TRUE(child(open(view_palette), "checkBoxShowHidden")->isEnabled());
+}
+
+TEST_F(Palettes, AnObjectOutlivesItsWidget)
+{
+    sDEObject* palette = DECreateObject(view_palette, app(), host.mainWindow());
+    delete deqt::widgetOf(palette);
+    for (int message : {refresh_window, show_window, hide_window})
+        EXPECT_EQ(DEProcessMessage(palette, message, nullptr), -1);
+    DEDestroyObject(palette);
+}
+
+TEST_F(Palettes, HelpFollowsTheTool)
+{
+    QWidget* help = open(help_window);
+    const QString before = child<QTextBrowser>(help)->toPlainText();
+    tell(activate_tool, named(L"segment_by_two_points3"));
+    settle();
+    EXPECT_EQ(child<QLabel>(help, "title")->text(), "Segment");
+    EXPECT_FALSE(child<QLabel>(help, "icon")->pixmap().isNull());
+    EXPECT_NE(child<QTextBrowser>(help)->toPlainText(), before);
+    command(L"file_close_menu");
+    EXPECT_EQ(child<QTextBrowser>(help)->toPlainText(), "");
+}
+
+// ---------------------------------------------------------------------------------------------- styles
+
+TEST_F(Palettes, AStyleIsOneStepAndOnlyWhatWasTouchedChanges)
+{
+    QWidget* box = open(style_box);
+    select({point(0)});
+    EXPECT_FALSE(child<QWidget>(box, "surfaceStyleSelect")->isEnabled());
+    click(box, "cube_point_style_menu");
+    EXPECT_EQ(attribute(point(0), point_style), "cube_point_style");
+    EXPECT_EQ(undoSteps(), 1);
+
+    select({point(0), point(1)});
+    for (const QAbstractButton* button : child<QWidget>(box, "pointStyleSelect")->findChildren<QAbstractButton*>())
+        EXPECT_FALSE(button->isChecked());
+    drag(child<QSlider>(box, "pointSizeSelect"), {3, 4}, [&] {
+        EXPECT_EQ(attribute(point(1), point_size), "very_large_point_size");
+        EXPECT_EQ(undoSteps(), 1);
+    });
+    EXPECT_EQ(undoSteps(), 2);
+    EXPECT_EQ(attribute(point(1), point_size), "very_large_point_size");
+    EXPECT_EQ(attribute(point(0), point_style), "cube_point_style");
+    EXPECT_NE(attribute(point(1), point_style), "cube_point_style");
+    EXPECT_EQ(de::documentSetSize(document(), DESelectionSet), 2);
+
+    command(L"edit_undo_menu");
+    select({point(1)});
+    EXPECT_EQ(child<QSlider>(box, "pointSizeSelect")->value(), 2);
+}
+
+TEST_F(Palettes, AColourIsPreviewedAndKeptOnlyWhenPicked)
+{
+    QWidget *box = open(style_box), *views = open(view_palette);
+    select({point(0)});
+    const std::pair<QAbstractButton*, std::function<std::string()>> cases[] = {
+        {child(box, "pointColorButton"), [&] { return area()->repaint(), attribute(point(0), point_color); }},
+        {child(views, "buttonBackgroundColor"), [&] { return attribute(view(), background_color); }}};
+    for (const auto& [button, shown] : cases) {
+        const std::string before = shown();
+        const int steps = undoSteps();
+        hoverColor(button, false, shown);
+        EXPECT_EQ(shown(), before);
+        EXPECT_EQ(undoSteps(), steps);
+        const std::string picked = hoverColor(button, true, shown);
+        EXPECT_EQ(shown(), picked);
+        EXPECT_EQ(undoSteps(), steps + 1);
+    }
+}
+
+TEST_F(Palettes, LocksAndHiddenPartsShowAMixedSelection)
+{
+    QWidget* box = open(style_box);
+    for (const auto& [name, clicked] :
+         {std::pair("lockedCheck", Qt::Checked), std::pair("renderHiddenPartsCheck", Qt::Unchecked)}) {
+        SCOPED_TRACE(name);
+        const int steps = undoSteps();
+        select({point(0)});
+        click(box, name);
+        EXPECT_EQ(child<QCheckBox>(box, name)->checkState(), clicked);
+        EXPECT_EQ(undoSteps(), steps + 1);
+        select({point(0), point(1)});
+        EXPECT_EQ(child<QCheckBox>(box, name)->checkState(), Qt::PartiallyChecked);
+        click(box, name);
+        EXPECT_EQ(child<QCheckBox>(box, name)->checkState(), Qt::Checked);
+    }
+    EXPECT_TRUE(de::hasState(point(1), DELocked));
+}
+
+TEST_F(Palettes, FontsOfLabelsChangePartByPart)
+{
+    QWidget* box = open(style_box);
+    std::wstring families[] = {L"Rare Antiqua", L"Courier"};
+    de::Objects labels;
+    for (int i : {0, 1}) {
+        select({point(i)});
+        QTest::keyClicks(area(), i ? "B" : "A");
+        QTest::keyClick(area(), Qt::Key_Return);
+        labels.push_back(de::getNameLabel(point(i)));
+        ASSERT_TRUE(labels.back());
+        DEGraphicAttributesInfo font{.mask = DELabelFont, .font = {families[i].data(), 10 + 8 * i, 1 + i}};
+        DEProcessMessage(labels.back(), set_graphic_attributes_info, &font);
+    }
+    tell(mark_document_recovery_state);
+    const auto fontOf = [&](int i) {
+        DEGraphicAttributesInfo info;
+        DEProcessMessage(labels[i], get_graphic_attributes_info, &info);
+        return std::tuple(std::wstring(info.font.family), info.font.pointSize, info.font.style);
+    };
+
+    select({labels[0]});
+    EXPECT_EQ(child<QComboBox>(box, "fontFamilyCombo")->currentText(), "Rare Antiqua");
+    select(labels);
+    hoverColor(child(box, "labelColorButton"), true, [&] { return attribute(labels[0], label_color); });
+    EXPECT_EQ(fontOf(0), std::tuple(families[0], 10, 1));
+    EXPECT_EQ(fontOf(1), std::tuple(families[1], 18, 2));
+    click(box, "boldButton");
+    choose(child<QComboBox>(box, "fontSizeCombo"), 5);
+    EXPECT_EQ(fontOf(0), std::tuple(families[0], 24, 1));
+    EXPECT_EQ(fontOf(1), std::tuple(families[1], 24, 3));
+}
+
+// ---------------------------------------------------------------------------------------------- view
+
+TEST_F(Palettes, EveryChangeOfTheViewIsOneStep)
+{
+    QWidget* palette = open(view_palette);
+    auto* projections = child<QComboBox>(palette);
+    EXPECT_EQ(projections->count(), 23);
+    auto* rotation = child<QSlider>(palette);
+    const int still = rotation->value();
+    drag(rotation, {still + 1, still + 2}, [&] { EXPECT_EQ(undoSteps(), 0); });
+    EXPECT_EQ(undoSteps(), 1);
+    rotation->triggerAction(QSlider::SliderPageStepSub); // a click beside the handle
+    EXPECT_EQ(undoSteps(), 2);
+    rotation->setValue(still);
+
+    click(palette, "checkBoxShowLocked");
+    EXPECT_TRUE(viewInfo().values.showLocked);
+    EXPECT_EQ(undoSteps(), 4);
+    for (int i = 0; i < projections->count(); ++i) {
+        choose(projections, i);
+        settle();
+        EXPECT_EQ(projections->currentIndex(), i) << projections->itemText(i).toStdString();
+        EXPECT_EQ(projections->findText(projections->itemText(i)), i);
+    }
+    EXPECT_EQ(undoSteps(), 4 + 23);
+}
+
+TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
+{
+    QWidget *views = open(view_palette), *replay = open(replay_construction_palette);
+    click(views, "checkBoxShowHidden");
+    click(replay, "pushButtonReplayConstruction_EnterMode");
+    const auto state = [&] {
+        DEReplayConstructionInfo info{};
+        tell(get_document_replay_construction_info, &info);
+        return std::pair(viewInfo().attributes.nLayers, info.active);
+    };
+    for (QWidget* dock : {views, replay}) static_cast<QDockWidget*>(dock)->setFloating(true);
+    mainWindow()->hide();
+    mainWindow()->show();
+    settle();
+    EXPECT_EQ(state(), std::pair(2, 1));
+    replay->close();
+    command(L"view_view_palette_menu");
+    EXPECT_EQ(state(), std::pair(1, 0));
+}
+
+// ---------------------------------------------------------------------------------------------- animation, replay
+
+TEST_F(Palettes, APointGetsItsSpeedAndRuns)
+{
+    QWidget* palette = open(animation_palette);
+    auto* slider = child<QSlider>(palette);
+    select({point(0)});
+    EXPECT_FALSE(slider->isEnabled());
+    select({point(2)});
+    drag(slider, {5, 1}, [&] { EXPECT_EQ(slider->value(), 0); });
+    const int steps = undoSteps();
+    drag(slider, {-8, 7}, [] {});
+    EXPECT_EQ(child<QLabel>(palette, "labelSpeedValue")->text(), "1.75 cm/s");
+    EXPECT_EQ(undoSteps(), steps + 1);
+
+    const auto x = [&] {
+        double place[3];
+        DEProcessMessage(point(2), get_affine_double_coordinates, place);
+        return place[0];
+    };
+    const double start = x();
+    click(palette, "pushButtonStartAnimation");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return std::abs(x() - start) > 0.01; }, patience));
+    click(palette, "pushButtonStopAnimation");
+
+    select({point(2)});
+    click(palette, "checkBoxObjectAnimationFrozenState");
+    DEAnimationData data{};
+    tell(get_selection_animation_data, &data);
+    EXPECT_EQ(std::pair(data.animated, data.speed), std::pair(0, 1.75));
+}
+
+TEST_F(Palettes, AReplayStepsAndCutsOff)
+{
+    QWidget* palette = open(replay_construction_palette);
+    const QString button = "pushButtonReplayConstruction_";
+    auto* slider = child<QSlider>(palette);
+    click(palette, button + "EnterMode");
+    EXPECT_FALSE(child(palette, button + "Previous")->isEnabled());
+    click(palette, button + "Last");
+    EXPECT_EQ(slider->value(), 4);
+    EXPECT_FALSE(child(palette, button + "Truncate")->isEnabled());
+    drag(slider, {2, 1}, [] {});
+    click(palette, button + "Next");
+    EXPECT_EQ(undoSteps(), 0);
+
+    click(palette, button + "Truncate");
+    EXPECT_EQ(de::membersOf(document(), point3).size(), 2u);
+    EXPECT_TRUE(de::membersOf(document(), subline3).empty());
+    EXPECT_EQ(undoSteps(), 1);
+    EXPECT_TRUE(child(palette, button + "EnterMode")->isVisible());
+}
+
+// ---------------------------------------------------------------------------------------------- coordinates
+
+TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
+{
+    QWidget* palette = open(coordinates_palette);
+    const auto fields = palette->findChildren<QLineEdit*>();
+    const auto shown = [&] { return (fields[0]->text() + " " + fields[1]->text() + " " + fields[2]->text()).toStdString(); };
+    const auto type = [&](const char* text) {
+        fields[0]->setFocus();
+        fields[0]->selectAll();
+        QTest::keyClicks(fields[0], text);
+    };
+    for (const char* wrong : {"1001", "x", "2cm", "1/", "1/0"}) {
+        type(wrong);
+        EXPECT_FALSE(child(palette, "coordinatesButtonNew")->isEnabled()) << wrong;
+    }
+    type("2*3");
+    QTest::keyClick(fields[0], Qt::Key_Tab);
+    QTest::keyClicks(QApplication::focusWidget(), "1/3");
+    host.refreshSoon();
+    settle();
+    QTest::keyClick(fields[1], Qt::Key_Return);
+    settle();
+    EXPECT_EQ(de::membersOf(document(), point3).size(), 4u);
+    EXPECT_EQ(shown(), "6 0.33 0");
+
+    select({point(0)});
+    EXPECT_EQ(shown(), "1 2 3");
+    type("-10.5");
+    click(palette, "coordinatesButtonCommit");
+    EXPECT_EQ(undoSteps(), 2);
+    fields[0]->setFocus();
+    QTest::keyClick(fields[0], Qt::Key_Z, Qt::ControlModifier);
+    select({point(0)});
+    EXPECT_EQ(shown(), "1 2 3");
+
+    double place[] = {7, 8, 9};
+    DEProcessMessage(point(0), set_affine_double_coordinates, place);
+    DEProcessTasks(0);
+    EXPECT_EQ(shown(), "7 8 9");
+    select({point(0), point(1)});
+    EXPECT_EQ(shown(), "  ");
+    EXPECT_FALSE(fields[0]->isEnabled());
+}
