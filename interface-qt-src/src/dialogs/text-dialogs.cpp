@@ -36,14 +36,21 @@ class AboutDialogText : public RichTextView {
     }
     QSize minimumSizeHint() const override { return sizeHint(); }
 
-    std::function<void()> clickedBesideLinks;
+    std::function<bool()> clickedBesideLinks; // true: the click is used up
 
   private:
     void mousePressEvent(QMouseEvent* event) override
     {
-        if (clickedBesideLinks && anchorAt(event->pos()).isEmpty()) clickedBesideLinks();
-        RichTextView::mousePressEvent(event);
+        usedUp_ = clickedBesideLinks && anchorAt(event->pos()).isEmpty() && clickedBesideLinks();
+        if (!usedUp_) RichTextView::mousePressEvent(event);
     }
+    // Another text may have brought a link under the pointer.
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        if (!usedUp_) RichTextView::mouseReleaseEvent(event);
+    }
+
+    bool usedUp_ = false;
 };
 
 int runAtFixedSize(QDialog* dialog)
@@ -96,7 +103,9 @@ void showAboutDialog(sDEObject* object, QWidget* parent, const QString& text)
     showBaseText();
     QObject::connect(timer, &QTimer::timeout, showBaseText);
     view->clickedBesideLinks = [=] {
-        if (timer->isActive()) showBaseText();
+        const bool showsOther = timer->isActive();
+        if (showsOther) showBaseText();
+        return showsOther;
     };
     QObject::connect(view, &QTextBrowser::anchorClicked, [=](const QUrl& link) {
         if (getStringIndex(link.toString()) <= 0) return openInBrowser(link);

@@ -30,6 +30,8 @@ class HelpWindow : public Panel {
         auto* layout = new QVBoxLayout(this);
         layout->addLayout(head);
         layout->addWidget(text_);
+        text_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // it scrolls by itself
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
         setMinimumWidth(270);
     }
 

@@ -12,6 +12,8 @@
 #include <QPointer>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QStyle>
+#include <QTimer>
 
 using namespace names;
 
@@ -64,12 +66,36 @@ class Scroller : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint().expandedTo(minimumSizeHint()); }
     QSize minimumSizeHint() const override
     {
-        constexpr int always_in_sight = 140;
+        constexpr int always_in_sight = 80;
         const QSize least = widget()->minimumSizeHint().expandedTo(widget()->minimumSize());
         if (least.height() <= always_in_sight) return least;
         return {least.width() + verticalScrollBar()->sizeHint().width(), always_in_sight};
     }
 };
+
+// Qt gives a palette that joins a side of the window only what the others can spare, and spreads the room of one that
+// leaves over all. Here each gets the height that it needs, and the help, which can use more, the rest.
+void shareHeight(QDockWidget* changed)
+{
+    auto* main = qobject_cast<QMainWindow*>(changed->parentWidget());
+    if (!main || changed->isFloating()) return;
+    auto docks = main->findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly);
+    docks.removeIf([&](QDockWidget* dock) {
+        return dock->isHidden() || dock->isFloating() || main->dockWidgetArea(dock) != main->dockWidgetArea(changed);
+    });
+    const auto grows = [](const QDockWidget* dock) {
+        const auto* scroller = qobject_cast<QScrollArea*>(dock->widget());
+        return !scroller || scroller->widget()->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+    };
+    QList<int> heights;
+    int rest = main->centralWidget()->height();
+    for (const QDockWidget* dock : docks)
+        rest -= heights.emplace_back((grows(dock) ? dock->minimumSizeHint() : dock->sizeHint()).height()) +
+                main->style()->pixelMetric(QStyle::PM_DockWidgetSeparatorExtent);
+    for (int i = 0; i < docks.size() && rest > 0; ++i)
+        if (grows(docks[i])) heights[i] += rest / std::ranges::count_if(docks, grows);
+    main->resizeDocks(docks, heights, Qt::Vertical);
+}
 
 } // namespace
 
@@ -189,6 +215,10 @@ bool Panel::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched == outer_ && event->type() == QEvent::Show) refreshNow();
     if (watched == outer_ && event->type() == QEvent::Close) closed(true);
+    auto* dock = qobject_cast<QDockWidget*>(watched);
+    if (dock && dock->parentWidget()->isVisible() &&
+        (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent))
+        QTimer::singleShot(0, dock, [dock] { shareHeight(dock); });
     return false;
 }
 

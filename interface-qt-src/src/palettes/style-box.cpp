@@ -99,13 +99,11 @@ void StyleBox::initValues(const DEGraphicAttributesInfo* values)
 QGridLayout* StyleBox::addGroup(const QByteArray& name, Attribute color)
 {
     auto* title = make<QFrame>(name + "TitleFrame");
-    title->setAutoFillBackground(true);
-    title->setBackgroundRole(QPalette::Midlight);
-    title->setForegroundRole(QPalette::WindowText);
     if (const QPixmap background = pictureNamed("style_title_bg_bitmap"); !background.isNull()) {
-        QPalette colors = title->palette();
-        colors.setBrush(QPalette::Midlight, background);
+        QPalette colors;
+        colors.setBrush(QPalette::Window, background);
         title->setPalette(colors);
+        title->setAutoFillBackground(true);
     }
     auto* text = make<QLabel>(name + "TitleLabel", "style_" + name + "_group_string");
     QFont bold = text->font();

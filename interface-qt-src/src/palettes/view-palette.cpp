@@ -50,6 +50,16 @@ QString projectionName(sDEObject* definition)
     return direction.isEmpty() ? name : name + " (" + direction + ")";
 }
 
+// The views that a menu and its submenus list.
+void addViewsOf(sDEObject* application, const QString& menu, de::Objects& views)
+{
+    for (const ChoiceItem& item : getMenuChoiceItems(application, menu))
+        if (de::isA(item.object, gview3))
+            views.push_back(item.object);
+        else
+            addViewsOf(application, item.value + "_menu", views);
+}
+
 int indexOf(const de::Objects& objects, const sDEObject* object)
 {
     const auto found = std::ranges::find(objects, object);
@@ -98,12 +108,11 @@ class ViewPalette : public Panel {
         projection_->clear();
         definitions_.clear();
         for (const char* menu : {"parallel_ortho_views_menu", "parallel_oblique_views_menu", "central_views_menu"})
-            for (const ChoiceItem& item : getMenuChoiceItems(application(), menu, gview3)) {
-                const QString name = projectionName(item.object);
-                if (name.isEmpty() || de::askObject(item.object, get_reference_view) != item.object) continue;
-                projection_->addItem(name);
-                definitions_.push_back(item.object);
-            }
+            addViewsOf(application(), menu, definitions_);
+        std::erase_if(definitions_, [](sDEObject* view) {
+            return projectionName(view).isEmpty() || de::askObject(view, get_reference_view) != view;
+        });
+        for (sDEObject* definition : definitions_) projection_->addItem(projectionName(definition));
     }
 
     void refresh(sDEObject*) override

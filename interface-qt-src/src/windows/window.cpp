@@ -151,6 +151,7 @@ DEWindowInfo firstPlace(sDEObject* window, const QWidget* widget)
                                                    {style_box, 168},           {animation_palette, 238},
                                                    {coordinates_palette, 258}, {replay_construction_palette, 308},
                                                    {expression_palette, 378}};
+    if (qobject_cast<const QDialog*>(widget)) return {}; // Qt puts it over the middle of its parent
     const int state = dockingWindow(widget) ? 0 : DEWindowNormal;
     const int left = (QGuiApplication::primaryScreen()->availableGeometry().width() - 1 - 150) / 2;
     for (const auto& [classId, top] : tops)

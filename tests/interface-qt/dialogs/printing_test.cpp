@@ -97,7 +97,7 @@ TEST_F(Printing, AJobThatIsPausedAndCancelledPrintsNothing)
     QTimer::singleShot(0, [] {
         const QWidget* dialog = QApplication::activeModalWidget();
         child(dialog, "buttonSuspend")->click();
-        QTimer::singleShot(0, [dialog] { child(dialog, "buttonCancel")->click(); });
+        QTimer::singleShot(20, [dialog] { child(dialog, "buttonCancel")->click(); });
     });
     EXPECT_FALSE(printer.print());
     EXPECT_FALSE(QFile::exists(file));

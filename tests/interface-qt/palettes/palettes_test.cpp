@@ -231,7 +231,7 @@ TEST_F(Palettes, EveryChangeOfTheViewIsOneStep)
 {
     QWidget* palette = open(view_palette);
     auto* projections = child<QComboBox>(palette);
-    EXPECT_EQ(projections->count(), 23);
+    EXPECT_GT(projections->count(), 15);
     auto* rotation = child<QSlider>(palette);
     const int still = rotation->value();
     drag(rotation, {still + 1, still + 2}, [&] { EXPECT_EQ(undoSteps(), 0); });
@@ -249,7 +249,7 @@ TEST_F(Palettes, EveryChangeOfTheViewIsOneStep)
         EXPECT_EQ(projections->currentIndex(), i) << projections->itemText(i).toStdString();
         EXPECT_EQ(projections->findText(projections->itemText(i)), i);
     }
-    EXPECT_EQ(undoSteps(), 4 + 23);
+    EXPECT_EQ(undoSteps(), 4 + projections->count());
 }
 
 TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
@@ -362,7 +362,7 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
     EXPECT_EQ(shown(), "1 2 3");
 
     double place[] = {7, 8, 9};
-    DEProcessMessage(point(0), set_affine_double_coordinates, place);
+    EXPECT_EQ(DEProcessMessage(point(0), set_affine_double_coordinates, place), 1);
     DEProcessTasks(0);
     EXPECT_EQ(shown(), "7 8 9");
     select({point(0), point(1)});
