@@ -196,7 +196,7 @@ struct Application::Messages {
                 {set_graphic_attributes_info, setStyle},
 
                 {notify_tool_activated, showHelp},
-                {notify_selection_changed, notice},
+                {notify_selection_changed, toDocument},
                 {notify_layout_active_changed, notice},
                 {notify_animation_state_changed, notice},
                 {notify_replay_construction_state_changed, notice},

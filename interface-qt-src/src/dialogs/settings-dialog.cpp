@@ -230,6 +230,7 @@ class SettingsDialog : public Dialog {
         const StyleEntry* entry = current(page);
         DEGraphicAttributesInfo values;
         if (entry) DEProcessMessage(entry->draft.get(), get_graphic_attributes_info, &values);
+        values.mask = entry ? entry->mask : 0;
         values.anyHiddenFlags = values.hiddenFlags;
         page.box->initValues(&values);
     }

@@ -21,9 +21,9 @@ namespace {
 constexpr char base_style[] = "Fusion";
 
 // Pale grey, which on a dark desktop would outshine the enabled icons and is made as much darker.
-QPixmap greyed(const QPixmap& pixmap, const QPalette& palette)
+QPixmap greyed(const QPixmap& pixmap)
 {
-    const int darkest = palette.window().color().lightness() < 128 ? 65 : 140;
+    const int darkest = QApplication::palette().window().color().lightness() < 128 ? 65 : 140;
     QImage image = pixmap.toImage().convertToFormat(QImage::Format_ARGB32);
     for (int y = 0; y < image.height(); ++y)
         for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(image.scanLine(y)), image.width())) {
@@ -57,7 +57,7 @@ class SkinStyle : public QProxyStyle {
     QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override
     {
         if (mode != QIcon::Disabled) return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
-        return greyed(pixmap, option ? option->palette : QApplication::palette());
+        return greyed(pixmap);
     }
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
@@ -161,8 +161,7 @@ class SkinStyle : public QProxyStyle {
         const bool enabled = state & State_Enabled;
         auto& known = pictures_[enabled];
         if (const auto found = known.constFind(name); found != known.cend()) return *found;
-        const QPixmap made =
-            enabled ? pictureNamed(prefix_ + name + "_bitmap") : greyed(picture(name), QApplication::palette());
+        const QPixmap made = enabled ? pictureNamed(prefix_ + name + "_bitmap") : greyed(picture(name));
         return *known.insert(name, made);
     }
     bool has(const QString& name) const { return !picture(name).isNull(); }

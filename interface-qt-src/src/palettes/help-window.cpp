@@ -29,7 +29,7 @@ class HelpWindow : public Panel {
         head->addWidget(title_, 1);
         auto* layout = new QVBoxLayout(this);
         layout->addLayout(head);
-        layout->addWidget(text_);
+        layout->addWidget(text_, 1);
         text_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // it scrolls by itself
         setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
         setMinimumWidth(270);

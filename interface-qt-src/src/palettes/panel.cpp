@@ -50,6 +50,11 @@ constexpr PanelKind panel_kinds[] = {
 
 namespace {
 
+bool canUseMoreHeight(const QWidget* panel)
+{
+    return panel->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+}
+
 // Several palettes in one dock are higher than a small screen. They scroll then, and don't push the window over its
 // edge.
 class Scroller : public QScrollArea {
@@ -85,7 +90,7 @@ void shareHeight(QDockWidget* changed)
     });
     const auto grows = [](const QDockWidget* dock) {
         const auto* scroller = qobject_cast<QScrollArea*>(dock->widget());
-        return !scroller || scroller->widget()->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+        return !scroller || canUseMoreHeight(scroller->widget());
     };
     QList<int> heights;
     int rest = main->centralWidget()->height();
@@ -117,7 +122,7 @@ struct PanelFrame {
         Panel* panel = frame.panel = kind.make();
         panel->object_ = object;
         panel->setObjectName(kind.name);
-        panel->layout()->setAlignment(Qt::AlignTop);
+        if (!canUseMoreHeight(panel)) panel->layout()->setAlignment(Qt::AlignTop);
         if (auto* main = qobject_cast<QMainWindow*>(*parent)) {
             auto* dock = make<QDockWidget>(kind.dock);
             dock->setWidget(new Scroller(panel));

@@ -37,7 +37,9 @@ QLabel* pictureLabel(const QString& name, int size)
 void addCaption(QGridLayout* group, Column column, const QByteArray& name, const char* key)
 {
     auto* caption = make<QLabel>(name + "Label", key);
-    caption->setForegroundRole(QPalette::PlaceholderText);
+    QPalette grey;
+    grey.setColor(QPalette::WindowText, QColor(135, 135, 135)); // legible on light and dark desktops
+    caption->setPalette(grey);
     QFont small = caption->font();
     small.setPointSizeF(small.pointSizeF() * 0.9);
     caption->setFont(small);

@@ -83,6 +83,9 @@ bool MenuHandler::createMenu(sDEObject* menu, QWidget* into, int depth)
     action->setText(text);
     action->setIcon(getIcon(info.image));
     action->setShortcuts(shortcutsOf(info));
+    // An entry that stands in two menus shows its keys in both, but Qt obeys no key that two actions claim.
+    if (!action->shortcut().isEmpty() && findChild<QAction*>(action->objectName()) != action)
+        action->setShortcutContext(Qt::WidgetShortcut);
     if (popup() || into == top()) showState(action, info.state);
     connect(action, &QAction::hovered, this, [this, menu] { highlight({menu, nullptr}); });
     if (!submenu) connect(action, &QAction::triggered, this, [this, menu] { activate({menu, nullptr}); });

@@ -73,6 +73,8 @@ TEST_F(Dialogs, DefaultStylesChangeAndComeBack)
         auto* classes = child<QListWidget>(dialog, "mIconStyle");
         child<QListWidget>(dialog, "iconSettings")->setCurrentRow(1);
         EXPECT_TRUE(open->isVisible());
+        EXPECT_FALSE(child(open, "curveColorButton")->isEnabled());
+        EXPECT_FALSE(child(hidden, "boldButton")->isEnabled());
         press(open, "cube_point_style_menu");
         choose(child<QComboBox>(open, "fontFamilyCombo"), 2);
         classes->setCurrentRow(1);

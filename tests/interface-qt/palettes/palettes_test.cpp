@@ -123,6 +123,9 @@ TEST_F(Palettes, HelpFollowsTheTool)
     EXPECT_NE(child<QTextBrowser>(help)->toPlainText(), before);
     command(L"file_close_menu");
     EXPECT_EQ(child<QTextBrowser>(help)->toPlainText(), "");
+    EXPECT_GT(child<QTextBrowser>(help)->height(), help->height() / 2);
+    QTest::keyClick(mainWindow(), Qt::Key_F1); // its entry stands in two menus
+    EXPECT_FALSE(help->isVisible());
 }
 
 // ---------------------------------------------------------------------------------------------- styles
@@ -331,7 +334,9 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
 {
     QWidget* palette = open(coordinates_palette);
     const auto fields = palette->findChildren<QLineEdit*>();
-    const auto shown = [&] { return (fields[0]->text() + " " + fields[1]->text() + " " + fields[2]->text()).toStdString(); };
+    const auto shown = [&] {
+        return (fields[0]->text() + " " + fields[1]->text() + " " + fields[2]->text()).toStdString();
+    };
     const auto type = [&](const char* text) {
         fields[0]->setFocus();
         fields[0]->selectAll();
