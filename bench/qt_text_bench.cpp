@@ -1,9 +1,14 @@
 // What texts cost in a frame: labels that are measured and drawn on one sheet, and a long history.
+#include "history/history-panel.h"
 #include "interface-qt/text/text-bench.h"
+#include "support/running-program.h"
 #include "support/screen.h"
+#include "zyvde-geometry3-names.h"
+#include "zyvde-views.h"
 
 #include <benchmark/benchmark.h>
 #include <QApplication>
+#include <QScrollBar>
 
 using namespace deqt;
 
@@ -48,7 +53,7 @@ void labels(benchmark::State& state)
 BENCHMARK(labels)->Arg(0)->Arg(100)->Unit(benchmark::kMillisecond);
 
 // A history of 1,000 objects gets one more, and loses it again.
-void history(benchmark::State& state)
+void longHistory(benchmark::State& state)
 {
     TextBench bench;
     const auto entry = [](int number) {
@@ -64,7 +69,36 @@ void history(benchmark::State& state)
         bench.measure(220);
     }
 }
-BENCHMARK(history)->Unit(benchmark::kMillisecond);
+BENCHMARK(longHistory)->Unit(benchmark::kMillisecond);
+
+// What the open history panel adds to a frame in which a point has moved, in a figure of 1,000 points.
+void historyPanelInADrag(benchmark::State& state)
+{
+    using namespace names;
+    RunningProgram program;
+    sDEObject *document = program.document(), *point = nullptr;
+    DEPageInfo sheet{};
+    DEProcessMessage(de::askObject(document, get_active_page), get_page_info, &sheet);
+    double place[4] = {0, 0, 1, 1};
+    for (int i = 0; i < 1000; ++i, place[0] += 0.004) {
+        point = DECreateObject(point3, document, nullptr);
+        de::setElement(DECreateObject(free_point_in_space3, document, place), out_point, point);
+        de::setElement(point, graphic_layers, sheet.visibleLayer);
+    }
+    DEAssignIDToMembers(document);
+    DEProcessMessage(document, queue_document_tasks, nullptr);
+    program.command(L"document_history_window_menu");
+    auto* panel = static_cast<DocumentHistory*>(program.mainWindow()->findChild<QWidget*>("history"));
+    for (auto _ : state) {
+        place[1] = std::fmod(place[1] + 0.01, 3);
+        if (DEProcessMessage(point, set_affine_double_coordinates, place) != 1) return state.SkipWithError("no move");
+        DEProcessTasks(0);
+        panel->refresh();
+        QApplication::sendPostedEvents(); // it paints now, if it has to
+    }
+    if (!panel->findChild<QScrollBar*>()->maximum()) state.SkipWithError("the points aren't listed");
+}
+BENCHMARK(historyPanelInADrag)->Unit(benchmark::kMillisecond);
 
 } // namespace
 
@@ -72,6 +106,7 @@ int main(int argc, char** argv)
 {
     if (!usePrivateScreen()) return 1;
     const QApplication application(argc, argv);
+    std::setlocale(LC_NUMERIC, "C");
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -114,7 +114,16 @@ int DocumentHistory::refresh()
     showHiddenBox_->setChecked(!values.hiddenFilter);
     syntheticBox_->setChecked(values.syntheticFilter);
     const bool isNew = DEProcessMessage(view_->history(), update_history_data, nullptr) == 1;
-    fitScrollBar(); // undo may bring another font for the same text
+
+    // Painting would make the whole window put a second picture together for each frame of a drag.
+    Shown now{{},
+              convertDEFont(&values.font),
+              de::documentSet(view_->document(), DEHighlightedSet),
+              de::documentSet(view_->document(), DESelectionSet)};
+    TKTextSerialize(view_->text(), DEOutStreamToString(now.markup));
+    if (now == shown_ && !isNew) return 0;
+    shown_ = std::move(now);
+    fitScrollBar();
     view_->updateContents();
     return isNew;
 }

@@ -3,6 +3,8 @@
 
 #include "history-view.h"
 
+#include "zyvde-objects.h"
+
 class QCheckBox;
 class QPrinter;
 class QScrollBar;
@@ -36,6 +38,13 @@ class DE_EXPORT DocumentHistory : public QWidget {
 
   private:
     using Option = int DEHistoryValues::*;
+    // All that the picture of the text depends on.
+    struct Shown {
+        std::wstring markup;
+        QFont font;
+        de::Objects highlighted, selected; // only compared
+        bool operator==(const Shown&) const = default;
+    };
 
     QWidget* makeConfigPanel();
     void showConfigPanel(bool shown);
@@ -51,6 +60,7 @@ class DE_EXPORT DocumentHistory : public QWidget {
     QToolButton* toggleButton_;
     QCheckBox *showHiddenBox_, *syntheticBox_;
     QWidget* configPanel_;
+    Shown shown_;
 };
 
 } // namespace deqt

@@ -179,7 +179,9 @@ Lines::Row* Lines::layOut(QTextBlock& block, double width)
 
     QTextOption option = scalableText(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setTextDirection(block.textDirection());
-    if (format.hasProperty(QTextFormat::BlockAlignment))
+    if (format.alignment() & Qt::AlignJustify)
+        option.setAlignment(Qt::AlignJustify); // Qt knows it only without other flags
+    else if (format.hasProperty(QTextFormat::BlockAlignment))
         option.setAlignment(format.alignment() | Qt::AlignAbsolute);
     else if (format.hasProperty(QTextFormat::LayoutDirection) && format.layoutDirection() == Qt::RightToLeft)
         option.setAlignment(Qt::AlignRight | Qt::AlignAbsolute);

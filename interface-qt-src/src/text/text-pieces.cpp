@@ -28,6 +28,16 @@ double shiftOf(const QTextCharFormat& format, const QRawFont& font)
     }
 }
 
+// Qt would draw them from the left edge of the paragraph, wherever the glyphs are.
+void takeOverLines(Piece& piece)
+{
+    const auto lines = QGlyphRun::GlyphRunFlags(QGlyphRun::Underline) | QGlyphRun::Overline | QGlyphRun::StrikeOut;
+    for (QGlyphRun& glyphs : piece.glyphs) {
+        piece.lines |= glyphs.flags() & lines;
+        glyphs.setFlags(glyphs.flags() & ~lines);
+    }
+}
+
 } // namespace
 
 std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& runs)
@@ -38,8 +48,13 @@ std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& r
         for (const int end = from + static_cast<int>(run.text.size()); from < end && lineNumber < layout.lineCount();) {
             const QTextLine line = layout.lineAt(lineNumber);
             const int lineEnd = line.textStart() + line.textLength(), to = std::min(end, lineEnd);
-            pieces.push_back(
-                {from, run.format, boxOf(line, from, to), line.y() + line.ascent(), line.glyphRuns(from, to - from)});
+            pieces.push_back({from,
+                              run.format,
+                              boxOf(line, from, to),
+                              line.y() + line.ascent(),
+                              line.glyphRuns(from, to - from),
+                              {}});
+            takeOverLines(pieces.back());
             lineNumber += to == lineEnd;
             from = to;
         }
@@ -87,10 +102,16 @@ void Ink::draw(const Piece& piece, int highlight, bool keepsColor) const
     if (painter.pen().color() != pen) painter.setPen(pen);
     for (const QGlyphRun& glyphs : piece.glyphs)
         painter.drawGlyphRun({0, shiftOf(piece.format, glyphs.rawFont())}, glyphs);
-    if (isLink || highlight & Underlined) {
-        const double thickness = std::max(1., std::round(piece.box.height() / 20 / pixel)) * pixel;
-        painter.fillRect(QRectF(piece.box.x(), piece.baseline + thickness, piece.box.width(), thickness), pen);
-    }
+    if (piece.glyphs.empty() || !(piece.lines || isLink || highlight & Underlined)) return;
+
+    const QRawFont font = piece.glyphs.front().rawFont();
+    const double thickness = std::max(1., std::round(font.pixelSize() / 16 / pixel)) * pixel;
+    const auto drawLine = [&](double y) {
+        painter.fillRect(QRectF(piece.box.x(), piece.baseline + y, piece.box.width(), thickness), pen);
+    };
+    if (piece.lines & QGlyphRun::Underline || isLink || highlight & Underlined) drawLine(thickness);
+    if (piece.lines & QGlyphRun::StrikeOut) drawLine(shiftOf(piece.format, font) - font.ascent() / 3);
+    if (piece.lines & QGlyphRun::Overline) drawLine(shiftOf(piece.format, font) - font.ascent());
 }
 
 // It is light enough for every colour of the text.

@@ -17,6 +17,7 @@ struct Piece {
     QRectF box; // as high as the line
     double baseline;
     QList<QGlyphRun> glyphs;
+    QGlyphRun::GlyphRunFlags lines; // under, over or through them
 };
 
 std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& runs);

@@ -113,6 +113,35 @@ TEST_F(TextKernel, OnlyTheMarkupDecidesWhetherLinesAreKept)
     EXPECT_NEAR(measure(200).height(), 2 * line, 2);
 }
 
+TEST_F(TextKernel, AlignsFreeAndStoredLines)
+{
+    for (const QString& words : {QString("<font color=red>one two</font> threeeeeeeeeeeeeeee"),
+                                 QString("<font color=red>o<zvsl/>ne two</font> t<zvsl/>hree")}) {
+        const auto firstLine = [&](const char* alignment) {
+            set(QString("<p align=%1>").arg(alignment) + words);
+            return inkOf(picture(200), Qt::red);
+        };
+        EXPECT_NEAR(firstLine("right").right(), 197, 3);
+        EXPECT_NEAR(firstLine("center").center().x(), 100, 3);
+        EXPECT_NEAR(firstLine("justify").width(), 194, 4);
+    }
+}
+
+TEST_F(TextKernel, LinesRunUnderAndThroughTheirOwnWords)
+{
+    zoom = 2;
+    const auto marked = [&](const QString& tags) {
+        set("plain words " + tags + "<font color=red>n&nbsp;&nbsp;&nbsp;n");
+        const QImage shown = picture();
+        const QRect word = inkOf(shown, Qt::red);
+        return std::pair{word, inkOf(shown.copy(word.center().x(), 0, 1, shown.height()), Qt::red)};
+    };
+    const QRect word = marked("").first;
+    for (const char* tags : {"<u>", "<s>"}) EXPECT_NEAR(marked(tags).first.left(), word.left(), 3) << tags;
+    EXPECT_GT(marked("<u>").second.top(), word.bottom());
+    EXPECT_NEAR(marked("<s>").second.top(), word.center().y(), 3);
+}
+
 TEST_F(TextKernel, AChangedListLooksLikeANewOne)
 {
     const auto list = [](const QString& letters) {
