@@ -66,6 +66,8 @@ inline sDEObject* addMember(const Document& document, int classId)
 
 // The selection, which has just come into the document, follows the pointer until a click puts it down.
 void startPlacing(Document& document, bool editAfterwards);
+// The tool belongs to the application, and must let go of a document that is being closed.
+void abandonPlacing(const Document& document);
 
 // ---------------------------------------------------------------------------------------------- the selection
 

@@ -16,7 +16,7 @@ namespace {
 
 struct PasteTool {
     std::unique_ptr<SelectionMove> move;
-    WeakObject document; // while something is being placed
+    sDEObject* document = nullptr; // while something is being placed
     bool editAfterwards = false;
 };
 
@@ -106,18 +106,28 @@ const Class<PasteTool> paste_tool_class{
                  {get_tool_help, getHelp}},
 };
 
+PasteTool* repOfTool(sDEObject* placing)
+{
+    return isA(placing, paste_tool) ? repOf<PasteTool>(placing, paste_tool) : nullptr;
+}
+
 } // namespace
 
 void startPlacing(Document& document, bool editAfterwards)
 {
     sDEObject* placing = DEGetMemberByID(document.object, paste_tool);
-    PasteTool* rep = isA(placing, paste_tool) ? repOf<PasteTool>(placing, paste_tool) : nullptr;
+    PasteTool* rep = repOfTool(placing);
     document.markRecoveryState(true, !rep);
     if (!rep) return;
     document.setActiveTool(placing);
-    // This also drops a move whose document was closed under it.
     *rep = {nullptr, document.object, editAfterwards};
     document.send(request_mouse_move_event);
+}
+
+void abandonPlacing(const Document& document)
+{
+    PasteTool* rep = repOfTool(DEGetMemberByID(document.owner, paste_tool));
+    if (rep && rep->document == document.object) *rep = {};
 }
 
 int registerPasteToolClass()

@@ -137,6 +137,7 @@ int memberRemoved(Document& document, sDEObject* member)
 int ownerChanged(Document& document, sDEObject* owner)
 {
     document.clearManipulationData();
+    abandonPlacing(document);
     document.owner = owner;
     document.arrowTool = DEGetMemberByID(owner, arrow_tool);
     return passOn;
