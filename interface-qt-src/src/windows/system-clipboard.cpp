@@ -22,6 +22,7 @@ namespace deqt {
 namespace {
 
 constexpr char imageFormat[] = "image/png";
+constexpr char figureMarkFormat[] = "application/x-zyv-figure-mark";
 
 // The kinds of data that travel as they are.
 const char* formatOf(int type)
@@ -123,6 +124,9 @@ int set(SystemClipboard& rep, const DEClipboardItem& item)
     if (rep.isLocal) return 1;
     if (!rep.pending) rep.pending = std::make_unique<QMimeData>();
     add(*rep.pending, item);
+    // A figure stays in the program, but takes the desktop's clipboard. Were that left empty, the news of it would come
+    // late, or a clipboard manager would fill it again, and either would count as somebody else's copy.
+    if (item.type == DEClipboardFigure) rep.pending->setData(figureMarkFormat, "1");
     return 1;
 }
 
