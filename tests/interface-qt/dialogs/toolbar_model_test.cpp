@@ -1,7 +1,7 @@
 // The tool-bar editor without its window. A model is written as text: columns between blanks, a letter for a tool, "-"
 // for a separator between tools and "|" for one between columns; after "/" stand the unused tools.
 
-#include "dialogs/toolbar-model.h"
+#include "toolbar-editor/toolbar-model.h"
 
 #include <gtest/gtest.h>
 
@@ -146,8 +146,8 @@ TEST(ToolbarModel, NoDragLosesOrDoublesATool)
 TEST(ToolbarModel, TheFinishedBarHasNoNeedlessSeparatorAndTheArrow)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"-a--b-", "a-b"}, {"a--", "a"}, {"| a | | b |", "a | b |"}, {"a | - | b", "a | b"},
-        {"| bc d", "abc d"}, {"", "a"}, {"|", "a"}};
+        {"-a--b-", "a-b"}, {"a--", "a"}, {"| a | | b |", "a | b |"}, {"a | - | b", "a | b"}, {"| bc d", "abc d"},
+        {"", "a"},         {"|", "a"}};
     for (const auto& [edited, finished] : cases)
         EXPECT_EQ(textOf(finish(modelOf(edited), toolFor('a'))), finished) << edited;
 }

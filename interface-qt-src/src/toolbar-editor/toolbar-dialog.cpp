@@ -3,7 +3,7 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "dialogs/toolbar-model.h"
+#include "toolbar-editor/toolbar-model.h"
 #include "palettes/form.h"
 #include "zyvde-objects.h"
 #include "zyvde-tools.h"

@@ -1,4 +1,4 @@
-#include "dialogs/toolbar-model.h"
+#include "toolbar-editor/toolbar-model.h"
 
 #include <algorithm>
 #include <climits>
