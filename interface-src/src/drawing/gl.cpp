@@ -16,7 +16,7 @@ namespace {
 
 // Textures have names of our own choosing, far from those that a context hands out. Whether the current context has
 // them already can then be asked of the context itself, under any window system.
-constexpr GLuint first_texture = 47000, image_texture = first_texture + pattern_count;
+constexpr GLuint first_texture = 1 << 20, image_texture = first_texture + pattern_count;
 
 #ifdef __GLIBC__
 // A software renderer takes many megabytes for every frame and frees them again. Handing them back to the system each
@@ -116,6 +116,9 @@ void enableTexture(int pattern)
     enable(GL_ALPHA_TEST, !isPlain(pattern) && !isPaintedOn(pattern));
     if (isPlain(pattern)) return;
     const bool known = glIsTexture(first_texture + pattern);
+    // A driver may hand out the names that follow the highest one in use. So our highest is taken before any other, or
+    // the textures of the window system would come to lie among ours.
+    if (!known) glBindTexture(GL_TEXTURE_2D, image_texture);
     glBindTexture(GL_TEXTURE_2D, first_texture + pattern);
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, isPaintedOn(pattern) ? GL_DECAL : GL_MODULATE);
     if (known) return;

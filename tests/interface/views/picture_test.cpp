@@ -302,6 +302,18 @@ TEST_F(PictureTest, APadlockStandsUprightAboveAndLeftOfItsPoint)
     EXPECT_LT(std::next(widths.begin(), 2)->second, std::next(widths.rbegin(), 2)->second) << "the shackle is on top";
 }
 
+// The window system draws all widgets through textures of a context that shares its names with ours.
+TEST_F(PictureTest, TexturesOfTheCallerAreLeftAlone)
+{
+    make(L"box_by_two_points3", {{0, 0, 0}, {3, 5, 2}});
+    picture();
+    GLuint theirs[64];
+    glGenTextures(std::size(theirs), theirs);
+    for (const GLuint name : theirs) glBindTexture(GL_TEXTURE_2D, name);
+    DEProcessClassMessage(document, glrelease_context_data, nullptr);
+    EXPECT_TRUE(std::ranges::all_of(theirs, glIsTexture));
+}
+
 TEST_F(PictureTest, TilesAndOtherContextsGiveTheSamePicture)
 {
     make(L"sphere_by_center_and_point3", {{0, -2, 2}, {0, -2, 0}});
