@@ -24,6 +24,7 @@ class ConsoleWindow : public QTextEdit {
         QPalette paper = palette(); // the colours of the levels need a light ground
         paper.setColor(QPalette::Base, Qt::white);
         setPalette(paper);
+        resize(640, 360);
         show();
     }
 
