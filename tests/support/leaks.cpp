@@ -4,3 +4,11 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
     return "leak:libfontconfig\nleak:_dri.so\nleak:libGLX_mesa\nleak:libEGL_mesa\nleak:libLLVM\nleak:libdbus\n"
            "leak:<unknown module>\n";
 }
+
+#ifdef __SANITIZE_ADDRESS__
+// What an unloaded graphics driver has left would be blamed on whichever library lies next to its former place.
+extern "C" __attribute__((visibility("default"))) int dlclose(void*)
+{
+    return 0;
+}
+#endif

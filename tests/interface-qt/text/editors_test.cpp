@@ -147,7 +147,7 @@ TEST_F(Editors, AToolBecomesAButtonThatChoosesIt)
 TEST_F(Editors, TheFrameFollowsItsTextAndLeavesItUncovered)
 {
     beginText();
-    for (int count = 0; count < 8; ++count) type("more words ");
+    compose({}, QString("more words ").repeated(8));
     command(L"document_scale_1_2_menu");
     const auto isAround = [&] {
         const QRect text = rectOf(box()).translated(editor()->mapFromGlobal(area()->mapToGlobal(QPoint())));
