@@ -142,9 +142,9 @@ bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
     dragTimer_.stop();
     if (!sendWaitingMove()) return false;
     const ButtonState before = std::exchange(button_, Up);
-    if (before == Dragging) pointer_->inWidget = inWidget;
-    if (before != Up && !sendPointer(before == Dragging ? DEDragEndEvent : DEClickEvent, *pointer_)) return false;
-    pointer_ = Pointer{inWidget, modifiers};
+    std::optional<Pointer> pressed = std::exchange(pointer_, Pointer{inWidget, modifiers});
+    if (before == Dragging) pressed->inWidget = inWidget;
+    if (before != Up && !sendPointer(before == Dragging ? DEDragEndEvent : DEClickEvent, *pressed)) return false;
     resendMouseMoveEvent();
     return true;
 }
@@ -172,8 +172,9 @@ bool DocumentRenderingArea::sendWaitingMove()
 
 void DocumentRenderingArea::leave()
 {
-    if (busy_ || button_ != Up) return;
+    if (button_ != Up) return;
     pointer_.reset();
+    if (busy_) return; // the event would destroy what an open menu is about
     showsTooltip_ = false;
     unsetCursor();
     DEInputEvent event{};

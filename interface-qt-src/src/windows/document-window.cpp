@@ -69,7 +69,7 @@ class DocumentWindow : public QMainWindow {
     QSize sizeHint() const override
     {
         const double perCentimetre = getScreenResolution(screen()) / devicePixelRatioF();
-        const QSize room = frame_ ? frame_->parentWidget()->size() : screen()->availableSize() - QSize(0, 30);
+        const QSize room = frame_ ? frame_->parentWidget()->size() * 0.8 : screen()->availableSize() - QSize(0, 30);
         return QSize(int(perCentimetre * 21.59) + 108, int(perCentimetre * 29.7) + 192).boundedTo(room);
     }
 

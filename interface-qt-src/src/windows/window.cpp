@@ -89,6 +89,8 @@ void place(QWidget* widget, const DEWindowInfo& info)
     if (widget->isWindow()) {
         const QScreen* screen = QGuiApplication::screenAt(frame.center());
         frame = movedInto(frame, (screen ? screen : widget->screen())->availableGeometry());
+    } else if (qobject_cast<QMdiSubWindow*>(widget)) {
+        frame = movedInto(frame, widget->parentWidget()->rect());
     }
     widget->move(frame.topLeft());
     widget->resize(frame.size() - border);

@@ -76,6 +76,12 @@ TEST_F(Windows, TheClickThatBringsADocumentToTheFrontDoesNothingElse)
     EXPECT_EQ(DEProcessMessage(first, is_document_dirty, nullptr), 0);
     click(place + QPoint(1, 0));
     EXPECT_EQ(DEProcessMessage(first, is_document_dirty, nullptr), 1);
+
+    command(L"window_cascade_menu");
+    DEWindowInfo farAway{5000, 5000, 400, 300, DEWindowNormal, 0, 0};
+    DEProcessMessage(first, set_window_info, &farAway);
+    for (sDEObject* one : {first, second})
+        EXPECT_TRUE(frameOf(one)->parentWidget()->rect().contains(frameOf(one)->geometry()));
 }
 
 TEST_F(Windows, ADocumentKeepsItsScrollingAndItsToolBar)
