@@ -161,12 +161,23 @@ DEWindowInfo firstPlace(sDEObject* window, const QWidget* widget)
     return {20, 20, -1, -1, state, 1, 0};
 }
 
+// Sizes are stored without the border: nobody knows it before the window is shown, so the window would grow by it at
+// every start.
+void addBorder(DEWindowInfo& info, const QWidget* widget, int sign)
+{
+    const QSize border = widget->frameSize() - widget->size();
+    if (info.width <= 0 || info.height <= 0) return;
+    info.width += sign * border.width();
+    info.height += sign * border.height();
+}
+
 int loadPlace(sDEObject* self, Window& window, sDEObject* settings)
 {
     DE_REQUIRE(settings, -1);
     if (!window.widget) return 0;
     DEWindowInfo info{};
     const bool stored = WindowLoadInfo(info, keyPrefix(self, settings), settings);
+    addBorder(info, window.placed(), 1);
     // A document is shown by whoever opens it, not by what it stores.
     if (de::isA(self, names::document_window)) {
         if (stored) WindowSetInfo(window.placed(), info, false);
@@ -176,11 +187,12 @@ int loadPlace(sDEObject* self, Window& window, sDEObject* settings)
     return DEProcessMessage(self, names::set_window_info, &info);
 }
 
-int savePlace(sDEObject* self, sDEObject* settings)
+int savePlace(sDEObject* self, Window& window, sDEObject* settings)
 {
     DE_REQUIRE(settings, -1);
     DEWindowInfo info{};
-    if (DEProcessMessage(self, names::get_window_info, &info) != 1) return 0;
+    if (!window.widget || DEProcessMessage(self, names::get_window_info, &info) != 1) return 0;
+    addBorder(info, window.placed(), -1);
     WindowSaveInfo(info, keyPrefix(self, settings), settings);
     return 1;
 }
