@@ -2,9 +2,7 @@
 
 #include "copy-paste.h"
 
-#include "zyvde-class.h"
-#include "zyvde-document.h"
-#include "zyvde-geometry3.h"
+#include "document/document.h"
 #include "zyvde-views.h"
 
 #include <algorithm>
@@ -77,25 +75,12 @@ Objects only(Objects objects, int classId)
     return objects;
 }
 
-void linkAndCompute(sDEObject* document)
-{
-    DEProcessMessage(document, queue_document_tasks, nullptr);
-    DEProcessTasks(0);
-}
-
-DEPageInfo infoOf(sDEObject* onePage)
-{
-    DEPageInfo info{};
-    DEProcessMessage(onePage, get_page_info, &info);
-    return info;
-}
-
 // ---------------------------------------------------------------------------------------------- pages and views
 
 Objects pagesAmong(const Objects& objects)
 {
     Objects pages = only(objects, page);
-    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return infoOf(one).number; });
+    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return pageInfoOf(one).number; });
     return pages;
 }
 
@@ -107,7 +92,7 @@ double placeWithin(double room, double size, double wish)
 
 void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
 {
-    const DEPageInfo paper = infoOf(target);
+    const DEPageInfo paper = pageInfoOf(target);
     DEViewValues values{};
     if (DEProcessMessage(pasted, get_view_values, &values) == 1 && values.width > 0 && values.height > 0) {
         values.width = std::min(values.width, paper.width);
@@ -128,7 +113,7 @@ void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
 // A page without layers of its own uses those of the application, which its copy must not share with it.
 void giveOwnLayers(sDEObject* document, sDEObject* pasted, const Objects& created)
 {
-    const DEPageInfo info = infoOf(pasted);
+    const DEPageInfo info = pageInfoOf(pasted);
     Objects both{info.visibleLayer, info.hiddenLayer};
     for (sDEObject*& one : both) {
         if (one && DEGetID(one) < 0) continue;
@@ -210,7 +195,7 @@ void numberPages(const Objects& pages)
 {
     int count = 0;
     for (sDEObject* one : pages) {
-        DEPageInfo info = infoOf(one);
+        DEPageInfo info = pageInfoOf(one);
         info.number = ++count;
         DEProcessMessage(one, set_page_info, &info);
     }
@@ -243,7 +228,8 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 
     if (!target) destroyAll(std::exchange(orphans, {}));
     for (sDEObject* orphan : orphans) putOnPage(orphan, target, left, top);
-    linkAndCompute(document);
+    DEProcessMessage(document, queue_document_tasks, nullptr);
+    DEProcessTasks(0);
     if (!newPages.empty()) DEProcessMessage(document, set_active_page, newPages.front());
     clearDocumentSet(document, DELayoutSelectionSet);
     insertInDocumentSet(document, DELayoutSelectionSet, orphans);
@@ -255,7 +241,7 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 
 bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard)
 {
-    const DEPageInfo paper = infoOf(target);
+    const DEPageInfo paper = pageInfoOf(target);
     if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
     const Objects former = membersOf(document, gobject);
     Objects created = createObjects(document, dataOf(clipboard, DEClipboardFigure));
@@ -263,7 +249,9 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
 
     putOnLayers(created, paper, shownIn);
     destroyIf(created, [](sDEObject* object) { return isA(object, layer); });
-    linkAndCompute(document);
+    // The rest of the figure is left alone: its traces would take computing for a move.
+    queueTasksOf(created);
+    DEProcessTasks(0);
     mergeFixedObjects(created, former, paper);
 
     Objects selection = created;

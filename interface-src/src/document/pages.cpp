@@ -12,12 +12,6 @@ namespace de {
 
 namespace {
 
-DEPageInfo infoOf(sDEObject* page)
-{
-    DEPageInfo info{};
-    return DEProcessMessage(page, get_page_info, &info) == 1 ? info : DEPageInfo{};
-}
-
 bool holds(sDEObject* page, sDEObject* view)
 {
     return std::ranges::count(elementsOf(page, views), view) > 0;
@@ -36,7 +30,7 @@ void announceActiveLayout(Document& document)
 Objects Document::getSortedPages() const
 {
     Objects pages = membersOf(object, page);
-    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return infoOf(one).number; });
+    std::ranges::stable_sort(pages, {}, [](sDEObject* one) { return pageInfoOf(one).number; });
     return pages;
 }
 
@@ -116,12 +110,12 @@ void Document::setActiveLayout(const DEBoxHierarchy* box)
 
 sDEObject* Document::getVisibleLayer()
 {
-    return infoOf(getActivePage()).visibleLayer;
+    return pageInfoOf(getActivePage()).visibleLayer;
 }
 
 sDEObject* Document::getHiddenLayer()
 {
-    return infoOf(getActivePage()).hiddenLayer;
+    return pageInfoOf(getActivePage()).hiddenLayer;
 }
 
 void Document::putOnVisibleLayer(sDEObject* member)
@@ -236,7 +230,7 @@ void Document::removePage(sDEObject* page)
 
     const auto dependents = [&] {
         DEProcessTasks(0);
-        const DEPageInfo info = infoOf(page);
+        const DEPageInfo info = pageInfoOf(page);
         ObjectSet all(Objects{page, info.visibleLayer, info.hiddenLayer});
         DEExtendSetToOutputs(all);
         Objects found = all.objects();

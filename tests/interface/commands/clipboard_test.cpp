@@ -292,6 +292,39 @@ TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
     EXPECT_EQ(elementsOf(activePage(), views).back(), box);
 }
 
+TEST_F(Clipboard, ATextTakesTheValuesThatItShowsAlong)
+{
+    addSegment(a, b);
+    sDEObject* distance = build(L"distance_between_two_objects3", {a, b}, real);
+    useTool(L"arrow_tool");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    setElement(newest(text), in_objects, distance);
+    EXPECT_EQ(run(L"edit_copy"), 1);
+
+    open(templatePath("default"));
+    const Objects pasted = pasteInPlace();
+    sDEObject* shown = DEGetAttributeElement(only(pasted, text).at(0), in_objects, 0);
+    ASSERT_EQ(Objects{shown}, only(pasted, real));
+    moveTo(only(pasted, point3).at(0), {3, -4, 0});
+    double centimetres = 0;
+    sMKReal* handle = nullptr;
+    DEProcessMessage(shown, get_mk_handle, &handle);
+    mk().MKGetRealDoubleValue(handle, &centimetres);
+    EXPECT_NEAR(centimetres, 6, 0.1);
+}
+
+TEST_F(Clipboard, APasteThatBringsNothingNewChangesNothing)
+{
+    addPoint(a);
+    build(L"trace_of_object3", {a});
+    choose(all(plane3));
+    run(L"edit_copy");
+    const std::wstring before = contents();
+    EXPECT_EQ(run(L"edit_paste"), 0);
+    EXPECT_EQ(contents(), before);
+}
+
 TEST_F(Clipboard, TheActiveToolBecomesAButtonOnThePage)
 {
     useTool(L"text_tool");

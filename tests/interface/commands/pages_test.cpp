@@ -11,12 +11,6 @@ namespace {
 
 class Pages : public CommandTest {
   protected:
-    static DEPageInfo infoOf(sDEObject* one)
-    {
-        DEPageInfo info{};
-        DEProcessMessage(one, get_page_info, &info);
-        return info;
-    }
     static DEViewValues valuesOf(sDEObject* one)
     {
         DEViewValues values{};
@@ -27,14 +21,15 @@ class Pages : public CommandTest {
     std::vector<int> order() const
     {
         std::vector<int> ids(all(page).size());
-        for (sDEObject* one : all(page)) ids.at(infoOf(one).number - 1) = DEGetID(one);
+        for (sDEObject* one : all(page)) ids.at(pageInfoOf(one).number - 1) = DEGetID(one);
         return ids;
     }
     int active() const { return DEGetID(activePage()); }
     Objects shown(int classId = gobject) const
     {
         Objects found = all(classId);
-        std::erase_if(found, [&](sDEObject* one) { return looksOf(one).layers != infoOf(activePage()).visibleLayer; });
+        std::erase_if(found,
+                      [&](sDEObject* one) { return looksOf(one).layers != pageInfoOf(activePage()).visibleLayer; });
         return found;
     }
     // The dialog of this class answers so.
@@ -137,7 +132,7 @@ TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
 
     open(templatePath("technical"));
     expectOneStep(L"edit_paste");
-    EXPECT_EQ(infoOf(activePage()).number, 2);
+    EXPECT_EQ(pageInfoOf(activePage()).number, 2);
     expectOwnFigure();
 }
 
@@ -177,7 +172,7 @@ TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
         sDEObject* added = newest(gview3);
         const DEViewValues values = valuesOf(added);
         EXPECT_NEAR(values.x + values.width / 2, 10.5, 1e-3);
-        EXPECT_EQ(elementsOf(added, layers), Objects{infoOf(activePage()).visibleLayer});
+        EXPECT_EQ(elementsOf(added, layers), Objects{pageInfoOf(activePage()).visibleLayer});
         EXPECT_EQ(askObject(added, get_reference_view), preset) << name;
 
         // The first view shares the lens from now on.
