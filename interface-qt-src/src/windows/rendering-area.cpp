@@ -209,8 +209,10 @@ void DocumentRenderingArea::scrollToLayoutObject(sDEObject* object)
         return start + size > window ? wholePixels(std::max(std::min(start + size + air - window, start - air), 0.0))
                                      : 0;
     };
-    scrollTo(offset_ +
-             QPoint(way(box.x, box.width, pixelSize().width()), way(box.y, box.height, pixelSize().height())));
+    // Turning to another page keeps the part of its width that the user has chosen.
+    const bool spansWindow = box.x <= 0 && box.x + box.width >= pixelSize().width();
+    scrollTo(offset_ + QPoint(spansWindow ? 0 : way(box.x, box.width, pixelSize().width()),
+                              way(box.y, box.height, pixelSize().height())));
 }
 
 QPoint DocumentRenderingArea::toWorkspace(QPointF inWidget)

@@ -120,8 +120,10 @@ TEST_F(Drawing, ZoomingKeepsTheMiddleAndSmallPagesAreCentred)
 
     sDEObject* page = de::askObject(document(), get_active_page);
     DEScrollToLayoutObject request{activeView(), DEScrollToNewObject};
+    const int across = drawing().offset().x();
     DEProcessMessage(de::askObject(document(), get_document_window), scroll_to_layout_object, &request);
-    EXPECT_TRUE(QRectF(0, 0, 50, 50).contains(boxOf(activeView()).topLeft()));
+    EXPECT_NEAR(boxOf(activeView()).top(), 25, 25);
+    EXPECT_EQ(drawing().offset().x(), across);
     command(L"document_scale_1_4_menu");
     EXPECT_LE((boxOf(page).center() - half).manhattanLength(), 3);
 }
