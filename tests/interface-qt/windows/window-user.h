@@ -11,6 +11,9 @@
 
 class WindowUser : public testing::Test, public RunningProgram {
   protected:
+    // Qt drops a move to where the last test has left the pointer.
+    WindowUser() { mouse(QTest::MouseMove, mainWindow(), {1, 1}); }
+
     deqt::DocumentRenderingArea& drawing() { return *static_cast<deqt::DocumentRenderingArea*>(area()); }
     sDEObject* activeView() { return de::askObject(document(), names::get_active_view); }
     sDEObject* activeTool() { return de::askObject(document(), names::get_active_tool); }
