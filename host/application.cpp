@@ -310,6 +310,7 @@ void Application::loadSettings()
     const std::wstring path = wide(settingsFile());
     DESettingsFile file{path.c_str(), 0};
     DEProcessMessage(object_, io_settings, &file);
+    console_.forget(DEGetString(tavroml_version)); // the reader warns of the version that the writer puts in every file
     for (sDEObject* style : de::membersOf(object_, gstyle)) DEScheduleUpdateLinks(style);
     DEProcessTasks(0);
 }

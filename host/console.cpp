@@ -23,6 +23,11 @@ void Console::record()
     DESetConsole(&recorder);
 }
 
+void Console::forget(std::wstring_view word)
+{
+    std::erase_if(entries_, [=](const Entry& entry) { return entry.text.find(word) != word.npos; });
+}
+
 void Console::show(sDEObject* application, const std::wstring& title)
 {
     if (!window_) window_ = DECreateObject(names::console_window, application, nullptr);

@@ -17,6 +17,7 @@ class Console {
     // From now on the engine's messages come here.
     void record();
     const std::deque<Entry>& entries() const { return entries_; }
+    void forget(std::wstring_view word); // the entries that hold it
     // The window takes over, and begins with what was kept.
     void show(sDEObject* application, const std::wstring& title);
 

@@ -224,6 +224,7 @@ TEST_F(Program, KeepsSettingsAndPalettesUnlessTheirFileIsDamaged)
     program->command(L"file_exit_menu");
     start();
     expect(L"high_print_quality", 0, DEMenuChecked);
+    EXPECT_TRUE(program->host.console().entries().empty());
 
     fs::resize_file(settingsFile(), fs::file_size(settingsFile()) / 2);
     start();
