@@ -1,0 +1,132 @@
+// A document for tests of tools: reads tips and the history as the user does, and stands in for the text editor.
+#pragma once
+
+#include "interface/document-fixture.h"
+
+#include "zyvde-tools.h"
+
+#include <regex>
+
+class ToolTest : public DocumentTest {
+  protected:
+    // The pointer is always on the first live item of a label, and every edit goes well.
+    ToolTest()
+    {
+        texts.answers[names::tk_pick_text_element] = [this](void* data) {
+            const auto& request = *static_cast<TKPickTextRequest*>(data);
+            if (request.text->markup.find(L"<zvobject") == std::wstring::npos) return 0;
+            *request.item = 0;
+            *request.facet = DEGetStringIndex(pointedFacet.c_str(), 1);
+            return *request.element = 1;
+        };
+        texts.answers[names::tk_edit_text] = texts.answers[names::tk_end_edit] = [](void*) { return 1; };
+    }
+    std::wstring pointedFacet = L"x";
+
+    static std::string narrow(const std::wstring& text)
+    {
+        std::string bytes;
+        de::utf8Encode(bytes, text);
+        return bytes;
+    }
+    static std::string plain(const std::wstring& markup)
+    {
+        static const std::regex tag("<[^>]*>|&#x25..; "), dots("&hellip;"), blank("&nbsp;");
+        return std::regex_replace(std::regex_replace(std::regex_replace(narrow(markup), tag, ""), dots, "..."), blank,
+                                  " ");
+    }
+
+    // With what the live items say in their places.
+    static std::string shown(sDEObject* text)
+    {
+        static const std::wregex item(L"<zvobject index=(\\d+) facet=([^ >]+)[^>]*>");
+        std::wstring rest = textOf(text), markup;
+        for (std::wsmatch found; std::regex_search(rest, found, item); rest = found.suffix()) {
+            markup += found.prefix();
+            const std::wstring facet = found[2];
+            DEOutStreamToString collector(markup);
+            DETextFacetRequest request{std::stoi(found[1]), facet.c_str(), nullptr, 0, 0, 1, 0, 0, collector};
+            if (DEProcessMessage(text, names::get_text_facet, &request) <= 0) markup += L"(?)";
+        }
+        return plain(markup + rest);
+    }
+    std::string tip() const
+    {
+        return tooltip().empty() ? "" : shown(DEGetAttributeElement(named(L"tooltip_view"), names::in_text, 0));
+    }
+
+    sDEObject* history() const { return DEDereference(named(L"history_data")); }
+    std::wstring historyMarkup() const
+    {
+        DEProcessMessage(history(), names::update_history_data, nullptr);
+        return textOf(history());
+    }
+    using Lines = std::vector<std::string>;
+    Lines historyLines() const
+    {
+        constexpr std::wstring_view closing = L"</zvsli>";
+        const std::wstring markup = historyMarkup();
+        Lines lines;
+        for (size_t begin = 0, end; (end = markup.find(closing, begin)) != markup.npos; begin = end + closing.size())
+            lines.push_back(plain(markup.substr(begin, end - begin)));
+        return lines;
+    }
+
+    // No key, placeholder or gap stands where words should be.
+    static testing::AssertionResult isInWords(const std::string& text)
+    {
+        static const std::regex flaw(R"(^$|\(\?\)|\$\{|[a-z0-9]_[a-z0-9]|  |^ | $|, ?$| ,|\( ?\)|\b(\w+) \1\b)");
+        if (std::regex_search(text, flaw)) return testing::AssertionFailure() << '"' << text << '"';
+        return testing::AssertionSuccess();
+    }
+
+    // Brings the pointer to a place in the air: Shift lifts a new point from the ground under it.
+    void lift(const de::Vec& place)
+    {
+        move({place.x, place.y, 0});
+        move({place.x, place.y, 0}, DE_MODIFIER_SHIFT);
+        move(place, DE_MODIFIER_SHIFT);
+    }
+    sDEObject* pointAt(const de::Vec& place)
+    {
+        useTool(L"free_point_in_space3");
+        if (place.z != 0) lift(place);
+        click(place, place.z != 0 ? unsigned{DE_MODIFIER_SHIFT} : 0);
+        leave();
+        return newest(names::point3);
+    }
+
+    // What the editor does when the user has typed over the value of the selected label.
+    void typeValue(const std::wstring& value)
+    {
+        DESetTextFacetRequest request{0, L"x", 0, 0, 0, value.c_str()};
+        for (sDEObject* label : selection()) DEProcessMessage(label, names::set_text_facet, &request);
+    }
+    // A number or an equation whose label lies under the pointer at this spot.
+    sDEObject* write(const std::wstring& value, Spot spot)
+    {
+        useTool(L"free_expression_tool");
+        click(Spot{spot.x - 10, spot.y + 8});
+        typeValue(value);
+        key(DEReturnKey);
+        return newest(names::expression);
+    }
+    // Well inside the label.
+    Spot spotOfLabel(sDEObject* label) const
+    {
+        DELabelPosition place{activeView(), {}};
+        DEProcessMessage(label, names::get_label_pos, &place);
+        const Layout boxes = layout();
+        DEBoxHierarchy* box = nullptr;
+        double left = 0, top = 0;
+        DEGetObjectBoxInHierarchy(boxes.get(), activeView(), &box, &left, &top);
+        return {static_cast<int>(left + box->width / 2 + place.position.x * resolution) + 5,
+                static_cast<int>(top + box->height / 2 - place.position.y * resolution) - 8};
+    }
+
+    void typeFormula(const std::wstring& text, int cursor = -1) const
+    {
+        DEExpressionWindowInput input{DEExpressionTextChanged, text.c_str(), cursor};
+        DEProcessMessage(named(L"expression_tool"), names::process_expression_window_input, &input);
+    }
+};
