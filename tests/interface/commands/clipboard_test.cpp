@@ -101,9 +101,9 @@ TEST_F(Clipboard, TheGroundIsNotPastedTwice)
     EXPECT_TRUE(isDefined(copy));
 }
 
-TEST_F(Clipboard, EverySampleSurvivesTheWayIntoANewDocument)
+TEST_F(Clipboard, EveryStoredFigureSurvivesTheWayIntoANewDocument)
 {
-    for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/samples")) {
+    for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/tests/documents/figures")) {
         SCOPED_TRACE(file.path());
         if (file.path().extension() != ".zyv") continue;
         open(file.path());

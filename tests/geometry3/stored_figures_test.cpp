@@ -1,4 +1,4 @@
-// The samples that come with the program.
+// Figures without pages, as the engine stores them.
 
 #include "wandering_figure.h"
 
@@ -10,7 +10,7 @@ using namespace names;
 
 namespace {
 
-class Samples : public WanderingFigure, public testing::WithParamInterface<std::string> {
+class StoredFigures : public WanderingFigure, public testing::WithParamInterface<std::string> {
   protected:
     void SetUp() override
     {
@@ -21,7 +21,7 @@ class Samples : public WanderingFigure, public testing::WithParamInterface<std::
             .stored = {{tavroml_version, [](std::wstring& text) { text = DEFileVersion; }, 1}},
             .messages = {{query_accept_member, 1}}};
         ASSERT_EQ(de::registerClass(document_class), 1);
-        std::ifstream file(ZYV_SOURCE_DIR "/samples/" + GetParam() + ".zyv", std::ios::binary);
+        std::ifstream file(ZYV_SOURCE_DIR "/tests/documents/figures/" + GetParam() + ".zyv", std::ios::binary);
         bytes_ = {std::istreambuf_iterator(file), {}};
         sDETreeRep* tree = DEParseTreeRepFromString(bytes_.data(), static_cast<int>(bytes_.size()));
         int problems = 0;
@@ -34,8 +34,8 @@ class Samples : public WanderingFigure, public testing::WithParamInterface<std::
     std::string bytes_;
 };
 
-// Opening a sample and storing it again gives the same file, and so does a sample that was moved about and back.
-TEST_P(Samples, StayWhatTheyAre)
+// Opening a figure and storing it again gives the same file, and so does a figure that was moved about and back.
+TEST_P(StoredFigures, StayWhatTheyAre)
 {
     computeAll();
     std::wstring stored;
@@ -47,16 +47,16 @@ TEST_P(Samples, StayWhatTheyAre)
     EXPECT_TRUE(wasUndefined);
 }
 
-std::vector<std::string> allSamples()
+std::vector<std::string> allFigures()
 {
     std::vector<std::string> names;
-    for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/samples"))
+    for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/tests/documents/figures"))
         names.push_back(file.path().stem().string());
     std::ranges::sort(names);
     return names;
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Samples, testing::ValuesIn(allSamples()), [](const auto& info) {
+INSTANTIATE_TEST_SUITE_P(All, StoredFigures, testing::ValuesIn(allFigures()), [](const auto& info) {
     std::string name = info.param;
     std::erase(name, '-');
     return name;
