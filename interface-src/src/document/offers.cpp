@@ -29,6 +29,7 @@ int typeName(Document& document, const DEKeyEvent& key)
     const bool isInProgress = std::ranges::count(document.created, named);
     const bool hadName = getNameLabel(named);
     if (!document.processLabelInputEvent(named, key, !document.inputs.empty())) return DEInputNotTaken;
+    document.verticalMode = false; // Shift was pressed for a capital letter, not to lift the next point
     if (!isInProgress) return DEInputEdited;
     // A new name is a step of the construction, and goes with it.
     if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {

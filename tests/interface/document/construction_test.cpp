@@ -117,6 +117,16 @@ TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
     }
 }
 
+TEST_F(Construction, TheShiftOfACapitalLetterDoesNotLiftTheNextPoint)
+{
+    useTool(L"free_point_in_space3");
+    click({2, 2, 0});
+    move({2, 2, 0}, DE_MODIFIER_SHIFT);
+    type(L"A");
+    click({-2, 3, 0});
+    EXPECT_FALSE(isA(DEGetControllingRelation(newest(point3)), free_point_in_space3));
+}
+
 TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightStays)
 {
     sDEObject* base = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
