@@ -3,8 +3,8 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "toolbar-editor/toolbar-model.h"
 #include "palettes/form.h"
+#include "toolbar-editor/toolbar-model.h"
 #include "zyvde-objects.h"
 #include "zyvde-tools.h"
 
@@ -289,6 +289,8 @@ class ToolbarDialog : public Dialog {
         surface_->edited = [this] {
             reset_->setEnabled(surface_->model().shown != full_);
             restore_->setEnabled(surface_->model().shown != own_);
+            // Qt's least height counts one line of the help only, so a longer column would run into the buttons.
+            if (isVisible()) resize(width(), std::max(height(), heightForWidth(width())));
         };
     }
 
