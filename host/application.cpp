@@ -24,7 +24,7 @@ namespace zyv {
 
 namespace {
 
-constexpr int pump_budget = 20, tick_interval = 16; // milliseconds
+constexpr int pump_budget = 20, tick_interval = 16, replay_interval = 1000; // milliseconds
 
 constexpr int palette_classes[] = {help_window,
                                    style_box,
@@ -43,6 +43,13 @@ fs::path settingsFile()
 bool isShown(sDEObject* window)
 {
     return window && DEProcessMessage(window, is_window_shown, nullptr) == 1;
+}
+
+DEReplayConstructionInfo replayOf(sDEObject* document)
+{
+    DEReplayConstructionInfo replay{};
+    if (document) DEProcessMessage(document, get_document_replay_construction_info, &replay);
+    return replay;
 }
 
 // Room for the whole tool bar and the help beside it, in the middle of the screen.
@@ -229,6 +236,8 @@ Application::Application(Folders folders) : folders_(std::move(folders))
     ticks_.setInterval(tick_interval);
     ticks_.setTimerType(Qt::PreciseTimer);
     connect(&ticks_, &QTimer::timeout, this, &Application::animate);
+    replaySteps_.setInterval(replay_interval);
+    connect(&replaySteps_, &QTimer::timeout, this, &Application::stepReplay);
 }
 
 void Application::startEngine()
@@ -445,6 +454,19 @@ void Application::refresh()
     if (documents_.active()) DEProcessMessage(documents_.active(), refresh_window, nullptr);
     for (sDEObject* one : palettes_)
         if (isShown(one)) DEProcessMessage(one, refresh_window, nullptr);
+    if (const auto replay = replayOf(documents_.active()); !replay.active || !replay.playing)
+        replaySteps_.stop();
+    else if (!replaySteps_.isActive())
+        replaySteps_.start();
+}
+
+// A replay that plays begins again after its last step.
+void Application::stepReplay()
+{
+    const DEReplayConstructionInfo replay = replayOf(documents_.active());
+    if (!replay.active || !replay.playing || QApplication::activeModalWidget()) return;
+    DEReplayConstructionActionData step{replay.index + 1 < replay.stepCount ? DEReplayNext : DEReplayFirst, 0};
+    DEProcessMessage(documents_.active(), replay_construction_process_action, &step);
 }
 
 // The timer is started after every change, and stops at its first tick unless something moves by itself.
@@ -473,9 +495,6 @@ bool Application::eventFilter(QObject* watched, QEvent* event)
         if (watched != qApp) return false;
         documents_.open(static_cast<QFileOpenEvent*>(event)->file().toStdU32String());
         return true;
-    case QEvent::MouseButtonPress:
-    case QEvent::KeyPress:
-    case QEvent::Wheel: documents_.endFitting(); return false;
     // An edit is computed before it becomes an undo step, so that the queue says nothing of it.
     case QEvent::MouseButtonRelease:
     case QEvent::KeyRelease:

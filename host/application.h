@@ -68,6 +68,7 @@ class Application : public QObject {
     void savePlaces();
     void refresh();
     void animate();
+    void stepReplay();
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     // Ends the engine after all that uses it, also when the start fails half way.
@@ -83,7 +84,7 @@ class Application : public QObject {
     Documents documents_{*this};
     RecentFiles recentFiles_{*this};
     std::wstring language_ = L"en", pictureSize_ = L"32"; // what the resources hold
-    QTimer ticks_;
+    QTimer ticks_, replaySteps_;
     bool isStale_ = false, areMenusStale_ = false, isPumping_ = false, isClosed_ = false;
 };
 

@@ -131,12 +131,9 @@ template <int entry, int quarters> constexpr Command scale_command{
     Command::WithDocument,
     [](const Scene& scene) { return checkedIf(valuesOf(scene).displayScale == quarters / 4.0); }};
 
-// The window keeps the scale and the place that fitting gave.
 template <unsigned what> void fit(const Scene& scene)
 {
-    constexpr unsigned flags = what | DE_LAYOUT_FIT_WIDTH | DE_LAYOUT_FIT_HEIGHT;
-    setLayoutFlags(scene.document, flags, flags);
-    setLayoutFlags(scene.document, flags, 0);
+    fitWindow(scene.document, what);
 }
 
 constexpr unsigned arrangements = DE_LAYOUT_ONE_ROW | DE_LAYOUT_TWO_PER_ROW;
@@ -328,7 +325,6 @@ bool runCommand(Application& application, sDEObject* entry)
     if (const Command* command = commandOf(entry)) {
         // A shortcut comes without the menu having been asked.
         if (stateOf(*command, scene) & DEMenuGrayed) return true;
-        scene.documents.endFitting();
         command->run(scene);
     } else if (const int index = indexIn(scene, file_open_recent_menu, entry, recent.size()); index >= 0)
         scene.documents.open(recent[index]);

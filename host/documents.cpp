@@ -16,8 +16,6 @@ namespace zyv {
 
 namespace {
 
-constexpr unsigned fit_view = DE_LAYOUT_ACTIVE_VIEW | DE_LAYOUT_FIT_WIDTH | DE_LAYOUT_FIT_HEIGHT;
-
 bool isDirty(sDEObject* document)
 {
     return DEProcessMessage(document, is_document_dirty, nullptr) == 1;
@@ -62,6 +60,13 @@ void setLayoutFlags(sDEObject* document, unsigned mask, unsigned flags)
     DEProcessMessage(document, set_document_values, &values);
     DEUpdateWorkspaceLayout update{true, false, 0, 0};
     DEProcessMessage(document, update_workspace_layout, &update);
+}
+
+void fitWindow(sDEObject* document, unsigned what)
+{
+    const unsigned flags = what | DE_LAYOUT_FIT_WIDTH | DE_LAYOUT_FIT_HEIGHT;
+    setLayoutFlags(document, flags, flags);
+    setLayoutFlags(document, flags, 0);
 }
 
 unsigned arrangementOf(std::wstring_view pagesLayout)
@@ -111,12 +116,6 @@ void Documents::forget(sDEObject* document)
     application_.updateMenusSoon();
 }
 
-void Documents::endFitting()
-{
-    for (Open& open : open_)
-        if (std::exchange(open.isFitting, false)) setLayoutFlags(open.document, fit_view, 0);
-}
-
 void Documents::fail(const wchar_t* key, const fs::path& file, const std::string& reason)
 {
     const std::wstring why = QString::fromStdString(reason).toStdWString();
@@ -149,7 +148,7 @@ sDEObject* Documents::show(const Open& open, const std::wstring& label)
         DEProcessMessage(document, message, nullptr);
     setLabel(document, label);
     beginEditing(document);
-    setLayoutFlags(document, ~0u, arrangementOf(application_.setting(L"pages_layout")) | open.isFitting * fit_view);
+    setLayoutFlags(document, ~0u, arrangementOf(application_.setting(L"pages_layout")));
     DEProcessMessage(document, show_window, document);
     application_.updateMenusSoon();
     return document;
@@ -165,11 +164,11 @@ sDEObject* Documents::create()
 sDEObject* Documents::createFrom(const fs::path& templateFile)
 {
     sDEObject* document = read(templateFile).document;
-    if (!document) return nullptr;
+    if (!document || !show({document, {}}, L"${0} " + std::to_wstring(++untitledCount_))) return nullptr;
     // A page with several views is to be seen whole.
     const bool hasOneView = DEGetAttributeSize(firstPage(document), views) == 1;
-    return show({.document = document, .file = {}, .isFitting = hasOneView},
-                L"${0} " + std::to_wstring(++untitledCount_));
+    fitWindow(document, hasOneView ? DE_LAYOUT_ACTIVE_VIEW : DE_LAYOUT_ACTIVE_PAGE);
+    return document;
 }
 
 sDEObject* Documents::open(const fs::path& given)

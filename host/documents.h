@@ -16,7 +16,6 @@ class Documents {
         sDEObject* document;
         std::filesystem::path file; // empty until it is saved
         bool isIncomplete = false;  // some of the file was not understood, and saving over it would lose that
-        bool isFitting = false;     // the scale follows the size of the window
     };
 
     explicit Documents(Application& application) : application_(application) {}
@@ -47,8 +46,6 @@ class Documents {
 
     void activated(sDEObject* document);
     void forget(sDEObject* document);
-    // The user has begun to work: from here on, scale and scroll bars are theirs.
-    void endFitting();
 
   private:
     Open* entry(const sDEObject* document) { return const_cast<Open*>(find(document)); }
@@ -68,6 +65,8 @@ class Documents {
 
 // Sets some of a document's layout flags, and lays its window out again.
 void setLayoutFlags(sDEObject* document, unsigned mask, unsigned flags);
+// Fits DE_LAYOUT_ACTIVE_VIEW or DE_LAYOUT_ACTIVE_PAGE into the window, and leaves scale and scroll bars to the user.
+void fitWindow(sDEObject* document, unsigned what);
 // The flags for a value of the setting "pages_layout".
 unsigned arrangementOf(std::wstring_view pagesLayout);
 

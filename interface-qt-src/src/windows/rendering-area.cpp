@@ -16,6 +16,8 @@ namespace deqt {
 
 namespace {
 
+constexpr unsigned of_active = DE_LAYOUT_ACTIVE_PAGE | DE_LAYOUT_ACTIVE_VIEW;
+
 // A zoom from a file can make a workspace of any size.
 int wholePixels(double pixels)
 {
@@ -83,7 +85,7 @@ void DocumentRenderingArea::updateWorkspaceLayout()
 {
     DEDocumentValues values{};
     DEProcessMessage(document_, get_document_values, &values);
-    if (values.layoutFlags & (DE_LAYOUT_ACTIVE_PAGE | DE_LAYOUT_ACTIVE_VIEW)) layOut();
+    if (values.layoutFlags & of_active) layOut();
     layoutIsStale_ = true;
     update();
 }
@@ -94,16 +96,39 @@ void DocumentRenderingArea::ensureLayout()
     if (layoutIsStale_ || (boxes_ && layout_.resolutionX != getScreenResolution(screen()))) layOut();
 }
 
+// The layout flags that would fit the active view or page again, if it just fills the window in the last layout.
+unsigned DocumentRenderingArea::fitOfLastLayout() const
+{
+    constexpr double slack = 2; // pixels
+    const double air = 2 * layout_.margin * layout_.resolutionX;
+    for (const auto& [message, flag] :
+         {std::pair{get_active_view, DE_LAYOUT_ACTIVE_VIEW}, {get_active_page, DE_LAYOUT_ACTIVE_PAGE}}) {
+        sDEObject* active = de::askObject(document_, message);
+        DEBoxHierarchy* box = nullptr;
+        double x = 0, y = 0;
+        if (!active || !boxes_ || !DEGetObjectBoxInHierarchy(boxes_.get(), active, &box, &x, &y)) continue;
+        const double spare = std::min(laidOutFor_.width() - box->width, laidOutFor_.height() - box->height);
+        if (std::abs(spare - air) < slack && QRectF(offset_, laidOutFor_).contains({x, y, box->width, box->height}))
+            return flag | DE_LAYOUT_FIT_WIDTH | DE_LAYOUT_FIT_HEIGHT;
+    }
+    return 0;
+}
+
 void DocumentRenderingArea::layOut()
 {
     layoutIsStale_ = false;
-    boxes_.reset();
     DEDocumentValues values{};
-    if (!document_ || !DEGetOwner(document_) || DEProcessMessage(document_, get_document_values, &values) < 0) return;
+    if (!document_ || !DEGetOwner(document_) || DEProcessMessage(document_, get_document_values, &values) < 0)
+        return boxes_.reset();
 
     const QSize window = pixelSize();
     DEDocumentWorkspaceLayout layout{};
     layout.flags = values.layoutFlags;
+    // What filled the window goes on filling it: a palette that opens must not cut the figure off.
+    if (window != laidOutFor_ && values.displayScale == layout_.scale && !(layout.flags & of_active))
+        layout.flags |= fitOfLastLayout();
+    laidOutFor_ = window;
+    boxes_.reset();
     layout.resolutionX = layout.resolutionY = getScreenResolution(screen());
     layout.width = window.width();
     layout.height = window.height();

@@ -78,6 +78,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
 
     // ------------------------------------------------------------------------------------------ layout and painting
     void ensureLayout();
+    unsigned fitOfLastLayout() const;
     void layOut();
     void applyOffset();
     bool isCurrent() const; // not one of the documents in the background
@@ -106,6 +107,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     bool bareViewer_ = false, antialias_ = false, picksBySpeed_ = false;
 
     DEDocumentWorkspaceLayout layout_{};
+    QSize laidOutFor_;                      // the window, in pixels
     std::shared_ptr<DEBoxHierarchy> boxes_; // an event keeps those that it points into
     bool layoutIsStale_ = true;
     QPoint offset_, wantedOffset_; // the wish outlasts the sizes that a window goes through before it is seen

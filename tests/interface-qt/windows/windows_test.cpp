@@ -86,7 +86,6 @@ TEST_F(Windows, TheClickThatBringsADocumentToTheFrontDoesNothingElse)
 
 TEST_F(Windows, ADocumentKeepsItsScrollingAndItsToolBar)
 {
-    host.documents().endFitting();
     command(L"document_scale_2_1_menu");
     drawing().scrollTo({120, 300});
     int shown = 0;
