@@ -227,7 +227,10 @@ class Writer {
         }
         const std::wstring article = role.empty() ? L"the" : L"the_" + role;
         const std::wstring text = description(object, hasArticles_ ? article.c_str() : nullptr, depth);
-        return text.empty() ? nounFor(object, true, role) : text;
+        if (text.empty()) return nounFor(object, true, role);
+        // Only some constructions have words that can stand for their object: "an edge of ...", but "through ...".
+        const bool lacksNoun = hasArticles_ && isA(object, gobject) && text == description(object, nullptr, depth);
+        return lacksNoun ? nounFor(object, true, role) + L" (" + text + L')' : text;
     }
 
     // Replaces every "${id}" and "${id:role}".
