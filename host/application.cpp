@@ -26,6 +26,8 @@ namespace {
 
 constexpr int pump_budget = 20, tick_interval = 16, replay_interval = 1000; // milliseconds
 
+constexpr wchar_t main_state_key[] = L"app_settings/application_window/state";
+
 constexpr int palette_classes[] = {help_window,
                                    style_box,
                                    view_palette,
@@ -265,6 +267,11 @@ void Application::showMainWindow()
     DEProcessMessage(mainWindow_, load_window_info, object_);
     if (int stored = 0; de::getSettingsIntValue(object_, L"app_settings/application_window/width", &stored) != 1)
         giveFirstPlace(mainWindow_);
+    if (DEWindowInfo stored{};
+        de::getSettingsIntValue(object_, main_state_key, &stored.state) == 1 && stored.state == DEWindowMaximized) {
+        stored.hidden = true;
+        DEProcessMessage(mainWindow_, set_window_info, &stored);
+    }
 
     for (int classId : palette_classes) {
         sDEObject* made = DECreateObject(classId, object_, mainWindow_);
@@ -340,7 +347,13 @@ void Application::savePlaces()
     for (int classId : {expression_palette, replay_construction_palette})
         if (palette(classId)) DEProcessMessage(palette(classId), hide_window, nullptr);
     for (sDEObject* one : palettes_) DEProcessMessage(one, save_window_info, object_);
-    if (mainWindow_) DEProcessMessage(mainWindow_, save_window_info, object_);
+    DEWindowInfo main{};
+    if (!mainWindow_ || DEProcessMessage(mainWindow_, get_window_info, &main) != 1) return;
+    // The size of the screen is no place to come back to.
+    if (main.state == DEWindowNormal)
+        DEProcessMessage(mainWindow_, save_window_info, object_);
+    else
+        de::setSettingsIntValue(object_, main_state_key, main.state);
 }
 
 void Application::loadLanguageAndPictures()

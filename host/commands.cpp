@@ -347,7 +347,7 @@ int getMenuValue(Application& application, DEMenuValue& asked)
     else if (scene.document)
         return scene.send(get_menu_value, &asked);
     else
-        asked.state = enabledIf(DEGetAttributeSize(asked.menu, submenus) > 0);
+        asked.state = enabledIf(indexIn(scene, application_menu, asked.menu, SIZE_MAX) >= 0);
     return 1;
 }
 
