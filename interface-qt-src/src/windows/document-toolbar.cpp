@@ -50,6 +50,7 @@ class ToolGroup : public QToolButton {
         connect(list_, &QMenu::hovered, this, &ToolGroup::highlight);
         connect(list_, &QMenu::aboutToHide, this, [this] {
             setDown(false);
+            setAttribute(Qt::WA_UnderMouse, false); // the list has kept from the button that the pointer left
             setCurrent(current_);
             emit bar_->toolHighlighted(bar_->current());
         });

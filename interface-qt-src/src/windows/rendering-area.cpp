@@ -223,13 +223,16 @@ void DocumentRenderingArea::applyOffset()
     emit scrolled();
 }
 
-// No further than it takes; of what is too large the beginning is shown.
+// No further than it takes; of what is too large the beginning is shown, but of a net's page the middle, where
+// the net lies.
 void DocumentRenderingArea::scrollToLayoutObject(sDEObject* object)
 {
     DEObjectLayoutInWindow box{object, 0, 0, 0, 0, 0, 0, 0};
     if (bareViewer_ || !getObjectLayout(box)) return;
     const double air = layout_.margin * layout_.resolutionX;
+    const bool showsNet = de::isA(DEGetAttributeElement(object, views, 0), gnetview3);
     const auto way = [&](double start, double size, int window) {
+        if (showsNet && size > window) return wholePixels(start + (size - window) / 2);
         if (start < 0) return wholePixels(start - air);
         return start + size > window ? wholePixels(std::max(std::min(start + size + air - window, start - air), 0.0))
                                      : 0;

@@ -79,7 +79,7 @@ DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera,
     addDefaults(record.values);
 }
 
-void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits)
+void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits, double thickening)
 {
     // The object's own looks come first, since the styles for hints and for hidden parts only add to them, or are
     // missing. A hint keeps its look behind a surface.
@@ -87,6 +87,7 @@ void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits)
     readValues(object, DENoStyleModifier, record.values);
     const bool isHint = stateBits & DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
     if (isHint) record.values = hiddenValues_;
+    record.values.surfaceThickness *= thickening;
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
     if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))
         hiddenValues_ = record.values;

@@ -37,8 +37,8 @@ class DE_EXPORT DEGraphicDeviceToGL {
                         bool picking);
     DEGraphicDeviceToGL(const DEGraphicDeviceToGL&) = delete;
 
-    // With the looks that the object has in this state.
-    void draw(sDEObject* object, unsigned stateBits);
+    // With the looks that the object has in this state, and its surfaces so many times as thick.
+    void draw(sDEObject* object, unsigned stateBits, double thickening = 1);
 
     // What objects get with render_graphic3.
     DEGraphicDevice record{};

@@ -73,6 +73,12 @@ DELightValues lightOf(sDEObject* shownIn, const wchar_t* name, float diffuse, fl
     return values;
 }
 
+bool isSurface(sDEObject* object)
+{
+    constexpr int surface = 3;
+    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == surface;
+}
+
 bool isEmpty(const Pass& pass)
 {
     return std::ranges::all_of(pass.batches, [](const Batch& batch) { return batch.mesh.triangles.empty(); });
@@ -88,9 +94,16 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     const Beat beat{DEGetTimeInMS() / 1000, owner ? owner->pulse : 0};
     const unsigned ignored = ignoredBits(request.flags, info.view.values);
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
-    for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
+    // Surfaces that coincide would show through each other in specks. So each is a little thicker than the older ones,
+    // though never as thick as the next size.
+    const Objects objects = objectsOf(shownIn, info.view.attributes);
+    const auto surfaces = std::ranges::count_if(objects, isSurface);
+    auto older = surfaces;
+    for (sDEObject* object : objects) {
+        const double thickening = isSurface(object) ? 1 + 0.5 * --older / surfaces : 1;
         if (const unsigned bits = stateOf(object) & ~ignored; !(bits & DENoDisplay) || bits & DEHighlighted)
-            device.draw(object, bits);
+            device.draw(object, bits, thickening);
+    }
 
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),

@@ -210,6 +210,20 @@ TEST_F(PictureTest, PolygonsOnTheGroundDontFlicker)
     }
 }
 
+TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
+{
+    for (int i = 0; i < 10; ++i)
+        dress(make(L"triangle_by_three_points3", {{-4, -4 - i / 7.0, 1}, {5, -1, 1}, {i / 3.0, 5, 1}}), surface_color1,
+              i < 9 ? L"green" : L"red");
+    for (const wchar_t* definition : {L"central_heavy_view", L"central_light_view", L"parallel_cavalier_30_05_view"}) {
+        lookThrough(definition);
+        const Picture drawn = picture();
+        for (double x = 1.5; x < 3; x += 0.1)
+            for (double y = -1; y < 0; y += 0.1)
+                ASSERT_GT(at(drawn, {x, y, 1}).red, at(drawn, {x, y, 1}).green) << definition;
+    }
+}
+
 // The plane reaches far behind the viewer.
 TEST_F(PictureTest, APlaneEndsAtTheHorizon)
 {
