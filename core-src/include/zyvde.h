@@ -188,8 +188,8 @@ DE_EXPORT int DEGetObjectStateBits(const sDEObject* object, int mask);
 DE_EXPORT int DESetObjectStateBits(sDEObject* object, int mask, int bits);
 DE_EXPORT int DECheckObjectStateBits(const sDEObject* object, int mask, int bits);
 // Stays the same while the constructions do: no object came or went, got other references or links (but for listeners),
-// or became defined or undefined. What was found out about them holds as long. Hints come and go in every step of a drag
-// and don't count.
+// or became defined or undefined. What was found out about them holds as long. Hints come and go in every step of a
+// drag and don't count.
 DE_EXPORT long long DEGetChangeCount();
 
 // ---------------------------------------------------------------------------------------------- attributes, links
@@ -220,6 +220,7 @@ DE_EXPORT int DEScheduleOperate(sDEObject* object);
 DE_EXPORT int DEScheduleUpdateActivity(sDEObject* object);
 DE_EXPORT int DEScheduleUpdateLinks(sDEObject* object);
 DE_EXPORT int DEOperateScheduled(sDEObject* object);
+DE_EXPORT bool DEHasTasks();
 DE_EXPORT int DEProcessTasks(double budgetInMS);
 DE_EXPORT int DEProcessTasksEx(double budgetInMS, bool* interrupted);
 DE_EXPORT int DEUpdatePrimitiveActivity(sDEObject* object);

@@ -173,6 +173,11 @@ int DEOperateScheduled(sDEObject* object)
     return Tasks.hasTask({object, OperateTask});
 }
 
+bool DEHasTasks()
+{
+    return !Tasks.isEmpty();
+}
+
 int DEProcessTasksEx(double budgetInMS, bool* interrupted)
 {
     const double deadline = budgetInMS > 0 ? DEGetTimeInMS() + budgetInMS : 0;

@@ -19,6 +19,7 @@ class TaskTable {
     // Puts off the operations of relations with a desynchronised input. False when the queue is empty.
     bool getNextTask(TaskInfo& task);
     bool hasTask(TaskInfo task) const { return task.target->taskPlace(task.kind) != 0; }
+    bool isEmpty() const { return count_ == 0; }
     void removeTasksTo(Object* object);
     void removeOperations();
 

@@ -289,7 +289,7 @@ void DocumentRenderingArea::paintGL()
     QOpenGLFunctions* gl = context()->functions();
     const QColor desk = bareViewer_ ? Qt::white : palette().color(QPalette::Active, QPalette::Dark);
     gl->glClearColor(desk.redF(), desk.greenF(), desk.blueF(), 1);
-    gl->glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    gl->glClear(GL_COLOR_BUFFER_BIT);
     ensureLayout();
     const std::shared_ptr boxes = boxes_;
     if (!boxes) return;
@@ -301,8 +301,12 @@ void DocumentRenderingArea::paintGL()
     if (bareViewer_) request.flags = DE_RENDER_NO_GRID | DE_RENDER_NO_FRAMES | DE_RENDER_WHITE_PAGES;
     if (highlightTimer_.isActive()) request.flags |= DE_RENDER_NO_HIGHLIGHT;
     if (!isCurrent()) request.flags |= DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION;
+    const bool isComputed = !DEHasTasks();
     DEProcessMessage(document_, glrender_document_workspace, &request);
     if (showsTooltip_ && !highlightTimer_.isActive()) renderTooltip();
+    // A preview or a hint takes its looks when it is first drawn, which leaves tasks. The host would take those for a
+    // change, and ask for the same picture again.
+    if (isComputed) DEProcessTasks(0);
     if (de::checkSettingsBoolValue(DEGetTopOwner(document_), L"default_app_settings/show_fps") > 0) renderFrameRate();
     if (de::documentSetSize(document_, DEPulsingSet) > 0) update();
 }

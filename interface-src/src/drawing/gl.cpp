@@ -225,10 +225,18 @@ void clear(const DERectRef& part, const Rgba& colour)
     const Scope scope(part, {}, Anywhere);
     const auto [red, green, blue, alpha] = fractions(colour);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glDepthMask(GL_TRUE);
     glClearColor(red, green, blue, alpha);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+// A software renderer clears a whole buffer many times faster than a part. Depth and stencil share theirs.
+void clearDepths()
+{
+    const Scope scope({}, {}, Anywhere);
+    glDisable(GL_SCISSOR_TEST);
+    glDepthMask(GL_TRUE);
     glClearDepth(1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 
 void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport, Depth depth)

@@ -17,8 +17,10 @@ namespace gl {
 // Where something shows, compared with what has been drawn.
 enum Depth { Anywhere, InFront, Behind };
 
-// Makes a part of the context opaque and empty. Everything else writes colours only, so that it stays opaque.
+// Makes a part of the context opaque and of one colour. Everything else leaves it opaque.
 void clear(const DERectRef& part, const Rgba& colour);
+// In the whole context: only the view that is being painted has any use for them.
+void clearDepths();
 
 // Without light.
 void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport, Depth depth = Anywhere);

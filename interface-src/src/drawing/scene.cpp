@@ -110,6 +110,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
                           std::to_array(info.view.attrValues.background_color), beat};
     if (isEmpty(drawing.surfaces)) drawing.hidden.clear();
     gl::clear(camera.viewport, stage.background);
+    gl::clearDepths();
     gl::drawPass(stage, gl::Surfaces, drawing.surfaces.batches);
     gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
     gl::drawPass(stage, gl::VisibleParts, drawing.visible.batches);

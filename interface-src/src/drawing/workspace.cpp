@@ -10,6 +10,8 @@
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
+#include <utility>
+
 using namespace names;
 
 namespace de {
@@ -22,8 +24,20 @@ constexpr Rgba black{0, 0, 0, 255};
 struct Place {
     DEBoxHierarchy* box;
     double left, bottom;
+    double top; // in the window, whose rows count downwards
     std::optional<DERectRef> shown;
 };
+
+// What is left of a rectangle when a part of it is taken away: the rows below and above, and the sides between them.
+void addRest(const DERectRef& whole, const DERectRef& part, std::vector<DERectRef>& rest)
+{
+    const int right = part.x + part.width, top = part.y + part.height;
+    for (const DERectRef& piece : {DERectRef{whole.x, whole.y, whole.width, part.y - whole.y},
+                                   {whole.x, top, whole.width, whole.y + whole.height - top},
+                                   {whole.x, part.y, part.x - whole.x, part.height},
+                                   {right, part.y, whole.x + whole.width - right, part.height}})
+        if (piece.width > 0 && piece.height > 0) rest.push_back(piece);
+}
 
 class Walk {
   public:
@@ -39,8 +53,8 @@ class Walk {
         bool drawn = true;
         for (DEBoxHierarchy* box = first; box; box = box->nextSibling) {
             if (request_.pickVector && hasState(box->object, DENoPicking)) continue;
-            const double x = originX + box->x, y = originY + box->y, bottom = request_.windowHeight - y - box->height;
-            const Place place{box, x, bottom, glIntersect2DBoxes(x, bottom, box->width, box->height, clip_)};
+            const double x = originX + box->x, y = originY + box->y;
+            const Place place = placeOf(box, x, y, clip_);
             if (request_.pickVector) {
                 drawn &= visitWidgets(place);
                 if (isA(box->object, view) && !hasState(box->object, DESelected)) drawn &= send(box->object, place);
@@ -56,6 +70,28 @@ class Walk {
 
   private:
     bool wants(unsigned noFlag) const { return !(request_.flags & noFlag); }
+
+    Place placeOf(DEBoxHierarchy* box, double x, double y, const DERectRef& bounds) const
+    {
+        const double bottom = request_.windowHeight - y - box->height;
+        return {box, x, bottom, y, glIntersect2DBoxes(x, bottom, box->width, box->height, bounds)};
+    }
+
+    // A 3D view covers most of a window, and paper and grid beneath it would take a quarter of a frame's time.
+    std::vector<DERectRef> uncoveredParts(const Place& sheet) const
+    {
+        if (!sheet.shown) return {};
+        std::vector<DERectRef> parts{*sheet.shown};
+        for (DEBoxHierarchy* box = sheet.box->firstChild; box; box = box->nextSibling) {
+            if (!isA(box->object, gview3)) continue;
+            for (const DERectRef& part : std::exchange(parts, {}))
+                if (const auto covered = placeOf(box, sheet.left + box->x, sheet.top + box->y, part).shown)
+                    addRest(part, *covered, parts);
+                else
+                    parts.push_back(part);
+        }
+        return parts;
+    }
 
     // A pick keeps its whole square also at the edge of a view, since its ray goes through the middle.
     bool send(sDEObject* element, const Place& place) const
@@ -108,9 +144,9 @@ class Walk {
         sDEObject* object = place.box->object;
         DEPageInfo info{};
         if (DEProcessMessage(object, get_page_info, &info) < 0) return false;
-        if (place.shown) {
-            gl::clear(*place.shown, wants(DE_RENDER_WHITE_PAGES) ? Rgba{255, 255, 245, 255} : Rgba{255, 255, 255, 255});
-            if (wants(DE_RENDER_NO_GRID)) addGrid(place, info, canvas);
+        for (const DERectRef& part : uncoveredParts(place)) {
+            gl::clear(part, wants(DE_RENDER_WHITE_PAGES) ? Rgba{255, 255, 245, 255} : Rgba{255, 255, 255, 255});
+            if (wants(DE_RENDER_NO_GRID)) addGrid(place, part, info, canvas);
         }
         if (wants(DE_RENDER_NO_FRAMES | DE_RENDER_NO_ACTIVE_PAGE) &&
             askObject(DEGetOwner(object), get_active_page) == object) {
@@ -124,10 +160,9 @@ class Walk {
     }
 
     // Squares of half a centimetre, from the top left corner; none where the lines would run together.
-    static void addGrid(const Place& place, const DEPageInfo& info, Canvas& canvas)
+    static void addGrid(const Place& place, const DERectRef& shown, const DEPageInfo& info, Canvas& canvas)
     {
         constexpr Rgba ink{204, 204, 224, 255};
-        const DERectRef& shown = *place.shown;
         const auto lines = [](double origin, double step, int from, int length, const auto& add) {
             if (!(step >= 3)) return;
             const double first = origin + std::floor((from - origin) / step) * step;
