@@ -34,13 +34,16 @@ class AnimationPalette : public Panel {
         speed_->setMinimumWidth(speed_->fontMetrics().horizontalAdvance(" -00.00 cm/s"));
         for (QWidget* control : std::initializer_list<QWidget*>{start_, stop_, frozen_})
             control->setFocusPolicy(Qt::TabFocus);
+        auto* hint = make<QLabel>("labelHint", "view_animation_palette_hint_string");
+        hint->setWordWrap(true);
 
         auto* layout = new QGridLayout(this);
         layout->addWidget(start_, 0, 0, 1, 2);
         layout->addWidget(stop_, 0, 0, 1, 2);
-        layout->addWidget(frozen_, 1, 0, 1, 2);
-        layout->addWidget(slider_, 2, 0);
-        layout->addWidget(speed_, 2, 1);
+        layout->addWidget(hint, 1, 0, 1, 2);
+        layout->addWidget(frozen_, 2, 0, 1, 2);
+        layout->addWidget(slider_, 3, 0);
+        layout->addWidget(speed_, 3, 1);
 
         connect(start_, &QPushButton::clicked, [this] { run(DEAnimationStarting); });
         connect(stop_, &QPushButton::clicked, [this] { run(DEAnimationStopped); });

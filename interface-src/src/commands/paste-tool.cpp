@@ -75,10 +75,10 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     const Objects placed = documentSet(input.document, DESelectionSet);
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (goesOn && !placed.empty()) {
-        if (rep.move)
-            rep.move->move(placed, own);
-        else
-            rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
+        const bool begins = !rep.move;
+        if (begins) rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
+        // A new text box comes to the pointer at once: it waits in the corner of the page, which may be out of sight.
+        if (rep.move && (!begins || isA(placed[0], tview))) rep.move->move(placed, own);
         input.tip = own.tip;
         return DEInputTaken;
     }

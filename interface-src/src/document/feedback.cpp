@@ -56,14 +56,18 @@ std::wstring textNamed(sDEObject* document, int name)
 
 bool measure(sDEObject* view, sTKHandle* text, DEWidgetValues& box)
 {
-    constexpr int widest = 300; // pixels
+    constexpr int widest = 300, widestInLines = 16; // pixels; heights of a line, for screens with small pixels
     DETViewInfo info{};
     DEProcessMessage(view, get_tview_info, &info);
     sTKRenderDevice* device = TKCreateBitmapDevice(32, 32, nullptr);
     if (!device) return false;
-    int width = widest, height = 0;
+    int width = 100 * widest, height = 0;
     TKSetFont(device, &info.defaultFont, 1, nullptr);
     TKGetTextBoundingRect(text, device, &width, &height);
+    if (const int limit = std::max(widest, widestInLines * height); width > limit) {
+        width = limit;
+        TKGetTextBoundingRect(text, device, &width, &height);
+    }
     TKDestroyDevice(device);
     box.width = width;
     box.height = height;

@@ -66,6 +66,16 @@ Look pointLook(const Coat& coat)
     return look;
 }
 
+Look curveLook(const Coat& coat)
+{
+    const DEGraphicAttributesValues& values = coat.values;
+    Look look =
+        lineLook(coat, values.curveStyle, values.curveRadius, values.curveColor1, curvePattern(values.curveStyle));
+    // The glow alone doesn't show on a thin or a black line.
+    if (coat.stateBits & DESelected) look.size += 0.015;
+    return look;
+}
+
 Look surfaceLook(const Coat& coat, int id)
 {
     const DEGraphicAttributesValues& values = coat.values;
@@ -121,11 +131,9 @@ void addDefaults(DEGraphicAttributesValues& values)
 
 std::optional<Look> lookOf(PrimitiveClass primitive, const Coat& coat, int id)
 {
-    const DEGraphicAttributesValues& values = coat.values;
     const Look look = primitive == PointClass     ? pointLook(coat)
                       : primitive == SurfaceClass ? surfaceLook(coat, id)
-                                                  : lineLook(coat, values.curveStyle, values.curveRadius,
-                                                             values.curveColor1, curvePattern(values.curveStyle));
+                                                  : curveLook(coat);
     const bool isClear = primitive != PointClass && look.colour[3] == 0;
     if (look.style == 0 || isClear) return std::nullopt;
     return look;

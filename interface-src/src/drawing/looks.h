@@ -53,7 +53,8 @@ struct Beat {
     // From 0 up to 1 and back, so many times a second.
     double triangularBeat(double speed) const { return 1 - std::fabs(1 - 2 * std::fmod(speed * seconds, 1.0)); }
     double ofHighlight() const { return triangularBeat(2); }
-    double ofSelection() const { return triangularBeat(0.5); }
+    // Never near zero: a window at rest keeps its last frame, and a selection must show in that too.
+    double ofSelection() const { return 0.7 + 0.3 * triangularBeat(0.5); }
     bool showsCursor() const { return std::fmod(seconds, 1.0) > 0.5; }
 };
 
