@@ -82,6 +82,9 @@ TEST_F(UtilitiesTest, WriteNumbersForPeople)
                     {0.25, 2, L'x', 3, true, false, L"+0,25x^3"},
                     {0, 2, L'x', 1, true, false, L""},
                     {0, 2, 0, 0, false, true, L"0,00"},
+                    {-0.04, 1, 0, 0, false, true, L"0,0"},
+                    {-0.06, 1, 0, 0, false, true, L"-0,1"},
+                    {-0.4, 0, L'y', 1, true, false, L"+0y"},
                     {9.9e13, 0, 0, 0, false, false, L"99000000000000"},
                     {1.0 / 3, 99, 0, 0, false, false, L"0,333333333333333"},
                     {7.4, -3, 0, 0, false, false, L"7"}};

@@ -465,6 +465,7 @@ TEST_F(CirclesTest, DescribeThemselves)
     addText(L"copbcas3_description_string", L"length {2}");
     addText(L"cospbcap3_description_string", L"figure {0}");
     addText(L"sbfp3_description_string", L"sphere");
+    addText(L"plbpac3_description_string", L"polar {0}");
     addText(L"conic_by_sphere3_and_plane3_implicit_string", L"section");
     const auto describe = [&](int classId, const char* letters, const wchar_t* name = L"desc") {
         std::vector<sDEObject*> entries;
@@ -475,7 +476,7 @@ TEST_F(CirclesTest, DescribeThemselves)
     EXPECT_EQ(describe(circle_on_plane_by_center_and_radius3, "zAs"), L"length " + reference('s').substr(1));
     EXPECT_EQ(describe(circle_on_plane_by_center_and_point3, "TAO"), L"figure " + reference('T').substr(1));
     EXPECT_EQ(describe(sphere_by_four_points3, "ABCE"), L"sphere");
-    EXPECT_EQ(describe(polar_line_by_point_and_conic3, "8c"), L"-");
+    EXPECT_EQ(describe(polar_line_by_point_and_conic3, "8c"), L"polar " + reference('8').substr(1));
     EXPECT_EQ(describe(conic_by_quadric_and_plane3, "kz", L"implicit_def"), L"section");
 }
 

@@ -92,13 +92,14 @@ int appendRealMonomial(std::wstring& text, double value, int precision, wchar_t 
     const int magnitude = size > 1e-100 ? static_cast<int>(std::ceil(std::log10(size))) : -1000;
     const bool isZero = magnitude < -50;
     if (isZero && !showZero) return 0;
-    if (value < 0)
-        text += L'-';
-    else if (withSign)
-        text += L'+';
     const bool isHuge = !isZero && magnitude > 14;
     std::wstring digits =
         numberText(size, precision, isHuge ? std::chars_format::scientific : std::chars_format::fixed);
+    // What rounds to zero has no minus sign.
+    if (value < 0 && digits.find_first_not_of(L"0.") != digits.npos)
+        text += L'-';
+    else if (withSign)
+        text += L'+';
     std::ranges::replace(digits, L'.', decimalSeparator);
     text += digits;
     appendPower(text, variable, exponent);

@@ -18,7 +18,7 @@ const Construction polars[] = {
      .out = {{out_line, line3}},
      .compute = &MK::MKGetPolarLineByPointAndConic3,
      .tool = {.help = {"polar_line_of_x", "polar_line_wrt_x"}, .then = {"of_x", "wrt_x"}},
-     .messages = {{get_objects_on, listInputOn<0, 1>}, {get_text_facet, passOn}}}, // without a description
+     .messages = {{get_objects_on, listInputOn<0, 1>}}},
 
     {.id = polar_point_by_line_and_conic3,
      .key = "pplc3",

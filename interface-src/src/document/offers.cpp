@@ -182,6 +182,7 @@ class Turn {
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == Refused) {
                 inputs.pop_back();
+                if (liftFromInput(candidate)) return false;
             } else if (const size_t lifted = followHeight(entries, index); lifted != index) {
                 inputs.pop_back();
                 discard();
@@ -201,6 +202,24 @@ class Turn {
         return false;
     }
 
+    bool startsLifting() const { return !isClick_ && !document_.verticalMode && event_.modifiers & DE_MODIFIER_SHIFT; }
+
+    void startNewPointsAt(const Vec& place)
+    {
+        DEFpisCreationInfo& reference = document_.freePointCreationInfo;
+        reference = {place.x, place.y, place.z, reference.vertical, reference.snap};
+    }
+
+    // A tool takes no point twice, but Shift over one that it has lifts the next from there, as for an upright segment.
+    // There is nothing to offer until the pointer has moved.
+    bool liftFromInput(sDEObject* refused)
+    {
+        const std::optional<Vec> place = placeOfPoint(refused);
+        if (!place || !startsLifting() || !std::ranges::count(document_.inputs, refused)) return false;
+        startNewPointsAt(*place);
+        return document_.verticalMode = true;
+    }
+
     // New points lie as high as the last point that was taken. Shift over a point starts to lift a new one from there:
     // the entry of that new point is returned in place of the one that was taken.
     size_t followHeight(std::span<DEPickInfo> entries, size_t taken)
@@ -210,10 +229,8 @@ class Turn {
             document_.verticalMode = false;
             return taken;
         }
-        DEFpisCreationInfo& reference = document_.freePointCreationInfo;
-        if (!document_.verticalMode || entries[taken].type == DEPickNothing)
-            reference = {place->x, place->y, place->z, reference.vertical, reference.snap};
-        if (isClick_ || document_.verticalMode || !(event_.modifiers & DE_MODIFIER_SHIFT)) return taken;
+        if (!document_.verticalMode || entries[taken].type == DEPickNothing) startNewPointsAt(*place);
+        if (!startsLifting()) return taken;
         document_.verticalMode = true;
         for (size_t index = taken; index < entries.size(); ++index) {
             if (entries[index].type != DEPickNothing || !entries[index].implicit[0]) continue;

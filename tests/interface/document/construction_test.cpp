@@ -153,6 +153,19 @@ TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightS
     EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
 }
 
+TEST_F(Construction, ShiftOverTheFirstEndMakesASegmentExactlyUpright)
+{
+    useTool(L"segment_by_two_points3");
+    const Vec foot{2, 2, 0};
+    click(foot);
+    const Vec first = placeOf(rep().inputs.at(0));
+    for (const double height : {0.0, 0.0, 0.05, 1.0}) move(foot + Vec{0, 0, height}, DE_MODIFIER_SHIFT);
+    click(foot + Vec{0, 0.3, 3}, DE_MODIFIER_SHIFT);
+    const Vec second = placeOf(newest(point3));
+    EXPECT_TRUE(isNear({second.x, second.y, 0}, first, 1e-9));
+    EXPECT_NEAR(second.z, 3, 0.3);
+}
+
 TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
 {
     sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
