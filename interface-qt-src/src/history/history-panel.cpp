@@ -120,6 +120,7 @@ int DocumentHistory::refresh()
               convertDEFont(&values.font),
               de::documentSet(view_->document(), DEHighlightedSet),
               de::documentSet(view_->document(), DESelectionSet)};
+    std::erase_if(now.highlighted, [](sDEObject* one) { return !DEGetID(one); }); // previews are new with every move
     TKTextSerialize(view_->text(), DEOutStreamToString(now.markup));
     if (now == shown_ && !isNew) return 0;
     shown_ = std::move(now);

@@ -115,7 +115,9 @@ ColorButton::ColorButton()
 void ColorButton::showColor(sDEObject* color)
 {
     color_ = color;
-    setIcon(getColorPixmap(color, iconSize().width(), iconSize().height()));
+    // Palettes are refreshed for every frame of a drag, and a new icon would be painted each time.
+    const QPixmap picture = getColorPixmap(color, iconSize().width(), iconSize().height());
+    if (std::exchange(shown_, picture.toImage()) != picture.toImage()) setIcon(picture);
 }
 
 void ColorButton::openPalette()

@@ -67,6 +67,7 @@ class DE_EXPORT ColorButton : public QToolButton {
 
     sDEObject* application_ = nullptr;
     sDEObject* color_ = nullptr; // only compared
+    QImage shown_;
 };
 
 // Rich text on its window's own background, with the application's pictures. It follows no link by itself.

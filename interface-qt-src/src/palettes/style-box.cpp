@@ -57,7 +57,8 @@ QList<ChoiceItem> valuesOfMenu(sDEObject* application, const QString& menu)
 void showState(QCheckBox* box, bool someOn, bool someOff)
 {
     box->setTristate(someOn && someOff);
-    box->setCheckState(!someOn ? Qt::Unchecked : someOff ? Qt::PartiallyChecked : Qt::Checked);
+    const Qt::CheckState state = !someOn ? Qt::Unchecked : someOff ? Qt::PartiallyChecked : Qt::Checked;
+    if (box->checkState() != state) box->setCheckState(state); // which would paint it in any case
 }
 
 } // namespace

@@ -126,8 +126,7 @@ class ViewPalette : public Panel {
         hidden_->setChecked(usable && std::ranges::count(layers, page->hiddenLayer));
         locked_->setChecked(info.values.showLocked);
         color_->showColor(info.attributes.background_color);
-        projection_->setCurrentIndex(-1);
-        if (!usable) return;
+        if (!usable) return projection_->setCurrentIndex(-1);
 
         const bool showsSpace = !de::isA(view, tview) && !de::isA(view, gnetview3);
         hidden_->setEnabled(showsSpace);

@@ -109,8 +109,10 @@ class DocumentWindow : public QMainWindow {
         return de::passOn;
     }
 
+    // Qt paints last, so that the history is ready for the same picture of the window as the figure.
     int refresh()
     {
+        refreshHistorySoon();
         area_->update();
         return 0;
     }
@@ -296,8 +298,7 @@ class DocumentWindow : public QMainWindow {
             return true;
         }
         // Whatever changes the figure or its highlights brings a frame.
-        if (watched == area_.get() && event->type() == QEvent::Paint && history_->isVisible())
-            QMetaObject::invokeMethod(history_, &DocumentHistory::refresh, Qt::QueuedConnection);
+        if (watched == area_.get() && event->type() == QEvent::Paint) refreshHistorySoon();
         if (event->type() != QEvent::Wheel || watched == toolbar_) return false;
         const QPoint turn = static_cast<QWheelEvent*>(event)->angleDelta();
         QScrollBar* bar = std::abs(turn.x()) > std::abs(turn.y()) ? across_ : down_;
@@ -309,6 +310,11 @@ class DocumentWindow : public QMainWindow {
   private:
     QWidget* outer() { return frame_ ? static_cast<QWidget*>(frame_) : this; }
     QPoint onScreen(QPoint inWorkspace) { return area_->mapToGlobal(area_->toWidget(inWorkspace)).toPoint(); }
+
+    void refreshHistorySoon()
+    {
+        if (history_->isVisible()) QMetaObject::invokeMethod(history_, &DocumentHistory::refresh, Qt::QueuedConnection);
+    }
 
     QWidget* makeContainer()
     {

@@ -108,6 +108,25 @@ TEST_F(Input, MovesThatPileUpAreMergedIntoTheLast)
     mouse(QTest::MouseRelease, area(), middle());
 }
 
+TEST_F(Input, ThePictureOfAPreviewLeavesNothingThatAsksForAnother)
+{
+    useTool(L"segment_by_two_points3");
+    click(spotOf({2, 2, 0}));
+    ASSERT_TRUE(waitFor([&] { return de::documentSetSize(document(), DEPulsingSet) == 0; }));
+    int pictures = 0, withTasks = 0;
+    QObject watcher;
+    QObject::connect(&drawing(), &QOpenGLWidget::frameSwapped, &watcher, [&] {
+        ++pictures;
+        withTasks += DEHasTasks();
+    });
+    for (const double y : {-1, -2, -3}) {
+        const int before = pictures;
+        mouse(QTest::MouseMove, area(), spotOf({2, y, 0}));
+        ASSERT_TRUE(waitFor([&] { return pictures > before; }));
+    }
+    EXPECT_EQ(withTasks, 0);
+}
+
 TEST_F(Input, AFastPointerPicksOnlyWhenItHasComeToRest)
 {
     de::setSettingsIntValue(app(), L"app_settings/enable_picking_mouse_speed", 1);
