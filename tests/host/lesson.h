@@ -115,7 +115,7 @@ class Lesson : FreshSettings, public WindowUser {
         dragAt(from, to);
         EXPECT_FALSE(picture() == before) << "the drag has moved nothing";
         for (const auto& line : host.console().entries())
-            ADD_FAILURE() << QString::fromStdWString(line.text).toStdString();
+            if (line.level != DEDebug) ADD_FAILURE() << QString::fromStdWString(line.text).toStdString();
     }
 
     QTemporaryDir folder;

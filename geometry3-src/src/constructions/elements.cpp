@@ -4,6 +4,8 @@
 
 #include "constructions/drags.h"
 
+#include <numeric>
+
 using namespace names;
 
 namespace de {
@@ -61,9 +63,50 @@ int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
     return out.type > 0 && mk().MKGetNetEdgeVertices3(net, edge.face, edge.index, edge.ends[0], edge.ends[1]) > 0;
 }
 
-int faceOfNet(const Element& face, sMKNet3* net, DESubplane3Info& out)
+// The plane that has cut this polyhedron out of another one, if any.
+sMKPlane3* cuttingPlaneOf(sDEObject* solid)
 {
-    return mk().MKGetNetFace3(net, face.index, out.plane, out.subset, &out.type, &out.symbol);
+    sDEObject* relation = DEGetControllingRelation(solid);
+    const bool isCut = isA<polynet_intersection_with_half_space3>(relation) ||
+                       isA<polynet_intersection_with_visible_half_space3>(relation);
+    sDEObject* plane = isCut ? inputOf(relation, {in_plane, 0}) : nullptr;
+    return plane ? arguments::handleOf<sMKPlane3>(plane, false) : nullptr;
+}
+
+// Less strict than the kernel, since the plane of a tiny section is known to few digits.
+bool nearlyCoincide(sMKPlane3* first, sMKPlane3* second)
+{
+    double a[4], b[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(first, a) < 0 || mk().MKGetPlaneDoubleCoordinates3(second, b) < 0)
+        return false;
+    const auto product = [](const double* u, const double* v) { return std::inner_product(u, u + 4, v, 0.0); };
+    return product(a, b) * product(a, b) > (1 - 1e-10) * product(a, a) * product(b, b);
+}
+
+// A cut polyhedron stands on its section. That is remembered as such, since its number changes whenever the plane
+// passes a corner and a face comes or goes.
+int pickFace(sDEObject* object, sMKPickingRay& ray, Element& found)
+{
+    const int answer = pickFromNet<MK_FACE>(object, ray, found);
+    sMKPlane3* cutting = cuttingPlaneOf(object);
+    DEPolynet3Info solid{};
+    const Plane3 plane;
+    const PlaneSubset3 polygon;
+    int type = 0;
+    if (answer > 0 && cutting && getPolynet3Info(object, &solid) &&
+        found.index == mk().MKGetNetReferenceFace3(solid.handle) &&
+        mk().MKGetNetFace3(solid.handle, found.index, plane, polygon, &type, nullptr) > 0 &&
+        nearlyCoincide(plane, cutting))
+        found.index = -1;
+    return answer;
+}
+
+// There is no section while the plane misses the polyhedron.
+int faceOfNet(const Run& run, const Element& face, sMKNet3* net, DESubplane3Info& out)
+{
+    sMKPlane3* cutting = face.index < 0 ? cuttingPlaneOf(inputOf(run.relation, {in_polynet, 0})) : nullptr;
+    return mk().MKGetNetFace3(net, face.index, out.plane, out.subset, &out.type, &out.symbol) > 0 &&
+           (!cutting || nearlyCoincide(out.plane, cutting));
 }
 
 int cornerOfNet(const Element& corner, sMKNet3* net, sMKPoint3* point)
@@ -280,7 +323,7 @@ int delegateDrag(sDEObject* relation, const Construction& construction, DEQueryD
 
 constexpr Kind edge_of_net{Kind::WithFace, false, pickFromNet<MK_EDGE>, findInNet<MK_EDGE>, 2};
 constexpr Kind side_of_polygon{Kind::Number, false, pickFromPolygon<MK_EDGE>, findInPolygon<MK_EDGE>, 2};
-constexpr Kind face_of_net{Kind::Number, false, pickFromNet<MK_FACE>, nullptr, 0};
+constexpr Kind face_of_net{Kind::Number, false, pickFace, nullptr, 0};
 constexpr Kind corner_of_net{Kind::WithFace, false, pickFromNet<MK_CORNER>, findInNet<MK_CORNER>};
 constexpr Kind corner_of_polygon{Kind::InParentheses, false, pickFromPolygon<MK_CORNER>, findInPolygon<MK_CORNER>};
 template <class Info, int second>
