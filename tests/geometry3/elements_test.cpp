@@ -180,4 +180,24 @@ TEST_F(ElementsTest, SayWhatTheyAre)
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(edge), query_delegate_manipulator_accepted_events, &query), 0);
 }
 
+TEST_F(ElementsTest, ASectionStaysTheSectionWhileThereIsOne)
+{
+    const std::vector<sDEObject*> corners = {freePoint(0, 0, 3), freePoint(6, 0, 3), freePoint(0, 6, 3)};
+    sDEObject* cut = build(polynet_intersection_with_half_space3,
+                           {solid, build(plane_by_three_points3, corners), freePoint(0, 0, -20)});
+    sDEObject* section = pickElement(DEPickFace, cut, 1.5, 1.5);
+    EXPECT_NEAR(area(section), 8, 1e-9);
+    // Through the edge AB and the middle of CD: what is left has one face less.
+    move(corners[0], 0, 0, 0);
+    move(corners[1], 6, 0, 0);
+    move(corners[2], 0.5, 3.5, 4.5);
+    ASSERT_TRUE(de::isDefined(section));
+    EXPECT_NEAR(area(section), 3 * std::hypot(3.5, 4.5), 1e-9);
+    move(corners[0], 0, 0, 10);
+    move(corners[1], 6, 0, 10);
+    move(corners[2], 0, 6, 10);
+    EXPECT_TRUE(de::isDefined(cut));
+    EXPECT_FALSE(de::isDefined(section));
+}
+
 } // namespace
