@@ -197,8 +197,8 @@ class Workbench {
         return newest(classId);
     }
 
-    // A drag keeps the box in which it started.
-    int pointer(int kind, Place place, unsigned modifiers = 0)
+    // A drag keeps the box in which it started. `dropped` is the clipboard object of a drag and drop.
+    int pointer(int kind, Place place, unsigned modifiers = 0, sDEObject* dropped = nullptr)
     {
         const Spot spot = spotOf(place);
         const Layout boxes = layout();
@@ -208,6 +208,8 @@ class Workbench {
         event.x = spot.x;
         event.y = spot.y;
         event.modifiers = modifiers | DE_MODIFIER_INSIDE;
+        event.dragData = dropped;
+        event.dragSource = dropped ? activeView() : nullptr;
         event.zoom = 1;
         event.unitsPerPixelX = event.unitsPerPixelY = 1 / resolution;
         if (kind != DEDragMoveEvent && kind != DEDragEndEvent) {

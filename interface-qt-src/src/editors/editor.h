@@ -29,7 +29,7 @@ class DE_EXPORT TKEditor {
     virtual QWidget* widget() = 0;
     virtual QString tkGetText() = 0;
     virtual bool tkHasTextChanged() const = 0;
-    virtual void tkInsertText(const QString& /*markup*/) {}
+    virtual void tkInsertText(const QString& markup) = 0;
     // Makes the document show what the editor holds.
     virtual void mirror(TextDocument&) {}
 

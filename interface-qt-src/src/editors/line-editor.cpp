@@ -31,6 +31,22 @@ void ZyvLineEdit::tkSetText(const QString& text, int cursor)
     setCursorPosition(std::min(cursor, static_cast<int>(text.size())));
 }
 
+// A label is a name and then its values, so that a new value goes to the end wherever the caret is.
+void ZyvLineEdit::tkInsertText(const QString& markup)
+{
+    if (!mText || !de::isA(mText->owner, glabel)) return;
+    const QString stored = toQString(mText->markup());
+    const bool hasValues = !labelTail(stored).isEmpty();
+    if (!hasValues && !text().isEmpty() && !text().back().isSpace()) {
+        end(false);
+        insert(" ");
+    }
+    mText->setMarkup((stored + (hasValues ? ", " : "") + markup).toStdWString());
+    shown_.reset();
+    markDocumentChanged();
+    changed();
+}
+
 void ZyvLineEdit::changed()
 {
     if (area_) area_->update();

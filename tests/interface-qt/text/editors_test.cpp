@@ -203,6 +203,28 @@ TEST_F(Editors, ALabelIsEditedWhereItStands)
     EXPECT_FALSE(line());
 }
 
+TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
+{
+    sDEObject* distance = buildDistance();
+    send(activate_tool, named(L"free_expression_tool"));
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("77");
+    key(Qt::Key_Return);
+    sDEObject* number = de::getFirstContainingLabel(all(expression).back());
+    const QString own = markupOf(distance);
+    const int steps = undoSteps();
+
+    send(activate_tool, named(L"text_tool"));
+    click(inLabel(distance, 12));
+    type("d = ");
+    click(inLabel(number, 8));
+    key(Qt::Key_Return);
+    EXPECT_TRUE(markupOf(distance).startsWith("d = " + own + ", <zvobject facet=x index=1>"))
+        << markupOf(distance).toStdString();
+    EXPECT_EQ(DEGetAttributeElement(distance, in_objects, 1), all(expression).back());
+    EXPECT_EQ(undoSteps(), steps + 1);
+}
+
 TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
 {
     send(activate_tool, named(L"free_expression_tool"));

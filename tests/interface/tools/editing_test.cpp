@@ -47,6 +47,185 @@ TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
     EXPECT_TRUE(isAt(a, A + way, 0.25));
 }
 
+TEST_F(Editing, ASelectedViewIsDraggedOnItsPageAndLeavesTheFigureAlone)
+{
+    sDEObject* a = pointAt(A);
+    const auto left = [&] {
+        DEViewValues values{};
+        DEProcessMessage(activeView(), get_view_values, &values);
+        return values.x;
+    };
+    const double before = left();
+    const int steps = undoSteps();
+    useTool(L"arrow_tool");
+    de::insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    const Spot from = spotOf(A);
+    drag(from, Spot{from.x + 40, from.y});
+    EXPECT_NEAR(left() - before, 1, 0.3);
+    EXPECT_TRUE(isAt(a, A));
+    EXPECT_EQ(undoSteps(), steps + 1);
+}
+
+TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
+{
+    sDEObject* label = de::getFirstContainingLabel(write(L"7", {200, 200}));
+    const int steps = undoSteps();
+    useTool(L"arrow_tool");
+    drag(spotOfLabel(label), Spot{300, 150});
+    EXPECT_NEAR(spotOfLabel(label).x, 300, 15);
+    EXPECT_EQ(undoSteps(), steps + 1);
+
+    pointer(DEDragStartEvent, spotOfLabel(label));
+    pointer(DEDragMoveEvent, Spot{-50, 150});
+    const de::OwnedObject data(event.dragData);
+    ASSERT_TRUE(data);
+    EXPECT_EQ(event.dragSource, activeView());
+    pointer(DEDropEvent, Spot{500, 100}, 0, data.get());
+    EXPECT_NEAR(spotOfLabel(label).x, 500, 15);
+    EXPECT_EQ(undoSteps(), steps + 2);
+}
+
+TEST_F(Editing, ADoubleClickOnNothingFitsTheView)
+{
+    de::Objects commands;
+    application.answers[notify_menu_activated] = [&](void* data) {
+        commands.push_back(static_cast<DEMenuActivated*>(data)->menu);
+        return 1;
+    };
+    useTool(L"arrow_tool");
+    doubleClick(A); // the ground is something
+    doubleClick(Spot{200, 100});
+    pointer(DEDoubleClickEvent, Spot{200, 100}, DE_MODIFIER_ALT);
+    EXPECT_EQ(commands, (de::Objects{named(L"document_scale_fit_view_menu"), named(L"document_scale_fit_page_menu")}));
+}
+
+TEST_F(Editing, AFormulaIsDroppedAndChangedAfterADoubleClickButNeverUsesItself)
+{
+    sDEObject *two = write(L"2", {100, 100}), *five = write(L"5", {100, 150});
+    useTool(L"expression_tool");
+    click(Spot{100, 100});
+    click(Spot{100, 150});
+    dropObject(activeTool(), Spot{400, 120});
+    key(DEReturnKey);
+    sDEObject *label = newest(glabel), *relation = newest(expression_instance);
+    ASSERT_TRUE(relation);
+    EXPECT_EQ(std::stod(shown(label)), 10);
+    EXPECT_NEAR(spotOfLabel(label).x, 405, 3);
+    EXPECT_EQ(de::elementsOf(relation, in_objects), (de::Objects{two, five}));
+
+    const int steps = undoSteps();
+    useTool(L"arrow_tool");
+    doubleClick(spotOfLabel(label));
+    ASSERT_EQ(activeTool(), named(L"expression_tool"));
+    typeFormula(L"b+1");
+    click(spotOfLabel(label));
+    key(DEReturnKey);
+    EXPECT_EQ(std::stod(shown(label)), 6);
+    EXPECT_EQ(de::elementsOf(relation, in_objects), de::Objects{five});
+    EXPECT_EQ(undoSteps(), steps + 1);
+    undo();
+    EXPECT_EQ(std::stod(shown(newest(glabel))), 10);
+}
+
+TEST_F(Editing, AValueClickedBeforeADigitIsMultipliedByIt)
+{
+    write(L"7", {100, 100});
+    useTool(L"expression_tool");
+    typeFormula(L"2", 0);
+    click(Spot{100, 100});
+    key(DEReturnKey);
+    EXPECT_EQ(std::stod(shown(newest(glabel))), 14);
+}
+
+TEST_F(Editing, ThePlaceWhereASphereMeetsTwoPlanesBecomesAPoint)
+{
+    const Vec centre{2, 2, 0}, rim{2, 4, 0};
+    build(L"sphere_by_center_and_point3", {centre, rim});
+    build(L"plane_perpendicular_bisector_of_two_points3", {centre, rim});
+    const Vec meeting = centre + Vec{std::sqrt(3), 1, 0};
+    sDEObject* point = build(L"free_point_in_space3", {meeting}, point3);
+    sDEObject* relation = newest(points_by_three_surfaces3);
+    ASSERT_TRUE(relation);
+    for (sDEObject* one : de::elementsOf(relation, out_points))
+        if (isAt(one, meeting)) point = one;
+    EXPECT_TRUE(isAt(point, meeting));
+    EXPECT_FALSE(de::hasState(point, DENoDisplay));
+    for (const std::string& sentence : historyLines()) EXPECT_TRUE(isInWords(sentence));
+}
+
+TEST_F(Editing, ATraceBoundToAMeasureGrowsOnlyWhileThatIsNearZero)
+{
+    const Vec lifted{3, -2, 2};
+    sDEObject* flying = pointAt(lifted);
+    sDEObject* height = build(L"distance_between_two_objects3", {lifted, C}, glabel);
+    sDEObject* b = pointAt(B);
+    sDEObject* trace = build(L"trace_of_object3", {spotOfLabel(height), B}, trace3);
+    ASSERT_TRUE(trace);
+    EXPECT_TRUE(isInWords(historyLines().back()));
+    const auto dragLeavesTrace = [&] {
+        const auto stored = [&] {
+            std::wstring text;
+            DESerializeTreeRep(de::OwnedTree(DESerializeObject(trace)).get(), DEOutStreamToString(text));
+            return text;
+        };
+        const std::wstring before = stored();
+        drag(placeOf(b), placeOf(b) + way);
+        return stored() != before;
+    };
+    useTool(L"arrow_tool");
+    EXPECT_FALSE(dragLeavesTrace());
+    drag(placeOf(flying), placeOf(flying) - Vec{0, 0, 2}, DE_MODIFIER_SHIFT | DE_MODIFIER_ALT);
+    EXPECT_TRUE(dragLeavesTrace()) << placeOf(flying).z;
+}
+
+TEST_F(Editing, TheHistoryFiltersAndShortens)
+{
+    const auto tell = [&](int DEHistoryValues::*option) {
+        DEHistoryValues values{};
+        if (option) values.*option = 1;
+        DEProcessMessage(history(), set_history_values, &values);
+        return historyLines();
+    };
+    sDEObject* a = pointAt(A);
+    build(L"segment_by_two_points3", {Spot{150, 100}, Spot{300, 120}}); // in the air
+    const Lines whole = tell(nullptr);
+    ASSERT_EQ(whole.size(), 9u);
+    EXPECT_EQ(tell(&DEHistoryValues::shortDescription).back(), "segment s1");
+    EXPECT_EQ(tell(&DEHistoryValues::syntheticFilter), (Lines{whole[0], whole[5], "segment s1"}));
+
+    DEPageInfo page{};
+    DEProcessMessage(activePage(), get_page_info, &page);
+    de::setElement(a, graphic_layers, page.hiddenLayer);
+    Lines visible = whole;
+    visible.erase(visible.begin() + 5);
+    EXPECT_EQ(tell(&DEHistoryValues::hiddenFilter), visible);
+    EXPECT_EQ(tell(nullptr), whole);
+    EXPECT_TRUE(historyMarkup().find(L"#A0A0A0") != std::wstring::npos);
+}
+
+TEST_F(Editing, TheHistoryListsParentsAndMarksWhatIsPointedAtOrSelected)
+{
+    sDEObject* segment = build(L"segment_by_two_points3", {A, B}, subline3);
+    std::wstring parents;
+    DEOutStreamToString collector(parents);
+    DETextFacetRequest request{DEGetID(segment), L"parents", nullptr, 0, 0, 0, 0, 0, collector};
+    EXPECT_EQ(DEProcessMessage(history(), get_text_facet, &request), 1);
+    EXPECT_EQ(plain(parents), "point P1point P2");
+
+    const auto marks = [&](DEHistoryMention mention) {
+        DEFacetHighlightRequest asked{};
+        asked.elementId = DEHistoryCode(DEGetID(segment), mention);
+        DEProcessMessage(history(), get_facet_highlight, &asked);
+        return static_cast<int>(asked.flags);
+    };
+    useTool(L"arrow_tool");
+    move(middle);
+    EXPECT_EQ(std::pair(marks(DEHistoryEntry), marks(DEHistoryParent)), std::pair(1, 4));
+    click(middle);
+    move(Spot{200, 100});
+    EXPECT_EQ(std::pair(marks(DEHistoryEntry), marks(DEHistoryParent)), std::pair(2, 0));
+}
+
 TEST_F(Editing, TheHistoryTellsInputsFirstAlsoAfterARedefinition)
 {
     build(L"segment_by_two_points3", {A, B});

@@ -3,6 +3,7 @@
 
 #include "interface/document-fixture.h"
 
+#include "zyvde-commands.h"
 #include "zyvde-tools.h"
 
 #include <regex>
@@ -122,6 +123,22 @@ class ToolTest : public DocumentTest {
         DEGetObjectBoxInHierarchy(boxes.get(), activeView(), &box, &left, &top);
         return {static_cast<int>(left + box->width / 2 + place.position.x * resolution) + 5,
                 static_cast<int>(top + box->height / 2 - place.position.y * resolution) - 8};
+    }
+
+    int doubleClick(Place place)
+    {
+        click(place);
+        return pointer(DEDoubleClickEvent, place);
+    }
+    // As the window does it with a label or with the calculator's result.
+    int dropObject(sDEObject* object, Place place)
+    {
+        const de::OwnedObject data(DECreateObject(names::clipboard, nullptr, nullptr));
+        const std::string id = std::to_string(DEGetID(object));
+        DEClipboardItem item{DEClipboardInterObject, id.c_str()};
+        DEProcessMessage(data.get(), names::set_clipboard_data, &item);
+        pointer(DEDropMoveEvent, place, 0, data.get());
+        return pointer(DEDropEvent, place, 0, data.get());
     }
 
     void typeFormula(const std::wstring& text, int cursor = -1) const
