@@ -256,6 +256,24 @@ TEST_F(BoundPointsTest, PointsMoveWithTheirCone)
     expectToFollow(base.points);
 }
 
+TEST_F(BoundPointsTest, PointsKeepTheirHeightWhenTheirConeIsStoredFlat)
+{
+    const Support base = on(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
+    sDEObject* apex = freePoint(0, 0, 4);
+    const Free point =
+        makeFree(free_point_on_quadric3, in_quadric, build(cone_by_conic_and_point3, {base.object, apex}));
+    click(point, {{9, 0, 2}, {0, 0, 2}});
+    move(apex, 1, 0, 0);
+    EXPECT_AT(at(point), 1.5, 0, 0);
+
+    DEAssignIDToMembers(document);
+    const int apexId = DEGetID(apex), pointId = DEGetID(DEGetAttributeElement(point.relation, out_point, 0));
+    reopen();
+    computeAll();
+    move(DEGetMemberByID(document, apexId), 0, 0, 4);
+    EXPECT_AT(ConstructionTest::at(DEGetMemberByID(document, pointId)), 1, 0, 2);
+}
+
 // Who looks into an open cylinder or cone sees the wall behind, and places points there.
 TEST_F(BoundPointsTest, PointsGoOnTheWallThatIsSeen)
 {

@@ -3,6 +3,7 @@
 #include "places/subsets.h"
 
 #include <cwchar>
+#include <stdexcept>
 
 using namespace names;
 
@@ -234,50 +235,63 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
 
 namespace {
 
-// How a cone's parameters are spread over its height.
-struct Cone {
-    Vec apex, normal; // the product with the normal is 1 for the way from the base to the apex
-    double balance;   // of the parts of the height under and over the probe
-
-    double partOver(const Vec& point) const { return dot(normal, apex - point); }
-};
-
-// Nothing for other quadrics, and for a cone without height.
-std::optional<Cone> coneOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
+// How a cone's parameters are spread over its height: the ratio in which the probe divides the way from the base to the
+// apex. A flat cone has one too. 0 for other quadrics.
+double balanceOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
 {
-    double base[4];
-    if (quadric.type != DECone || mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0 ||
-        mk().MKGetPointFromQuadricParameter3(place.probe.get().pos, quadric.quadric, place.hit.get()) <= 0)
-        return {};
-    const auto apex = placeOf(quadric.vertex), probe = placeOf(place.hit.get());
-    const double height = apex ? dot(vec(base), *apex) + base[3] : 0;
-    if (!probe || isZero(height, 30)) return {};
-    Cone cone{*apex, 1 / height * vec(base), 0};
-    cone.balance = 1 / cone.partOver(*probe) - 1;
-    return std::isnormal(cone.balance) ? std::optional(cone) : std::nullopt;
+    if (quadric.type != DECone) return 0;
+    const auto placeAt = [&](const QuadricParameter3& pos) {
+        const bool isFound = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, place.hit.get()) > 0;
+        return isFound ? placeOf(place.hit.get()) : std::nullopt;
+    };
+    const auto apex = placeOf(quadric.vertex), foot = placeAt(place.gauge.get().foot),
+               probe = placeAt(place.gauge.get().probe);
+    if (!apex || !foot || !probe || isZero(length(*apex - *foot))) return 0;
+    const double balance = dot(*probe - *foot, *apex - *foot) / dot(*apex - *probe, *apex - *foot);
+    return std::isnormal(balance) ? balance : 0;
+}
+
+// The parameter that a place has on the quadric as it is now.
+const QuadricParameter3& presentParameter(const DEQuadric3Info& quadric, PlaceOnQuadric& place)
+{
+    const double now = balanceOf(quadric, place);
+    if (place.balance == 0) place.balance = now;
+    if (now == 0 || now == place.balance) return place.pos;
+    const ConeGauge& gauge = place.gauge.get();
+    const Point3& point = place.hit.get();
+    double x[4];
+    if (mk().MKGetPointFromQuadricParameter3(place.pos, gauge.cylinder, point) <= 0 ||
+        mk().MKGetPointDoubleCoordinates3(point, x) < 0)
+        return place.pos;
+    x[2] *= place.balance / now;
+    const bool isCarried = mk().MKSetPointDoubleCoordinates3(x, point) >= 0 &&
+                           mk().MKGetParameterFromQuadricPoint3(point, gauge.cylinder, place.carried.get()) > 0;
+    return isCarried ? place.carried.get() : place.pos;
 }
 
 } // namespace
 
+ConeGauge::ConeGauge()
+{
+    const Point3 points[4];
+    constexpr double places[4][4] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {-1, 0, 0, 1}, {0, 0, 1, 0}};
+    for (int i = 0; i < 4; ++i) mk().MKSetPointDoubleCoordinates3(places[i], points[i]);
+    const Conic3 circle;
+    if (!foot.read(L"(8,0,1)") || !probe.read(L"(6,0,0)") ||
+        mk().MKGetCircleByThreePoints3(points[0], points[1], points[2], circle) <= 0 ||
+        mk().MKGetConeByConicAndPoint3(circle, points[3], cylinder) <= 0)
+        throw std::runtime_error("cone gauge");
+}
+
 int PlaceOnQuadric::settle(const Support& quadric)
 {
-    if (const auto cone = coneOf(quadric, *this)) balance = cone->balance;
+    balance = balanceOf(quadric, *this);
     return 1;
 }
 
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
 {
-    const int found = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
-    const auto cone = found > 0 ? coneOf(quadric, *this) : std::nullopt;
-    if (!cone) return found;
-    if (balance == 0) balance = cone->balance;
-    const auto place = placeOf(point);
-    if (!place || balance == cone->balance) return found;
-    // Along the generator, to where the parts under and over the point have the ratio that they had.
-    const double over = cone->partOver(*place), weight = over + (1 - over) * balance / cone->balance;
-    if (isZero(weight)) return 0;
-    const Vec carried = cone->apex + 1 / weight * (*place - cone->apex);
-    return mk().MKSetPointDoubleCoordinates3(carried.homogeneous().data(), point) < 0 ? -1 : 1;
+    return mk().MKGetPointFromQuadricParameter3(presentParameter(quadric, *this), quadric.quadric, point);
 }
 
 int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, sDETreeRep& node)
@@ -285,16 +299,10 @@ int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, s
     std::wstring text;
     DEQuadric3Info quadric{};
     if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
-    if (node.forUndo && place.balance != 0) {
+    if (node.forUndo && place.balance != 0)
         writeText(place.balance, text);
-    } else if (const auto cone = readSupport(object, quadric) ? coneOf(quadric, place) : std::nullopt;
-               cone && place.balance != 0 && place.balance != cone->balance) {
-        const Point3 point;
-        const QuadricParameter3 now;
-        if (place.getPoint(object, quadric, point) > 0 &&
-            mk().MKGetParameterFromQuadricPoint3(point, quadric.quadric, now) > 0)
-            text = now.text();
-    }
+    else if (place.balance != 0 && readSupport(object, quadric))
+        text = presentParameter(quadric, place).text();
     return addElement(&node, element, text) ? passOn : -1;
 }
 

@@ -56,10 +56,11 @@ struct PlaceOnConic {
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);
 };
 
-// One and the same parameter on all cones, by which their weights are compared.
-struct ConeProbe {
-    QuadricParameter3 pos;
-    ConeProbe() { pos.read(L"(6,0,0)"); }
+// What the weights of cones are compared and evened out with.
+struct ConeGauge {
+    QuadricParameter3 foot, probe; // on one generator of every cone: on the base, and beside it
+    Quadric3 cylinder;             // about the z axis: z is the share that a parameter gives to the apex
+    ConeGauge();
 };
 
 // A quadric, to its full extent also where only a part of it is drawn.
@@ -71,7 +72,8 @@ struct PlaceOnQuadric {
     QuadricParameter3 pos;
     double balance = 0; // 0: that of the next cone on which the place is computed
     Scratch<Point3> hit, start, end;
-    Scratch<ConeProbe> probe;
+    Scratch<QuadricParameter3> carried;
+    Scratch<ConeGauge> gauge;
 
     int pick(const Support& quadric, sMKPickingRay& ray);
     int settle(const Support& quadric);
@@ -193,7 +195,7 @@ bool writePlaceOnConic(sDEObject* relation, const PlaceOnConic& place, std::wstr
 }
 
 // Files hold the parameter that the place has on the quadric as it is now. Undo needs the balance too, since it may
-// bring back a place before its cone.
+// bring back a place before its cone. While the cone is undefined a file can only hold the parameter as it was chosen.
 int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
 template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)
