@@ -46,6 +46,9 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     ++document.revision;
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
+    // The step holds the traces as they were: what it moves leaves no copies.
+    const Objects tracers = membersOf(document.object, trace_of_object3);
+    for (sDEObject* relation : tracers) setState(relation, DENoOperate);
     for (sDEObject* member : touched) DEScheduleUpdateLinks(member);
     for (sDEObject* member : touched) DEScheduleUpdateActivity(member);
     DEProcessTasks(0);
@@ -54,6 +57,7 @@ bool applyChanges(Document& document, const OwnedTree& changes)
         DEScheduleOperate(member);
     }
     DEProcessTasks(0);
+    for (sDEObject* relation : tracers) setState(relation, DENoOperate, false);
     return true;
 }
 

@@ -89,14 +89,14 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
         }
     }
 
-    std::mt19937 random{static_cast<unsigned>(GetParam())};
+    // The events are always the same, unless the tests run with --gtest_random_seed=N.
+    std::mt19937 random{static_cast<unsigned>(4 * GTEST_FLAG_GET(random_seed) + GetParam())};
     std::vector<std::wstring> states{contents()};
 };
 
 TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
 {
     Objects tools = membersOf(app, construction_tool);
-    std::erase(tools, named(L"trace_of_object3")); // a trace also notes the moves that undo makes
     tools.insert(tools.end(), 3, named(L"redefinition_tool"));
     for (int action = 0; action < (undoSteps() > 10 ? 300 : 3000); ++action) {
         act(tools);
@@ -116,7 +116,9 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
     }
     for (sDEObject* member : all(gobject)) EXPECT_FALSE(DEGetObjectStateBits(member, DENoSerialize | DEConstInput));
 
-    // What came back follows its inputs: linking and computing everything anew finds nothing to do.
+    // What came back follows its inputs: linking and computing everything anew finds nothing to do. Only a
+    // trace notes each computation.
+    for (sDEObject* relation : all(trace_of_object3)) DEDestroyObject(relation);
     for (sDEObject* relation : all(free_point_in_space3)) {
         sDEObject* point = DEGetAttributeElement(relation, out_point, 0);
         Vec moved = placeOf(point) + Vec{0.1, 0.2, 0.3};
