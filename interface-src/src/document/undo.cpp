@@ -1,7 +1,7 @@
 // Undo keeps a snapshot of the whole document as it was after the last edit. The next edit is compared with it, and the
 // two differences, forward and backward, make a step. The same snapshot takes back a preview.
 
-#include "document.h"
+#include "construction.h"
 
 using namespace names;
 
@@ -49,6 +49,11 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     // The step holds the traces as they were: what it moves leaves no copies.
     const Objects tracers = membersOf(document.object, trace_of_object3);
     for (sDEObject* relation : tracers) setState(relation, DENoOperate);
+    // Until its relation has computed it, a plane that was read has another frame. Its labels would seem to be out of
+    // view, and move.
+    Objects labels = membersOf(document.object, label_of_plane3);
+    std::ranges::copy(membersOf(document.object, label_of_subplane3), std::back_inserter(labels));
+    for (sDEObject* relation : labels) setState(relation, DENoOperate);
     for (sDEObject* member : touched) DEScheduleUpdateLinks(member);
     for (sDEObject* member : touched) DEScheduleUpdateActivity(member);
     DEProcessTasks(0);
@@ -56,6 +61,8 @@ bool applyChanges(Document& document, const OwnedTree& changes)
         if (sDEObject* relation = DEGetControllingRelation(member)) DEScheduleOperate(relation);
         DEScheduleOperate(member);
     }
+    DEProcessTasks(0);
+    for (sDEObject* relation : labels) resume(relation);
     DEProcessTasks(0);
     for (sDEObject* relation : tracers) setState(relation, DENoOperate, false);
     return true;

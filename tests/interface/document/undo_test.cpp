@@ -289,4 +289,50 @@ TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
     }
 }
 
+TEST_F(Undo, LeavesNoCopyInATrace)
+{
+    addPoint({2, 2, 0});
+    build(L"trace_of_object3", {{2, 2, 0}}, trace3);
+    useTool(L"arrow_tool");
+    const std::wstring before = contents();
+    drag(Vec{2, 2, 0}, Vec{-2, 2, 0});
+    const auto copies = [&] { return std::ranges::count(contents(), L'('); };
+    const auto dragged = copies();
+    ASSERT_GT(dragged, std::ranges::count(before, L'('));
+
+    undo();
+    EXPECT_EQ(copies(), std::ranges::count(before, L'('));
+    redo();
+    EXPECT_EQ(copies(), dragged);
+    drag(Vec{-2, 2, 0}, Vec{-2, -2, 0});
+    EXPECT_GT(copies(), dragged) << "it goes on";
+}
+
+// Such a label keeps itself in view, and so stands at the very edge after some moves.
+TEST_F(Undo, LeavesTheLabelOfAPlaneWhereItWas)
+{
+    const Objects corners{addPoint({0, 0, 6}), addPoint({2, 2, 0}), addPoint({2, -2, 0})};
+    sDEObject* plane = build(L"plane_by_three_points3", {{2, 2, 0}, {2, -2, 0}, {0, 0, 6}}, plane3);
+    type(L"A");
+    sDEObject* relation = DEGetControllingRelation(getNameLabel(plane));
+    const auto anchor = [&] {
+        DELabelAnchor found{};
+        EXPECT_EQ(DEProcessMessage(relation, get_label_anchor, &found), 1);
+        return Vec{found.x, found.y, found.z};
+    };
+    std::mt19937 random(1);
+    std::uniform_real_distribution any(-6., 6.);
+    std::vector<Vec> anchors;
+    for (int step = 0; step < 30; ++step) {
+        anchors.push_back(anchor());
+        Vec place{any(random), any(random), any(random)};
+        DEProcessMessage(corners[step % 3], set_affine_double_coordinates, &place.x);
+        ASSERT_EQ(send(mark_document_recovery_state), 1);
+    }
+    for (; !anchors.empty(); anchors.pop_back()) {
+        undo();
+        EXPECT_LT(length(anchor() - anchors.back()), 1e-9) << anchors.size();
+    }
+}
+
 } // namespace
