@@ -6,6 +6,8 @@ namespace de {
 
 namespace {
 
+constexpr wchar_t on_trial = L'?';
+
 // Finds the planes that hold all inputs, and listens to them and to those that can't say so yet.
 void findPlanes(sDEObject* relation, const Construction& construction, std::vector<sDEObject*>& planes)
 {
@@ -104,10 +106,26 @@ int turnWithPlane(sDEObject* relation, Side& side, const Construction& construct
     // An undefined conic will be computed anyhow before it has a side.
     if (!side.follow(relation) || !output || DEProcessMessage(output, get_conic3_info, &conic) <= 0) return 0;
     const bool wouldTurn = length(side.normal) > 0 ? side.isOpposite(conic.plane) : side.isReversed;
-    if (side.known.value >= 0 && notePlanes(relation, side))
-        side.orientation = !wouldTurn ? 0 : side.isReversed ? -1 : 1;
+    if (side.known.value >= 0) {
+        const long long before = side.followed.value;
+        const bool planesChanged = notePlanes(relation, side), wasOnTrial = std::exchange(side.isOnTrial, false);
+        if (wasOnTrial && before >= 0 && before == side.followed.value)
+            side.orientation = 0;
+        else if (wasOnTrial || planesChanged)
+            side.orientation = !wouldTurn ? 0 : side.isReversed ? -1 : 1;
+    }
     if (wouldTurn && !side.orientation) DEScheduleOperate(relation);
     return 1;
+}
+
+// A conic that has an orientation, or no side yet, has nothing to keep.
+int describeSide(sDEObject* relation, Side& side, const Construction& construction, const DETextFacetRequest& request)
+{
+    if (!request.facet || request.facet != std::wstring_view(L"side"))
+        return describeConstruction(relation, construction, request);
+    if (side.known.value >= 0) lookForPlanes(relation, side, construction);
+    if (side.orientation || !isDefined(inputOf(relation, construction.outputPlaces()[0], false))) return 0;
+    return answerTextFacet(request, on_trial + std::to_wstring(side.isReversed ? -1 : 1));
 }
 
 // Nothing tells a conic of a new plane, so it looks around before it is stored.
@@ -122,8 +140,11 @@ bool writeOrientation(sDEObject* relation, Side& side, const Construction& const
 bool readOrientation(sDEObject* relation, Side& side, const wchar_t* text)
 {
     int read = 0;
-    if (text && !readText(text, read)) return false;
+    const bool isOnTrial = text && *text == on_trial;
+    if (text && !readText(text + isOnTrial, read)) return false;
     side.orientation = std::clamp(read, -1, 1);
+    side.isOnTrial = isOnTrial;
+    if (isOnTrial) return true;
     side.known.value = side.followed.value = -1;
     DEScheduleOperate(relation);
     return true;

@@ -8,6 +8,9 @@
 //
 // Building or deleting a plane never turns a conic over. Where it would, the conic keeps the side that it had as a
 // stored `orientation`, and follows no plane while it has one.
+//
+// Nor does pasting it or redefining a point. Whoever does that first asks the relation for its text facet "side", and
+// gives the answer to it, or to its copy, as an `orientation`. That one is on trial: it is dropped unless it is needed.
 #pragma once
 
 #include "frame/construction.h"
@@ -19,6 +22,7 @@ struct Side {
     Vec normal;              // of the plane that the conic follows; zero without one
     int orientation = 0;     // 1 or -1: seen as the kernel builds it or from behind, whatever the plane says
     bool isReversed = false; // it was last built from behind
+    bool isOnTrial = false;  // the orientation, until the conic has found its planes
 
     // The planes that hold all inputs, oldest first. Valid until a construction changes.
     NotCopied<std::vector<sDEObject*>> planes;
@@ -34,16 +38,18 @@ struct Side {
 
 int lookForPlanes(sDEObject* relation, Side& side, const Construction& construction);
 int turnWithPlane(sDEObject* relation, Side& side, const Construction& construction);
+int describeSide(sDEObject* relation, Side& side, const Construction& construction, const DETextFacetRequest& request);
 bool writeOrientation(sDEObject* relation, Side& side, const Construction& construction, std::wstring& text);
 bool readOrientation(sDEObject* relation, Side& side, const wchar_t* text);
 
 // The class of a conic with a side, with data that is derived from Side.
 template <class Rep> Class<Rep, Construction> seenFromASide()
 {
-    return {
-        .id = 0,
-        .stored = {{names::orientation, writeOrientation, readOrientation}},
-        .messages = {{names::update_activity, lookForPlanes}, {names::notify_subject_value_changed, turnWithPlane}}};
+    return {.id = 0,
+            .stored = {{names::orientation, writeOrientation, readOrientation}},
+            .messages = {{names::update_activity, lookForPlanes},
+                         {names::notify_subject_value_changed, turnWithPlane},
+                         {names::get_text_facet, describeSide}}};
 }
 
 // `build(conic)` answers as the kernel does, `buildInPlane(plane, conic)` gives the same conic seen as the plane is.

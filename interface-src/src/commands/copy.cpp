@@ -174,7 +174,11 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
         sDEObject* relation = DEGetControllingRelation(object);
         if (canStandFree(object) && (relation ? !copied.contains(relation) : !isTemplate))
             addFreeRelation(tree, object, --freeNumber);
-        tree.add(object);
+        // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
+        std::wstring side;
+        if (sDETreeRep* element = tree.add(object);
+            element && DEGetAttributeSize(object, out_conic) > 0 && appendTextFacet(object, L"side", side))
+            addElement(element, orientation, side);
     }
     return tree.store(DEClipboardFigure, clipboard);
 }

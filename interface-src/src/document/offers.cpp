@@ -68,6 +68,17 @@ void destroyLabel(sDEObject* label)
     if (label) DEDestroyObject(label);
 }
 
+// A circle is seen from the side of a plane that holds it. It must not turn over when a point enters or leaves one.
+void keepSidesOfConics(sDEObject* document)
+{
+    for (sDEObject* conic : membersOf(document, conic3)) {
+        sDEObject* relation = DEGetControllingRelation(conic);
+        if (std::wstring side; relation && appendTextFacet(relation, L"side", side))
+            DEProcessMessage(relation, parse_value_element,
+                             OwnedTree(DECreateTreeRep(orientation, side.c_str())).get());
+    }
+}
+
 // The relation gives up the object. One that makes two points keeps the other, and gets a hidden one, which is
 // returned, in its place.
 sDEObject* release(sDEObject* relation, sDEObject* object)
@@ -268,6 +279,9 @@ class Turn {
         made_.erase(copy);
         sDEObject* former = document_.inputs[0];
         successor_ = document_.inputs[1];
+        for (sDEObject* relation : suspended_) resume(relation);
+        DEProcessTasks(0); // the figure as it was without the preview
+        keepSidesOfConics(document_.object);
         for (sDEObject* relation : suspended_)
             if (sDEObject* substitute = release(relation, former)) made_.push_back(substitute);
         if (entry_) std::ranges::replace(entry_->objects, former, nullptr);

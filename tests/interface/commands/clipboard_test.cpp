@@ -89,6 +89,25 @@ TEST_F(Clipboard, APointAloneIsCutLooseFromItsConstruction)
     EXPECT_TRUE(isAt(point, c));
 }
 
+// On the ground a circle is seen from above, whichever way its points go round. Their copies are free in space.
+TEST_F(Clipboard, ACircleIsPastedWithItsSense)
+{
+    for (const bool isClockwise : {false, true}) {
+        open(templatePath("default"));
+        const Vec first{3, 0, 0}, last{-3, 0, 0};
+        sDEObject* circle =
+            build(L"circle_by_three_points3", {isClockwise ? last : first, Vec{0, 3, 0}, isClockwise ? first : last});
+        sDEObject* point = addPoint({1.8, -2.4, 0});
+        ASSERT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_on_conic3);
+        choose({circle, point});
+        run(L"edit_copy");
+        sDEObject* copy = only(pasteInPlace(), free_point_on_conic3).at(0);
+        send(queue_document_tasks);
+        EXPECT_TRUE(isAt(DEGetAttributeElement(copy, out_point, 0), placeOf(point), 1e-9));
+        EXPECT_EQ(contents().find(L"<orientation>") != std::wstring::npos, isClockwise);
+    }
+}
+
 TEST_F(Clipboard, TheGroundIsNotPastedTwice)
 {
     sDEObject* circle = build(L"circle_on_plane_by_center_and_point3", {Vec{-2, -2, 0}, a, middle});

@@ -1,4 +1,5 @@
 // A plane that the user builds through the points of a circle, with all its previews, moves nothing on the circle.
+// Nor does one that the points enter or leave by a redefinition.
 
 #include "interface/document-fixture.h"
 
@@ -39,6 +40,36 @@ TEST_F(LaterPlane, LeavesAPointOnItsCircle)
     expectToStay(false);
     redo();
     expectToStay(true);
+}
+
+TEST_F(LaterPlane, ARedefinitionLeavesAPointOnItsCircle)
+{
+    for (const bool isLeaving : {false, true}) {
+        SCOPED_TRACE(isLeaving);
+        open(templatePath("default"));
+        // The points go round clockwise. The last one is of the ground, or only happens to be there.
+        Vec inSpace{3, 0, 0};
+        const Vec onGround{3.6, 0, 0}, from = isLeaving ? onGround : inSpace, to = isLeaving ? inSpace : onGround;
+        DEProcessMessage(build(L"free_point_in_space3", {Vec{0, 0, 6}}, point3), set_affine_double_coordinates,
+                         &inSpace.x);
+        send(mark_document_recovery_state);
+        build(L"circle_by_three_points3", {Vec{-3, 0, 0}, Vec{0, 3, 0}, from}, conic3);
+        sDEObject* point = build(L"free_point_in_space3", {isLeaving ? Vec{2, -3.15, 0} : Vec{1.8, -2.4, 0}}, point3);
+        ASSERT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_on_conic3);
+        const Vec place = placeOf(point);
+        const auto expectToStay = [&](bool isStored) {
+            EXPECT_EQ(contents().find(L"<orientation>") != std::wstring::npos, isStored);
+            send(queue_document_tasks);
+            EXPECT_TRUE(isAt(point, place, 1)); // the circle changes a little
+        };
+
+        build(L"redefinition_tool", {from, to});
+        expectToStay(true);
+        undo();
+        expectToStay(false);
+        redo();
+        expectToStay(true);
+    }
 }
 
 } // namespace
