@@ -291,7 +291,7 @@ TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
 
 TEST_F(Undo, LeavesNoCopyInATrace)
 {
-    addPoint({2, 2, 0});
+    sDEObject* point = addPoint({2, 2, 0});
     build(L"trace_of_object3", {{2, 2, 0}}, trace3);
     useTool(L"arrow_tool");
     const std::wstring before = contents();
@@ -300,6 +300,10 @@ TEST_F(Undo, LeavesNoCopyInATrace)
     const auto dragged = copies();
     ASSERT_GT(dragged, std::ranges::count(before, L'('));
 
+    setElement(point, point_color, named(L"green"));
+    ASSERT_EQ(send(mark_document_recovery_state), 1);
+    undo();
+    EXPECT_EQ(copies(), dragged);
     undo();
     EXPECT_EQ(copies(), std::ranges::count(before, L'('));
     redo();
@@ -308,11 +312,14 @@ TEST_F(Undo, LeavesNoCopyInATrace)
     EXPECT_GT(copies(), dragged) << "it goes on";
 }
 
-// Such a label keeps itself in view, and so stands at the very edge after some moves.
+// Such a label keeps itself in view. Here it stands at the very edge.
 TEST_F(Undo, LeavesTheLabelOfAPlaneWhereItWas)
 {
-    const Objects corners{addPoint({0, 0, 6}), addPoint({2, 2, 0}), addPoint({2, -2, 0})};
-    sDEObject* plane = build(L"plane_by_three_points3", {{2, 2, 0}, {2, -2, 0}, {0, 0, 6}}, plane3);
+    Vec corners[] = {{2, 2, 0}, {2, 2.8, 0}, {1.4, 2, 0.5}};
+    addPoint(corners[0]);
+    addPoint(corners[1]);
+    DEProcessMessage(addPoint({0, 0, 6}), set_affine_double_coordinates, &corners[2].x);
+    sDEObject* plane = build(L"plane_by_three_points3", {corners[0], corners[1], corners[2]}, plane3);
     type(L"A");
     sDEObject* relation = DEGetControllingRelation(getNameLabel(plane));
     const auto anchor = [&] {
@@ -320,18 +327,15 @@ TEST_F(Undo, LeavesTheLabelOfAPlaneWhereItWas)
         EXPECT_EQ(DEProcessMessage(relation, get_label_anchor, &found), 1);
         return Vec{found.x, found.y, found.z};
     };
-    std::mt19937 random(1);
-    std::uniform_real_distribution any(-6., 6.);
-    std::vector<Vec> anchors;
-    for (int step = 0; step < 30; ++step) {
-        anchors.push_back(anchor());
-        Vec place{any(random), any(random), any(random)};
-        DEProcessMessage(corners[step % 3], set_affine_double_coordinates, &place.x);
-        ASSERT_EQ(send(mark_document_recovery_state), 1);
-    }
-    for (; !anchors.empty(); anchors.pop_back()) {
+    for (const Vec& far : {Vec{30, 0, 0}, Vec{0, 30, 0}, Vec{-30, 10, 0}, Vec{-10, -30, 0}}) {
+        DEPickVector ray{0, 0, nullptr, 1, {far.x, far.y, 200}, {0, 0, -1}, {1, 0, 0}, {0, 1, 0}};
+        ASSERT_EQ(DEProcessMessage(relation, move_label_anchor, &ray), 1);
+        send(mark_document_recovery_state);
+        const Vec before = anchor();
+        build(L"redefinition_tool", {corners[1], {3, -3, 0}});
+        ASSERT_GT(length(anchor() - before), 0.1);
         undo();
-        EXPECT_LT(length(anchor() - anchors.back()), 1e-9) << anchors.size();
+        EXPECT_LT(length(anchor() - before), 1e-9);
     }
 }
 
