@@ -217,6 +217,7 @@ Lines::Row* Lines::layOut(QTextBlock& block, double width)
         const bool endsInBlank = start + line.textLength() == length && text.endsWith(u' ');
         const double typed = endsInBlank ? std::min(line.cursorToX(length) - line.naturalTextRect().x(), room) : 0;
         row->isWrapped |= endsInBlank && typed == room;
+        row->isWrapped |= line.naturalTextWidth() > room; // Qt has no positions beyond the line's width
         row->width = std::max(row->width, x + std::max(line.naturalTextWidth(), typed) + right);
     }
     layout.endLayout();
