@@ -249,6 +249,14 @@ TEST_F(Editing, TheHistoryTellsInputsFirstAlsoAfterARedefinition)
     EXPECT_EQ(after[5], "segment s1, from the point P4 to the point P1");
 }
 
+TEST_F(Editing, TheHistoryHasANounForAnObjectThatItDoesNotList)
+{
+    sDEObject* segment = build(L"segment_by_two_points3", {A, B}, subline3);
+    build(L"length_of_object3", {middle});
+    de::setState(segment, DENoDisplay);
+    EXPECT_EQ(historyLines().back(), "number n1, the length of a segment (from the point P1 to the point P2)");
+}
+
 TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
 {
     build(L"segment_by_two_points3", {A, B});
