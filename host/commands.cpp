@@ -150,6 +150,8 @@ template <int entry> constexpr Command arrangement_command{
     [](const Scene& scene) {
         de::setSettingsStringValue(scene.application.object(), L"app_settings/pages_layout", valueOf(entry).c_str());
         setLayoutFlags(scene.document, arrangements, arrangementOf(valueOf(entry)));
+        DEScrollToLayoutObject shown{de::askObject(scene.document, get_active_page), DEScrollToPage};
+        scene.send(scroll_to_layout_object, &shown);
     },
     Command::WithDocument,
     [](const Scene& scene) {

@@ -150,6 +150,10 @@ sDEObject* Documents::show(const Open& open, const std::wstring& label)
     beginEditing(document);
     setLayoutFlags(document, ~0u, arrangementOf(application_.setting(L"pages_layout")));
     DEProcessMessage(document, show_window, document);
+    // This window may be smaller than the one in which the lesson was prepared.
+    sDEObject* stored = de::memberNamed(document, L"doc_settings");
+    if (int fit = 0; stored && de::getSettingsIntValue(stored, DEWindowFitKey, &fit) == 1 && fit)
+        fitWindow(document, fit & DE_LAYOUT_ACTIVE_VIEW ? DE_LAYOUT_ACTIVE_VIEW : DE_LAYOUT_ACTIVE_PAGE);
     application_.updateMenusSoon();
     return document;
 }

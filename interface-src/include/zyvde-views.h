@@ -90,6 +90,8 @@ enum DELayoutFlags : unsigned {
     DE_LAYOUT_ACTIVE_PAGE = 0x20, // in a document's values: its window gives the active page or view
     DE_LAYOUT_ACTIVE_VIEW = 0x40
 };
+// Among a document's "doc_settings": the flags of what filled its window when it was saved, or 0.
+inline constexpr wchar_t DEWindowFitKey[] = L"doc_settings/window_fit";
 
 // The data of get_document_workspace_layout.
 struct DEDocumentWorkspaceLayout {

@@ -183,6 +183,7 @@ class DocumentWindow : public QMainWindow {
         de::askParent(document_window, object_, save_window_info, settings);
         de::setSettingsIntValue(settings, xOffsetKey, area_->offset().x());
         de::setSettingsIntValue(settings, yOffsetKey, area_->offset().y());
+        de::setSettingsIntValue(settings, DEWindowFitKey, static_cast<int>(area_->fitOfLastLayout()));
         if (toolbar_) de::setSettingsIntValue(settings, toolbarKey, !toolbar_->isHidden());
         history_->serialize(settings);
         return 1;

@@ -96,7 +96,6 @@ void DocumentRenderingArea::ensureLayout()
     if (layoutIsStale_ || (boxes_ && layout_.resolutionX != getScreenResolution(screen()))) layOut();
 }
 
-// The layout flags that would fit the active view or page again, if it just fills the window in the last layout.
 unsigned DocumentRenderingArea::fitOfLastLayout() const
 {
     constexpr double slack = 2; // pixels

@@ -33,6 +33,8 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     // until the layout is needed: the document may be in the middle of a change.
     void updateWorkspaceLayout();
     bool getObjectLayout(DEObjectLayoutInWindow& layout);
+    // The layout flags that would fit the active view or page again, if it just fills the window in the last layout.
+    unsigned fitOfLastLayout() const;
     QSize getFullSize();
     QSize pixelSize() const { return size() * devicePixelRatioF(); }
 
@@ -78,7 +80,6 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
 
     // ------------------------------------------------------------------------------------------ layout and painting
     void ensureLayout();
-    unsigned fitOfLastLayout() const;
     void layOut();
     void applyOffset();
     bool isCurrent() const; // not one of the documents in the background
