@@ -13,14 +13,13 @@
 class RunningProgram {
   public:
     // Starts with a new document, or with none.
-    explicit RunningProgram(bool withDocument = true)
+    explicit RunningProgram(bool withDocument = true) { appear(withDocument); }
+    // The program ends and starts again, with what it has stored. Pointers to its objects are void afterwards.
+    void restart()
     {
-        host.showMainWindow();
-        if (withDocument) host.documents().create();
-        if (!QTest::qWaitForWindowExposed(mainWindow(), patience)) throw std::runtime_error("no window appears");
-        mainWindow()->activateWindow();
-        if (!QTest::qWaitForWindowActive(mainWindow(), patience)) throw std::runtime_error("the window isn't active");
-        settle();
+        std::destroy_at(&host);
+        std::construct_at(&host, folders());
+        appear(true);
     }
 
     static constexpr int patience = 60'000; // milliseconds, for a busy machine
@@ -85,9 +84,20 @@ class RunningProgram {
     }
     bool awaitsDialog() const { return !answers_.empty(); }
 
-    zyv::Application host{{ZYV_LIBRARY_DIR, ZYV_RESOURCE_DIR}};
+    zyv::Application host{folders()};
 
   private:
+    static zyv::Application::Folders folders() { return {ZYV_LIBRARY_DIR, ZYV_RESOURCE_DIR}; }
+    void appear(bool withDocument)
+    {
+        host.showMainWindow();
+        if (withDocument) host.documents().create();
+        if (!QTest::qWaitForWindowExposed(mainWindow(), patience)) throw std::runtime_error("no window appears");
+        mainWindow()->activateWindow();
+        if (!QTest::qWaitForWindowActive(mainWindow(), patience)) throw std::runtime_error("the window isn't active");
+        settle();
+    }
+
     std::deque<std::function<void(QWidget*)>> answers_;
     QTimer watch_;
 };
