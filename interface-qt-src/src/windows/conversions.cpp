@@ -141,9 +141,15 @@ bool FontDialog::getFont(DEFontDialogData* data, QWidget* parent)
     if (!data) return false;
     const DEFontInfo proposed{data->family, data->pointSize, data->style};
     bool accepted = false;
-    const QFont font = QFontDialog::getFont(&accepted, convertDEFont(&proposed), parent);
+    // The dialog looks for family and style by name, and takes any other when it finds none: "Oblique" for "Book".
+    QFont initial = convertDEFont(&proposed);
+    const QFontInfo installed(initial);
+    const QString shownFamily = installed.family(), shownStyle = installed.styleName();
+    initial.setFamily(shownFamily);
+    initial.setStyleName(shownStyle);
+    const QFont font = QFontDialog::getFont(&accepted, initial, parent);
     if (!accepted) return false;
-    setTo(data->family, data->capacity, font.family());
+    if (font.family() != shownFamily) setTo(data->family, data->capacity, font.family());
     data->pointSize = font.pointSize();
     data->style = fontStyleOf(font);
     return true;

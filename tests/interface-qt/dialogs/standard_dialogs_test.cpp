@@ -119,13 +119,27 @@ TEST_F(StandardDialogs, AFontIsWrittenOnlyWhenItIsAccepted)
     DEFontDialogData font{family, 10, 8, std::size(family)};
     for (const int accept : {0, 1}) {
         answerDialog([=](QWidget* dialog) {
-            static_cast<QFontDialog*>(dialog)->setCurrentFont(QFont("DejaVu Sans", 14, QFont::Bold));
+            static_cast<QFontDialog*>(dialog)->setCurrentFont(QFont("DejaVu Serif", 14, QFont::Bold));
             static_cast<QDialog*>(dialog)->done(accept);
         });
         EXPECT_EQ(host.runDialog(font_dialog, &font), accept);
         EXPECT_EQ(std::tuple(std::wstring(family), font.pointSize, font.style),
                   accept ? std::tuple(L"Deja", 14, 1) : std::tuple(L"Any", 10, 8));
     }
+}
+
+TEST_F(StandardDialogs, AFontThatIsAcceptedUntouchedKeepsItsStyle)
+{
+    for (const wchar_t* name : {L"DejaVu Sans", L"Sans Serif"})
+        for (const int style : {0, 1, 2, 3}) {
+            wchar_t family[64];
+            std::wcscpy(family, name);
+            DEFontDialogData font{family, 10, style, std::size(family)};
+            answerDialog([](QWidget* dialog) { static_cast<QDialog*>(dialog)->accept(); });
+            EXPECT_EQ(host.runDialog(font_dialog, &font), 1);
+            EXPECT_EQ(std::pair(font.pointSize, font.style), std::pair(10, style)) << name;
+            EXPECT_STREQ(family, name);
+        }
 }
 
 TEST_F(StandardDialogs, TheConsoleShowsEachMessageAsAParagraph)
