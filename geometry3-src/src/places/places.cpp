@@ -256,7 +256,7 @@ const QuadricParameter3& presentParameter(const DEQuadric3Info& quadric, PlaceOn
 {
     const double now = balanceOf(quadric, place);
     if (place.balance == 0) place.balance = now;
-    if (now == 0 || now == place.balance) return place.pos;
+    if (now == 0 || isZero(place.balance / now - 1, 40)) return place.pos;
     const ConeGauge& gauge = place.gauge.get();
     const Point3& point = place.hit.get();
     double x[4];
