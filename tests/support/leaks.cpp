@@ -6,6 +6,12 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 }
 
 #ifdef __SANITIZE_ADDRESS__
+// The sanitizer guesses where a loaded library keeps its thread's variables, and the leak check dies of a wrong guess.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options()
+{
+    return "intercept_tls_get_addr=0";
+}
+
 // What an unloaded graphics driver has left would be blamed on whichever library lies next to its former place.
 extern "C" __attribute__((visibility("default"))) int dlclose(void*)
 {
