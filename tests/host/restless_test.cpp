@@ -1,9 +1,9 @@
 // Somebody who can't keep their hands still works the real program. Nothing may crash, leak or complain on the console,
 // and whatever document comes of it must read back as it was saved.
 //
-// The user thinks of a gesture that suits what is in front (a dialog, a menu, a document), and plans its events. One
-// event is sent in each round of the event loop, and the next round is asked for before that, so the user goes on
-// inside the loops of menus, dialogs and drags.
+// The user thinks of a gesture that suits what is in front (a dialog, a menu, a document), and plans its events. A few
+// are sent in each round of the event loop, and the next round is asked for before that, so the user goes on inside the
+// loops of menus, dialogs and drags.
 //
 // ZYV_RESTLESS_SEED and ZYV_RESTLESS_EVENTS choose another run, and ZYV_RESTLESS_LOG tells every gesture. Animations
 // and the delay of a drag go by the clock, so two runs of a seed may part after a while.
@@ -63,6 +63,8 @@ class Hands {
     int sent = 0;
 
     bool isIdle() const { return plan_.empty(); }
+    // The program looks at a new place only between two rounds.
+    bool canHurry() const { return !isIdle() && !hasMoved_; }
     bool isPressing() const { return buttons_; }
     void forgetPlan() { plan_.clear(); }
     void then(std::function<void()> action) { plan_.push_back(std::move(action)); }
@@ -70,6 +72,7 @@ class Hands {
     {
         const auto action = std::move(plan_.front());
         plan_.pop_front();
+        hasMoved_ = false;
         action();
     }
 
@@ -84,6 +87,7 @@ class Hands {
             const std::optional<QPoint> found = place();
             if (!found) return;
             place_ = *found;
+            hasMoved_ = true;
             mouse(QEvent::MouseMove, Qt::NoButton);
         });
     }
@@ -161,6 +165,7 @@ class Hands {
     Qt::MouseButtons buttons_;
     Qt::KeyboardModifiers held_;
     int clock_ = 0;
+    bool hasMoved_ = false;
 };
 
 // ---------------------------------------------------------------------------------------------- files
@@ -262,6 +267,12 @@ class RestlessUser : public testing::Test, FreshSettings {
         const QScopedValueRollback nested(depth_, depth_ + 1);
         askForRound();
         readConsole();
+        do act();
+        while (hands_.canHurry() && dice_.percent(85));
+    }
+
+    void act()
+    {
         // No random event ever reaches a dialog that chooses a file or a printer.
         QWidget* dialog = QApplication::activeModalWidget();
         if (auto* files = qobject_cast<QFileDialog*>(dialog)) return chooseFile(*files);
