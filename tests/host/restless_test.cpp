@@ -144,6 +144,16 @@ class Hands {
         for (const QChar letter : text) key(Qt::Key(letter.toUpper().unicode()), letter);
     }
 
+    void compose(const QString& open, const QString& committed)
+    {
+        then([=, this] {
+            ++sent;
+            QInputMethodEvent event(open, {});
+            event.setCommitString(committed);
+            if (QWidget* focus = QApplication::focusWidget()) QApplication::sendEvent(focus, &event);
+        });
+    }
+
   private:
     QWindow* receiver() const
     {
@@ -170,16 +180,17 @@ class Hands {
 
 // ---------------------------------------------------------------------------------------------- files
 
-QStringList linesOf(const QString& path)
+// The members of the document, in the order of their ids.
+QStringList membersIn(const QString& path)
 {
+    static const QRegularExpression betweenMembers("\n(?=    <[^/]|</)"), outerBlanks("(?<=>) +| +(?=<)");
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return {};
+    QStringList members = QString::fromUtf8(file.readAll()).split(betweenMembers);
+    std::ranges::stable_sort(members, {}, [](const QString& member) { return member.section('\n', 1, 1); });
     // An animation that was running begins anew, and the format keeps no blanks around a value.
-    static const QRegularExpression outerBlanks("(?<=>) +| +(?=<)");
-    return QString::fromUtf8(file.readAll())
-        .replace("state>running<", "state>starting<")
-        .remove(outerBlanks)
-        .split('\n');
+    for (QString& member : members) member.replace("state>running<", "state>starting<").remove(outerBlanks);
+    return members;
 }
 
 // A figure is computed anew when it is read, which may change the last digits.
@@ -298,9 +309,9 @@ class RestlessUser : public testing::Test, FreshSettings {
         if (!seesFigure() && dice_.percent(40)) return showFigure();
 
         static constexpr std::pair<int, void (RestlessUser::*)()> gestures[] = {
-            {25, &RestlessUser::construct},     {8, &RestlessUser::clickAround}, {12, &RestlessUser::drag},
+            {22, &RestlessUser::construct},     {8, &RestlessUser::clickAround}, {12, &RestlessUser::drag},
             {8, &RestlessUser::contextMenu},    {14, &RestlessUser::openMenu},   {8, &RestlessUser::shortcut},
-            {14, &RestlessUser::workPalettes},  {4, &RestlessUser::typeSome},    {5, &RestlessUser::editText},
+            {17, &RestlessUser::workPalettes},  {4, &RestlessUser::typeSome},    {5, &RestlessUser::editText},
             {2, &RestlessUser::anotherDocument}};
         int roll = dice_.below(100);
         for (const auto& [percent, gesture] : gestures)
@@ -338,22 +349,26 @@ class RestlessUser : public testing::Test, FreshSettings {
         nextCheck_ = hands_.sent + events_between_checks;
         note("read-back");
         const QString saved = folder_.filePath(QString("saved-%1.zyv").arg(done["read-back"]));
-        const QString again = folder_.filePath("again");
         ASSERT_TRUE(program_->host.documents().saveTo(document(), saved.toStdString()));
         const zyv::ReadDocument read = zyv::readDocument(program_->app(), saved.toStdString());
         const de::OwnedObject copy(read.document);
         EXPECT_EQ(read.outcome, zyv::ReadDocument::Whole);
-        EXPECT_FALSE(zyv::writeDocument(copy.get(), again.toStdString()));
+        expectSame(saved, copy.get());
+        largest_ = std::max(largest_, de::membersOf(copy.get()).size());
+    }
 
-        const QStringList before = linesOf(saved), after = linesOf(again);
+    // The files stay when they differ.
+    void expectSame(const QString& saved, sDEObject* other)
+    {
+        const QString again = folder_.filePath("read-back");
+        EXPECT_FALSE(zyv::writeDocument(other, again.toStdString()));
+        const QStringList before = membersIn(saved), after = membersIn(again);
         const auto [was, is] = std::ranges::mismatch(before, after, sayTheSame);
-        if (was != before.end() || is != after.end()) {
-            folder_.setAutoRemove(false);
-            FAIL() << saved.toStdString() << " differs from " << again.toStdString() << " in line "
-                   << was - before.begin() + 1;
-        }
-        const de::Objects members = de::membersOf(copy.get());
-        largest_ = std::max(largest_, members.size());
+        if (was == before.end() && is == after.end()) return;
+        folder_.setAutoRemove(false);
+        ADD_FAILURE() << saved.toStdString() << " differs from " << again.toStdString() << ":\n"
+                      << before.value(was - before.begin()).toStdString() << '\n'
+                      << after.value(is - after.begin()).toStdString();
     }
 
     // ------------------------------------------------------------------------------------------ aiming
@@ -569,7 +584,9 @@ class RestlessUser : public testing::Test, FreshSettings {
     {
         note("typing");
         for (int parts = dice_.between(1, 3); parts--;) {
-            if (dice_.percent(55))
+            if (dice_.percent(8))
+                hands_.compose(dice_.oneOf({"", "^"}), dice_.oneOf({"", "ê"}));
+            else if (dice_.percent(55))
                 hands_.type(dice_.oneOf({"A", "p1",   "é",   "Ω'",  "<b>&", "\"",  " ",     "${0}", "2",   "-1.5",
                                          "0", "1e99", "3cm", "45°", "a+b",  "a/0", "sqrt(", "2*pi", "a^2", ")"}));
             else
@@ -581,16 +598,25 @@ class RestlessUser : public testing::Test, FreshSettings {
         }
     }
 
+    std::optional<QPoint> someText()
+    {
+        QList<QPoint> places;
+        for (sDEObject* text : de::membersOf(document(), names::tview))
+            if (const QRect box = boxOf(text) & area()->rect();
+                !box.isEmpty() && text != de::memberNamed(document(), L"tooltip_view"))
+                places << onScreen(area(), box).center();
+        return places.empty() ? std::nullopt : std::optional(dice_.oneOf(places));
+    }
+
     // A text opens at the second click.
     void editText()
     {
-        QList<QRect> boxes;
-        for (sDEObject* view : de::membersOf(document(), names::view))
-            if (const QRect box = boxOf(view) & area()->rect(); !de::isA(view, names::gview3) && !box.isEmpty())
-                boxes << box;
-        if (boxes.empty()) return chooseFromMenuBar("normal_text_view_menu");
         hands_.key(Qt::Key_Escape), hands_.key(Qt::Key_Escape);
-        hands_.move(onScreen(area(), dice_.oneOf(boxes)).center());
+        if (!someText()) {
+            chooseFromMenuBar("normal_text_view_menu");
+            hands_.key(Qt::CTRL | Qt::Key_9);
+        }
+        hands_.move([this] { return someText(); });
         hands_.click(), hands_.click();
         hands_.then([this] {
             if (area() && area()->focusProxy()) note("text-open");
@@ -599,6 +625,7 @@ class RestlessUser : public testing::Test, FreshSettings {
             typeSome();
             if (dice_.percent(25)) shortcut();
             if (dice_.percent(25)) aim(), hands_.click();
+            if (dice_.percent(25)) workAnyWidgetOf(area()->parentWidget());
         }
         if (dice_.percent(25)) interrupt("text");
     }
