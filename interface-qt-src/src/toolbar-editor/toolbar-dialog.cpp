@@ -92,9 +92,10 @@ bool writeToolbar(sDEObject* document, const Columns& columns)
     for (int classId : {toolbar, toolset})
         for (sDEObject* old : de::membersOf(document, classId))
             if (old != separatorSet) DEDestroyObject(old);
-    for (de::OwnedObject& set : newSets) {
+    // The sets are no part of undo, so they get names: a free number may belong to an object that undo brings back.
+    for (int number = 0; de::OwnedObject & set : newSets) {
         DESetOwner(set.get(), document);
-        DEAssignID(set.release());
+        DEAssignSpecificID(set.release(), getStringIndex(QString("embedded_toolset_%1").arg(++number), true));
     }
     DESetOwner(bar.get(), document);
     DEAssignSpecificID(bar.get(), getStringIndex("embedded_toolbar", true));

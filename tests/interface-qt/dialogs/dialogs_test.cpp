@@ -139,6 +139,18 @@ TEST_F(Dialogs, ADoubleClickInsertsAView)
     EXPECT_EQ(undoSteps(), 1);
 }
 
+TEST_F(Dialogs, ANewToolBarLeavesRoomForWhatRedoBringsBack)
+{
+    command(L"normal_text_view_menu");
+    const size_t texts = de::membersOf(document(), tview).size();
+    command(L"edit_undo_menu");
+    ASSERT_EQ(de::membersOf(document(), tview).size(), texts - 1);
+    answerDialog([&](QWidget* dialog) { press(dialog, "buttonOk"); });
+    command(L"toolbar_customize_menu");
+    command(L"edit_redo_menu");
+    EXPECT_EQ(de::membersOf(document(), tview).size(), texts);
+}
+
 TEST_F(Dialogs, AnEditedToolBarIsSavedWithTheDocument)
 {
     const auto sets = [&](const wchar_t* bar) { return de::elementsOf(named(bar), toolsets); };
