@@ -151,7 +151,9 @@ bool FontDialog::getFont(DEFontDialogData* data, QWidget* parent)
     if (!accepted) return false;
     if (font.family() != shownFamily) setTo(data->family, data->capacity, font.family());
     data->pointSize = font.pointSize();
-    data->style = fontStyleOf(font);
+    // A family without a slanted or bold face is drawn so all the same, but the dialog lists only the faces it has.
+    const int kept = font.family() == shownFamily && font.styleName() == shownStyle ? Bold | Italic : 0;
+    data->style = (data->style & kept) | (fontStyleOf(font) & ~kept);
     return true;
 }
 
