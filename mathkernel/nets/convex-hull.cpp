@@ -13,6 +13,7 @@
 // Documents name faces and corners by position. These follow from the order in which faces and edges were made, newest
 // first, so points are taken in the given order and nothing here may be reordered.
 #include "nets/handles.h"
+#include "nets/nested-boxes.h"
 #include "nets/polyhedron3.h"
 #include <algorithm>
 #include <numeric>
@@ -347,10 +348,10 @@ bool ConvexHull::holdsAllPoints(double slack) const
         return std::ranges::all_of(
             points_, [&](const Vec3& point) { return std::fabs(dot(back, point - points_[polygon_[0]])) <= slack; });
     }
-    for (const Face& face : faces_)
-        for (int point = 0; face.alive && point < int(points_.size()); point++)
-            if (!(heightOver(face, point) <= slack)) return false;
-    return true;
+    const NestedBoxes boxes(points_);
+    return std::ranges::none_of(faces_, [&](const Face& face) {
+        return face.alive && boxes.reachOver(face.normal, points_[sides_[face.first].start], slack);
+    });
 }
 
 Polyhedron ConvexHull::solid() const

@@ -1,4 +1,5 @@
 // Prisms, pyramids, boxes, convex hulls and the regular solids.
+#include "nets/nested-boxes.h"
 #include "solids.h"
 #include <algorithm>
 #include <random>
@@ -244,6 +245,25 @@ TEST_F(HullTest, LargeHulls)
     EXPECT_EQ(MKGetNetNFaces(net), 2 * 5000 - 4);
     EXPECT_NEAR(volumeOf(net), 4 * mk::PI / 3, 0.02);
     EXPECT_NEAR(areaOf(net), 4 * mk::PI, 0.05);
+}
+
+// Boxes answer for their points to the last bit.
+TEST_F(HullTest, NestedBoxesReachAsHighAsTheirPoints)
+{
+    for (int round = 0; round < 300; round++) {
+        SCOPED_TRACE(round);
+        std::vector<Vec3> places;
+        for (int n = 1 + int(random() % 200); n > 0; n--)
+            places.push_back(round % 2 ? 1e3 * onSphere() : tilted(random() % 4, random() % 4, random() % 3));
+        const mk::Nets::NestedBoxes boxes(places);
+        for (int plane = 0; plane < 20; plane++) {
+            const Vec3 normal = onSphere(), foot = places[random() % places.size()];
+            double highest = -HUGE_VAL;
+            for (const Vec3& p : places) highest = std::max(highest, dot(normal, p - foot));
+            EXPECT_FALSE(boxes.reachOver(normal, foot, highest));
+            EXPECT_TRUE(boxes.reachOver(normal, foot, std::nextafter(highest, -HUGE_VAL)));
+        }
+    }
 }
 
 // Rounding errors change no numbers, also where many points share planes, lines and places.
