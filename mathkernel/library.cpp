@@ -20,8 +20,6 @@ int MKInitLibraryInternal(sDEConsole* console)
         mk::initRealApproxTable();
         mk::createMissing(mk::gLineTopology);
         mk::createMissing(mk::gConicTopology);
-        mk::createMissing(mk::gPlaneTopology);
-        mk::createMissing(mk::gQuadricTopology);
         return 1;
     });
 }
@@ -30,8 +28,6 @@ int MKFreeLibraryInternal()
 {
     mk::gLineTopology.reset();
     mk::gConicTopology.reset();
-    mk::gPlaneTopology.reset();
-    mk::gQuadricTopology.reset();
     mk::freeRealApproxTable();
     return 1;
 }

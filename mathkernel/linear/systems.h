@@ -120,28 +120,6 @@ class Curve {
     virtual void discretizeArcGraphic(int edge, double t0, double t1, const MKGraphicDevice* device) const = 0;
 };
 
-// Everything that has a surface's charts: planes and quadrics.
-class Surface {
-  public:
-    virtual ~Surface() = default;
-    virtual const SurfaceTopology& getTopology() const = 0;
-    virtual bool isFaceEnabled(int face) const = 0;
-
-    // The point at a parameter, at unit length; `tex` receives the 3 homogeneous coordinates of a picture laid on it.
-    virtual bool getPointOnSurface(int face, double u, double v, double* point) const = 0;
-    virtual bool getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const = 0;
-    virtual bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const = 0;
-    virtual bool getPointParameter(const double* point, SurfaceParameter& parameter) const = 0;
-
-    // Restricts a subset of the surface to the clip volume, given by its matrix.
-    virtual void clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) const = 0;
-
-    // Draws one triangle of a face; the corners are pairs (u, v). Bits 0 to 2 of the mask ask for the
-    // edges from corners 0, 1 and 2 to the next one, bits 3 to 5 for the corners.
-    virtual void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
-                                           const MKGraphicDevice* device, int mask) const = 0;
-};
-
 // What `update` of a line or plane rebuilds, in the order 2, 4, 1, 8, 16. It must run after every change.
 enum UpdateFlags {
     UpdateCoordinates = 1, // from the basis
@@ -213,7 +191,7 @@ class Line3 final : public Object, public Curve {
 };
 
 // The plane h0 x + h1 y + h2 z + h3 w = 0.
-class Plane3 final : public Object, public Surface {
+class Plane3 final : public Object {
   public:
     Vec4 coordinates{}; // h
     Vec4 basis[3]{};
@@ -237,15 +215,20 @@ class Plane3 final : public Object, public Surface {
     // As pickPointOnSurface, in own coordinates.
     std::optional<Vec3> pick(sMKPickingRay* ray) const;
 
-    const SurfaceTopology& getTopology() const override { return planeTopology(); }
-    bool isFaceEnabled(int face) const override { return face >= 0 && face <= 2; }
-    bool getPointOnSurface(int face, double u, double v, double* point) const override;
-    bool getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const override;
-    bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const override;
-    bool getPointParameter(const double* point, SurfaceParameter& parameter) const override;
-    void clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) const override;
+    // The plane is covered by three faces, whose parameters run from -1 to 1. The point at a parameter, at unit length;
+    // `tex` receives the 3 homogeneous coordinates of a picture laid on the plane.
+    bool getPointOnSurface(int face, double u, double v, double* point) const;
+    bool getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const;
+    bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const;
+    bool getPointParameter(const double* point, SurfaceParameter& parameter) const;
+
+    // Restricts a subset of the plane to the clip volume, given by its matrix.
+    void clipPolygonal(const double* clip, PolygonalSurfaceSubset& subset) const;
+
+    // Draws one triangle of a face; the corners are pairs (u, v). Bits 0 to 2 of the mask ask for the edges from
+    // corners 0, 1 and 2 to the next one, bits 3 to 5 for the corners.
     void discretizePolygonGraphic3(int face, const double* p0, const double* p1, const double* p2,
-                                   const MKGraphicDevice* device, int mask) const override;
+                                   const MKGraphicDevice* device, int mask) const;
 
   private:
     bool updateAtInfinity(int flags);

@@ -119,7 +119,7 @@ bool Face::setToConvexPolygon(const std::vector<Vec2>& points, bool withCenter)
 // Collects the triangles of a polygon in the plane z = 0 as corners of a face.
 class TriangleCollector final : public TriangleProcessor {
   public:
-    explicit TriangleCollector(const Surface& surface) : surface_(surface) {}
+    explicit TriangleCollector(const Plane3& plane) : plane_(plane) {}
 
     void process3(const Triangle& triangle, int face) override
     {
@@ -127,7 +127,7 @@ class TriangleCollector final : public TriangleProcessor {
         for (int i = 0; i < 3; i++) {
             double point[4];
             const double* uv = triangle.points + 2 * i;
-            ok = ok && surface_.getPointOnSurface(face, uv[0], uv[1], point) && hnormalize(4, point);
+            ok = ok && plane_.getPointOnSurface(face, uv[0], uv[1], point) && hnormalize(4, point);
             if (!ok) return;
             corners[i] = {point[0], point[1]};
         }
@@ -141,7 +141,7 @@ class TriangleCollector final : public TriangleProcessor {
     bool ok = true;
 
   private:
-    const Surface& surface_;
+    const Plane3& plane_;
 };
 
 bool Face::setToGeneralPolygon(const std::vector<Vec2>& points)
@@ -151,7 +151,7 @@ bool Face::setToGeneralPolygon(const std::vector<Vec2>& points)
     std::vector<Vec4> corners;
     for (const Vec2& p : points) corners.push_back({p[0], p[1], 0, 1});
     Plane3 plane;
-    PolygonalSurfaceSubset polygon(planeTopology());
+    PolygonalSurfaceSubset polygon;
     if (polygonByNPoints(corners, plane, polygon) < 1) return false;
     TriangleCollector collector(plane);
     polygon.processTriangles(collector);

@@ -79,7 +79,7 @@ bool Quadric3::updateSecondaryFields()
 // other. There, the homogeneous parameters (A, B) run along the conic from F1 to F0, and C runs along the generators.
 bool Quadric3::getPointOnSurface(int face, double u, double v, double* point) const
 {
-    if (!isFaceEnabled(face) || !(std::fabs(u) <= 1) || !(std::fabs(v) <= 1) || !point) return false;
+    if (face < 0 || face > 22 || !(std::fabs(u) <= 1) || !(std::fabs(v) <= 1) || !point) return false;
     Vec4 x;
     if (kind == Sphere && face < 6) {
         const double share = (face % 2 ? -a : a) / std::sqrt(u * u + v * v + 1);
@@ -107,15 +107,6 @@ bool Quadric3::getPointOnSurface(int face, double u, double v, double* point) co
     }
     if (!normalize(4, x.v)) return false;
     for (int i = 0; i < 4; i++) point[i] = x[i];
-    return true;
-}
-
-bool Quadric3::getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const
-{
-    getPointOnSurface(face, u, v, point);
-    tex[0] = u;
-    tex[1] = v;
-    tex[2] = 1;
     return true;
 }
 

@@ -15,7 +15,7 @@ enum QuadricKind { // the numbers are known to callers of the kernel
     DoublePlane = 5, // one plane counted twice
 };
 
-class Quadric3 final : public Object, public Surface {
+class Quadric3 final : public Object {
   public:
     // Whoever writes these must call `updateSecondaryFields`.
     int kind = NoQuadric;
@@ -42,19 +42,10 @@ class Quadric3 final : public Object, public Surface {
     }
     std::optional<Conic3> getBaseConic() const; // of a cone or cylinder
 
-    const SurfaceTopology& getTopology() const override { return quadricTopology(); }
-    bool isFaceEnabled(int face) const override { return face >= 0 && face <= 22; }
-    bool getPointOnSurface(int face, double u, double v, double* point) const override;
-    bool getTexPointOnSurface(int face, double u, double v, double* point, double* tex) const override;
-    bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const override;
-    bool getPointParameter(const double*, SurfaceParameter&) const override { return false; }
-    void clipPolygonal(const double*, PolygonalSurfaceSubset&) const override {}
-    // A quadric is drawn as a whole.
+    // The point at a parameter of one of the 23 faces, at unit length.
+    bool getPointOnSurface(int face, double u, double v, double* point) const;
+    bool pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const;
     void draw(const MKGraphicDevice& device) const;
-    void discretizePolygonGraphic3(int, const double*, const double*, const double*, const MKGraphicDevice*,
-                                   int) const override
-    {
-    }
 };
 
 // The part of a quadric that is drawn. It is always the whole: devices cut what a view doesn't show.

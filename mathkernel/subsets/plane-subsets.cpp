@@ -120,8 +120,7 @@ using namespace mk;
 
 sMKPlaneSubset3* MKCreatePlaneSubset3()
 {
-    return guarded(
-        [] { return createHandle<sMKPlaneSubset3>(std::make_unique<PolygonalSurfaceSubset>(planeTopology())); });
+    return guarded([] { return createHandle<sMKPlaneSubset3>(std::make_unique<PolygonalSurfaceSubset>()); });
 }
 
 int MKDestroyPlaneSubset3(sMKPlaneSubset3* subset)

@@ -1,4 +1,4 @@
-// Drawing regions of surfaces, and cutting regions of planes to the part that a view shows.
+// Drawing regions of planes, and cutting them to the part that a view shows.
 #include "linear/drawing.h"
 #include "subsets/polygonal-subset.h"
 #include <utility>
@@ -9,10 +9,7 @@ namespace {
 
 class FaceTriangleGraphicProcessor final : public TriangleProcessor {
   public:
-    FaceTriangleGraphicProcessor(const Surface& surface, const MKGraphicDevice* device)
-        : surface_(surface), device_(device)
-    {
-    }
+    FaceTriangleGraphicProcessor(const Plane3& plane, const MKGraphicDevice* device) : plane_(plane), device_(device) {}
     void process3(const Triangle& triangle, int face) override
     {
         int mask = 0;
@@ -21,11 +18,11 @@ class FaceTriangleGraphicProcessor final : public TriangleProcessor {
             if (triangle.vertexIds[i] >= 0) mask |= 8 << i;
         }
         const double* p = triangle.points;
-        surface_.discretizePolygonGraphic3(face, p, p + 2, p + 4, device_, mask);
+        plane_.discretizePolygonGraphic3(face, p, p + 2, p + 4, device_, mask);
     }
 
   private:
-    const Surface& surface_;
+    const Plane3& plane_;
     const MKGraphicDevice* device_;
 };
 
@@ -43,9 +40,9 @@ Vec3 edgeDirection(const Vec4& a, const Vec4& b)
 
 } // namespace
 
-void discretizeSubset(const Surface& surface, const PolygonalSurfaceSubset& subset, const MKGraphicDevice* device)
+void discretizeSubset(const Plane3& plane, const PolygonalSurfaceSubset& subset, const MKGraphicDevice* device)
 {
-    FaceTriangleGraphicProcessor processor(surface, device);
+    FaceTriangleGraphicProcessor processor(plane, device);
     subset.processTriangles(processor);
 }
 

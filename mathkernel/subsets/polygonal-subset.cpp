@@ -3,14 +3,13 @@
 
 namespace mk {
 
-PolygonalSurfaceSubset::PolygonalSurfaceSubset(const SurfaceTopology& topology) : faces(topology.faces.size())
+PolygonalSurfaceSubset::PolygonalSurfaceSubset()
 {
     setToFull();
 }
 
 PolygonalSurfaceSubset& PolygonalSurfaceSubset::operator=(const PolygonalSurfaceSubset& other)
 {
-    if (faces.size() != other.faces.size()) throw std::bad_cast();
     // All memory is taken before anything changes.
     for (std::size_t i = 0; i < faces.size(); i++) faces[i].reserve(other.faces[i]);
     corners.reserve(other.corners.size());
@@ -67,15 +66,15 @@ std::optional<Vec3> nearestBetween(Vec4 a, Vec4 b, const Vec3& target)
 
 } // namespace
 
-std::optional<PolygonalSurfaceSubset::BorderPick> PolygonalSurfaceSubset::pickBorderEdge(const Surface& surface,
+std::optional<PolygonalSurfaceSubset::BorderPick> PolygonalSurfaceSubset::pickBorderEdge(const Plane3& plane,
                                                                                          const Vec3& target) const
 {
     std::optional<BorderPick> best;
     for (int face = 0; face < static_cast<int>(faces.size()); face++) {
         faces[face].genBorderEdges([&](const BorderEdge& edge) {
             Vec4 a, b;
-            if (!surface.getPointOnSurface(face, edge.a[0], edge.a[1], a.v)) return;
-            if (!surface.getPointOnSurface(face, edge.b[0], edge.b[1], b.v)) return;
+            if (!plane.getPointOnSurface(face, edge.a[0], edge.a[1], a.v)) return;
+            if (!plane.getPointOnSurface(face, edge.b[0], edge.b[1], b.v)) return;
             const std::optional<Vec3> point = nearestBetween(a, b, target);
             if (!point) return;
             const double distance = length(*point - target);
@@ -85,16 +84,16 @@ std::optional<PolygonalSurfaceSubset::BorderPick> PolygonalSurfaceSubset::pickBo
     return best;
 }
 
-bool PolygonalSurfaceSubset::project(const Surface& surface, SurfaceParameter& parameter) const
+bool PolygonalSurfaceSubset::project(const Plane3& plane, SurfaceParameter& parameter) const
 {
     if (contains(parameter)) return true;
     Vec4 target;
-    if (!surface.getPointOnSurface(parameter.face, parameter.u, parameter.v, target.v)) return false;
+    if (!plane.getPointOnSurface(parameter.face, parameter.u, parameter.v, target.v)) return false;
     if (!hnormalize(4, target.v)) return false;
-    const std::optional<BorderPick> nearest = pickBorderEdge(surface, xyz(target.v));
+    const std::optional<BorderPick> nearest = pickBorderEdge(plane, xyz(target.v));
     if (!nearest) return false;
     const Vec4 point{nearest->point[0], nearest->point[1], nearest->point[2], 1};
-    return surface.getPointParameter(point.v, parameter);
+    return plane.getPointParameter(point.v, parameter);
 }
 
 void PolygonalSurfaceSubset::processTriangles(TriangleProcessor& processor) const
@@ -108,7 +107,7 @@ void PolygonGeometricAreaProcessor::process3(const Triangle& triangle, int face)
     Vec4 corners[3];
     for (int i = 0; i < 3; i++) {
         const double* uv = triangle.points + 2 * i;
-        ok = ok && triangle.kind == 2 && surface_.getPointOnSurface(face, uv[0], uv[1], corners[i].v);
+        ok = ok && triangle.kind == 2 && plane_.getPointOnSurface(face, uv[0], uv[1], corners[i].v);
     }
     if (!ok) return;
     // Corners whose weights have opposite signs have infinity between them.

@@ -1,10 +1,11 @@
 #pragma once
-// A region of a surface: a polygon, sector or half-plane of a plane, or a part of a quadric. It holds one triangulation
-// for each face (chart) of the surface; the region is everything that their inside triangles cover. It doesn't know its
-// surface: whoever asks for places in space passes both.
+// A region of a plane: a polygon, sector or half-plane, or all of it. It holds one triangulation for each face (chart)
+// of the plane; the region is everything that their inside triangles cover. It doesn't know its plane: whoever asks for
+// places in space passes both.
 
 #include "linear/systems.h"
 #include "subsets/triangulation.h"
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -21,14 +22,13 @@ enum MKSubplaneTypes {
 
 class PolygonalSurfaceSubset final : public Object {
   public:
-    // The whole surface.
-    explicit PolygonalSurfaceSubset(const SurfaceTopology& topology);
+    PolygonalSurfaceSubset(); // the whole plane
     PolygonalSurfaceSubset(const PolygonalSurfaceSubset&) = delete;
 
-    // Throws when the other region belongs to another family of surfaces. A failed copy leaves this one as it was.
+    // A failed copy leaves this one as it was.
     PolygonalSurfaceSubset& operator=(const PolygonalSurfaceSubset& other);
 
-    std::vector<Triangulation> faces; // one for each face of the topology
+    std::array<Triangulation, 3> faces;
 
     // What a polygon is made of. It lies in face 2 alone, whose (u, v) are lengths in the plane; the other faces are
     // empty. Other kinds have no corners. Side i runs from corner i to corner nextCorner(i); corners and sides carry
@@ -51,7 +51,7 @@ class PolygonalSurfaceSubset final : public Object {
     bool contains(const SurfaceParameter& parameter) const;
 
     // Moves a place to the nearest one of the region; a place of the region stays. False when there is none.
-    bool project(const Surface& surface, SurfaceParameter& parameter) const;
+    bool project(const Plane3& plane, SurfaceParameter& parameter) const;
 
     struct BorderPick {
         Vec3 point;
@@ -59,16 +59,16 @@ class PolygonalSurfaceSubset final : public Object {
         int id; // the side of the polygon, -1 for none
     };
     // The place of the border that is nearest to a point in space.
-    std::optional<BorderPick> pickBorderEdge(const Surface& surface, const Vec3& target) const;
+    std::optional<BorderPick> pickBorderEdge(const Plane3& plane, const Vec3& target) const;
 
     // Hands over the triangles of all faces.
     void processTriangles(TriangleProcessor& processor) const;
 };
 
-// Adds up the areas of triangles of a surface, each taken as flat in space.
+// Adds up the areas of triangles of a plane.
 class PolygonGeometricAreaProcessor final : public TriangleProcessor {
   public:
-    explicit PolygonGeometricAreaProcessor(const Surface& surface) : surface_(surface) {}
+    explicit PolygonGeometricAreaProcessor(const Plane3& plane) : plane_(plane) {}
     void process3(const Triangle& triangle, int face) override;
 
     bool ok = true;        // false when a triangle can't be measured
@@ -76,10 +76,10 @@ class PolygonGeometricAreaProcessor final : public TriangleProcessor {
     double area = 0;
 
   private:
-    const Surface& surface_;
+    const Plane3& plane_;
 };
 
-// Draws a region of a surface; cuts and polygon sides are its outline.
-void discretizeSubset(const Surface& surface, const PolygonalSurfaceSubset& subset, const MKGraphicDevice* device);
+// Draws a region of a plane; cuts and polygon sides are its outline.
+void discretizeSubset(const Plane3& plane, const PolygonalSurfaceSubset& subset, const MKGraphicDevice* device);
 
 } // namespace mk

@@ -49,7 +49,7 @@ TEST_F(FarOutTest, PlacesOnLinesPlanesAndPolygons)
         std::array<Vec4, 4> points;
         for (int k = 0; k < 4; k++) points[k] = point(corners[k]).x;
         Plane3 plane;
-        PolygonalSurfaceSubset polygon(planeTopology());
+        PolygonalSurfaceSubset polygon;
         ASSERT_EQ(polygonByNPoints(points, plane, polygon), SubplaneConvexPolygon);
         const auto onPlane = plane.convertXToY(point(place + height * s.n).x);
         expectNear(affine(Point3(*plane.convertYToX(*onPlane))), place, rounding);

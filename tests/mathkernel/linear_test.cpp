@@ -170,9 +170,11 @@ TEST_F(LinearTest, RoundingErrorsMoveNoPlaces)
     }
 }
 
-TEST(Charts, NeighboursMeetWhereTheTopologySays)
+TEST(Charts, NeighboursMeetAtTheirSides)
 {
-    const mk::PlaneTopology topology;
+    // What lies beyond the sides u = -1, u = 1, v = -1 and v = 1 of a face: 16 * neighbouring face + 4 * (1 when the
+    // side runs the other way there) + side of the neighbour.
+    const int neighbours[3][4] = {{22, 19, 36, 33}, {38, 35, 4, 1}, {6, 3, 20, 17}};
     for (int face = 0; face < 3; face++)
         for (int side = 0; side < 4; side++)
             for (const double t : {-0.7, 0.2}) {
@@ -180,7 +182,7 @@ TEST(Charts, NeighboursMeetWhereTheTopologySays)
                     const double end = side % 2 ? 1 : -1;
                     return side < 2 ? mk::Vec2{end, t} : mk::Vec2{t, end};
                 };
-                const int code = topology.faces[face][side];
+                const int code = neighbours[face][side];
                 const auto here = corner(side, t), there = corner(code % 4, code & 4 ? -t : t);
                 const auto a = mk::convertPToYOnPlane(face, here[0], here[1]);
                 const auto b = mk::convertPToYOnPlane(code / 16, there[0], there[1]);
