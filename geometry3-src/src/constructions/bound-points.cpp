@@ -39,9 +39,9 @@ int setFromCoordinates(sDEObject* relation, const Construction& construction, Pl
 }
 
 template <class Place>
-int typeCoordinates(sDEObject* relation, const Construction& construction, Place& place, const double& coordinates)
+int typeCoordinates(sDEObject* relation, const Construction& construction, Place& place, const double (&coordinates)[3])
 {
-    const auto point = vec(&coordinates).homogeneous();
+    const auto point = vec(coordinates).homogeneous();
     if (setFromCoordinates(relation, construction, place, point.data()) < 0) return -1;
     DEScheduleOperate(relation);
     return 1;
@@ -49,13 +49,13 @@ int typeCoordinates(sDEObject* relation, const Construction& construction, Place
 
 // The nearest place to where the point would be if it were free.
 template <class Place>
-int translate(sDEObject* relation, const Construction& construction, Place& place, const double& by)
+int translate(sDEObject* relation, const Construction& construction, Place& place, const double (&by)[3])
 {
     sDEObject* support = supportOf(relation, construction);
     const Point3 point;
     const std::optional<Vec> old = getPointAt(support, place, point) > 0 ? placeOf(point) : std::nullopt;
     if (!old) return support ? 1 : 0;
-    const auto moved = (*old + vec(&by)).homogeneous();
+    const auto moved = (*old + vec(by)).homogeneous();
     const int status = setFromCoordinates(relation, construction, place, moved.data());
     if (status > 0) DEScheduleOperate(relation);
     return status;

@@ -239,13 +239,14 @@ int placeByRay(sDEObject* relation, Element& element, const Construction& constr
 }
 
 template <const Kind& kind> int placeByCoordinates(sDEObject* relation, Element& element,
-                                                   const Construction& construction, const double& coordinates)
+                                                   const Construction& construction,
+                                                   const double (&coordinates)[4 * kind.places])
 {
     sDEObject* object = inputOf(relation, construction.places[0]);
     if (!object) return 0;
     const std::vector<Point3> places(kind.places);
     for (int i = 0; i < kind.places; ++i)
-        if (mk().MKSetPointDoubleCoordinates3(&coordinates + 4 * i, places[i]) < 0) return -1;
+        if (mk().MKSetPointDoubleCoordinates3(coordinates + 4 * i, places[i]) < 0) return -1;
     Element found;
     if (const int answer = kind.findNearest(object, handlesOf(places), found); answer <= 0) return std::max(answer, -1);
     element = found;

@@ -65,18 +65,23 @@ int setFromPick(FreePoint& rep, const DEPickVector* picked)
     return place ? setPosition(rep, *place) : 0;
 }
 
-int setCoordinates(sDEObject* relation, FreePoint& rep, const double& place)
+int moveTo(sDEObject* relation, FreePoint& rep, const Vec& place)
 {
-    if (setPosition(rep, vec(&place)) < 0) return -1;
+    if (setPosition(rep, place) < 0) return -1;
     DEScheduleOperate(relation);
     return 1;
 }
 
-int translate(sDEObject* relation, FreePoint& rep, const double& by)
+int setCoordinates(sDEObject* relation, FreePoint& rep, const double (&place)[3])
+{
+    return moveTo(relation, rep, vec(place));
+}
+
+int translate(sDEObject* relation, FreePoint& rep, const double (&by)[3])
 {
     const std::optional<Vec> place = placeOf(rep.pos);
     if (!place) return 1; // a direction has no place to leave
-    return setCoordinates(relation, rep, (*place + vec(&by)).x);
+    return moveTo(relation, rep, *place + vec(by));
 }
 
 // ---------------------------------------------------------------------------------------------- dragging

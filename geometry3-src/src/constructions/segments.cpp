@@ -62,7 +62,7 @@ int acceptsComponents(sDEObject* relation, int message)
     return isA<point3>(end) && isFree(end) ? DEProcessMessage(end, message, nullptr) : -1;
 }
 
-int setComponents(sDEObject* relation, int message, const double& components)
+int setComponents(sDEObject* relation, int message, const double (&components)[3])
 {
     sDEObject *from = inputOf(relation, {in_origin, 0}), *end = inputOf(relation, {in_end, 0});
     double place[4];
@@ -70,7 +70,7 @@ int setComponents(sDEObject* relation, int message, const double& components)
         isZero(place[3]))
         return -1;
     double moved[4] = {0, 0, 0, 1};
-    for (int i = 0; i < 3; ++i) moved[i] = place[i] / place[3] + (&components)[i];
+    for (int i = 0; i < 3; ++i) moved[i] = place[i] / place[3] + components[i];
     if (DEProcessMessage(end, message, moved) != 1) return -1;
     DEScheduleOperate(relation);
     return 1;

@@ -38,11 +38,11 @@ int draw(sDEObject* object, const Point& rep, const DEGraphicDevice& device)
 }
 
 // A point at infinity has no coordinates.
-int getCoordinates(sDEObject* object, const Point& rep, double& coordinates)
+int getCoordinates(sDEObject* object, const Point& rep, double (&coordinates)[3])
 {
     double place[4];
     if (!isDefined(object) || mk().MKGetPointDoubleCoordinates3(rep.handle, place) < 0 || isZero(place[3])) return -1;
-    for (int i = 0; i < 3; ++i) (&coordinates)[i] = place[i] / place[3];
+    for (int i = 0; i < 3; ++i) coordinates[i] = place[i] / place[3];
     return 1;
 }
 

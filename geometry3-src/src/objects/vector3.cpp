@@ -66,9 +66,9 @@ int image(sMKTransfo3* transfo, const Vector& from, Vector& to)
     return 1;
 }
 
-int getCoordinates(sDEObject* object, const Vector& rep, double& components)
+int getCoordinates(sDEObject* object, const Vector& rep, double (&components)[3])
 {
-    return isDefined(object) && mk().MKGetVectorDoubleCoordinates3(rep.vec, &components) >= 0 ? 1 : -1;
+    return isDefined(object) && mk().MKGetVectorDoubleCoordinates3(rep.vec, components) >= 0 ? 1 : -1;
 }
 
 // ---------------------------------------------------------------------------------------------- drawing

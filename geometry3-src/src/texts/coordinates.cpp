@@ -84,18 +84,18 @@ int typeCoordinate(sDEObject* object, const DESetTextFacetRequest& request)
            DEProcessMessage(object, set_affine_double_coordinates, coordinates) == 1;
 }
 
-int setCoordinates(sDEObject* object, const double& coordinates)
+int setCoordinates(sDEObject* object, double (&coordinates)[3])
 {
     if (!isDefined(object) || !isEditable(object)) return -1;
-    return askRelation(object, set_affine_double_coordinates, const_cast<double*>(&coordinates)) == 1 ? 1 : -1;
+    return askRelation(object, set_affine_double_coordinates, coordinates) == 1 ? 1 : -1;
 }
 
-int checkCoordinates(sDEObject* object, const double& coordinates)
+int checkCoordinates(sDEObject* object, const double (&coordinates)[3])
 {
     double limit = 0;
     if (!getEditCoordinatesThresholdValue(object, &limit)) return -1;
     // Written so that what is not a number fails.
-    return std::all_of(&coordinates, &coordinates + 3, [&](double c) { return -limit <= c && c <= limit; });
+    return std::ranges::all_of(coordinates, [&](double c) { return -limit <= c && c <= limit; });
 }
 
 } // namespace

@@ -46,10 +46,9 @@ struct ParallelLens {
     double scale = 1;  // of lengths on them
 };
 
-int getParallelMatrix(sDEObject* object, const ParallelLens& rep, double& matrix)
+int getParallelMatrix(sDEObject* object, const ParallelLens& rep, double (&m)[16])
 {
     constexpr double depth = 30;
-    double* const m = &matrix;
     const double s = scaleOf(object), angle = rep.angle * std::numbers::pi / 180;
     std::fill_n(m, 16, 0.0);
     m[0] = m[5] = s;
@@ -77,10 +76,9 @@ struct PhotoLens {
     double perspective = 0; // how much smaller things get with each unit of distance
 };
 
-int getPhotoMatrix(sDEObject* object, const PhotoLens& rep, double& matrix)
+int getPhotoMatrix(sDEObject* object, const PhotoLens& rep, double (&m)[16])
 {
     constexpr double depth = 60; // that the view shows before and behind its centre
-    double* const m = &matrix;
     const double s = scaleOf(object), p = rep.perspective;
     // With a strong perspective the viewer stands inside that depth, and what is behind him is left out.
     const double eye = p > 0 ? std::min(0.9 / p, depth) : depth;

@@ -14,15 +14,15 @@ struct Transfo {
 };
 
 // The kernel's answers: 0, or -1 on failure.
-int getMatrix(const Transfo& rep, double& matrix)
+int getMatrix(const Transfo& rep, double (&matrix)[16])
 {
-    return mk().MKGetTransfoDoubleMatrix3(rep.handle, &matrix);
+    return mk().MKGetTransfoDoubleMatrix3(rep.handle, matrix);
 }
 
 // Who changes the matrix tells the observers, since views change several at once.
-int setMatrix(Transfo& rep, const double& matrix)
+int setMatrix(Transfo& rep, const double (&matrix)[16])
 {
-    return mk().MKSetTransfoDoubleMatrix3(&matrix, rep.handle);
+    return mk().MKSetTransfoDoubleMatrix3(matrix, rep.handle);
 }
 
 int getHandle(const Transfo& rep, sMKTransfo3*& handle)
