@@ -79,7 +79,6 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
         if (begins) rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
         // A new text box comes to the pointer at once: it waits in the corner of the page, which may be out of sight.
         if (rep.move && (!begins || isA(placed[0], tview))) rep.move->move(placed, own);
-        input.tip = own.tip;
         return DEInputTaken;
     }
     if (rep.move) rep.move->end(own);
