@@ -68,12 +68,12 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
-// The newest object of the class that the user sees.
+// The newest object of the class that the user sees. One of two intersections is undefined when it exists already.
 sDEObject* newest(const Objects& created, int classId)
 {
     for (size_t place = created.size(); place-- > 0;) {
-        if (isPairOfPoints(created, place)) return created[place - 2];
-        if (isA(created[place], classId)) return created[place];
+        if (isPairOfPoints(created, place) && isDefined(created[place - 2])) return created[place - 2];
+        if (isA(created[place], classId) && isDefined(created[place])) return created[place];
     }
     return nullptr;
 }
@@ -93,10 +93,11 @@ void Document::pushToolState()
 void Document::applyToolState()
 {
     goBackTo(*this, toolStates.empty() ? ToolState{} : toolStates.back());
-    sDEObject* shown = newest(created, gobject);
+    const bool isOld = !inputs.empty() && !std::ranges::count(created, inputs.back());
+    sDEObject* shown = isOld ? inputs.back() : newest(created, gobject);
     if (!shown || shown == labelTarget || shown == getNameLabel(labelTarget)) return;
     labelTarget = shown;
-    nameEdit = {};
+    nameEdit = {.isOld = isOld};
 }
 
 void Document::clearToolState(bool destroy)

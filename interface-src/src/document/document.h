@@ -145,15 +145,21 @@ struct DE_EXPORT Document : Uncopied {
     Objects inputs, created, hints;
     std::vector<ToolState> toolStates;
     DEFpisCreationInfo freePointCreationInfo{};
-    bool verticalMode = false;
+    bool verticalMode = false; // a new point is being lifted
+    // A Shift that was down at a click, a drag or another key belongs to that, and lifts nothing until it is pressed
+    // again.
+    enum { ShiftUp, ShiftLifts, ShiftUsed } shift = ShiftUp;
 
     // ------------------------------------------------------------------------------------------ input events
 
     int processInputEvent(DEInputEvent& event);                                       // routing.cpp
+    void followShift(const DEInputEvent& event);                                      // routing.cpp
     int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
+    // A new free point beside one under the pointer would look like that one, and stay behind when it is dragged.
+    void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
     sDEObject* findExistingDouble(sDEObject* candidate);
 
@@ -168,6 +174,7 @@ struct DE_EXPORT Document : Uncopied {
 
     sDEObject* labelTarget = nullptr; // what typed keys name
     NameEdit nameEdit;
+    bool hasErasedName = false; // by the last key; if that is held down it must not go on to delete the object
 
     // ------------------------------------------------------------------------------------------ feedback.cpp
 

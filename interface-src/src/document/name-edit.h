@@ -2,6 +2,7 @@
 #pragma once
 
 #include "zyvde-base.h"
+#include "zyvde-objects.h"
 
 #include <optional>
 #include <string>
@@ -9,11 +10,23 @@
 namespace de {
 
 struct NameEdit {
-    int caret = -1;    // -1: at the end
-    int composed = -1; // characters before the caret that an input method may still replace; -1 when none is at work
+    int caret = -1;     // -1: at the end
+    int composed = -1;  // characters before the caret that an input method may still replace; -1 when none is at work
+    bool isOld = false; // the object was there before, and nothing has been typed for it yet
 
     // False, with the name unchanged, for a key that means nothing here.
     DE_EXPORT bool key(const DEKeyEvent& event, std::wstring& name);
 };
+
+inline bool erases(const DEKeyEvent& key)
+{
+    return key.kind == DEBackspaceKey || key.kind == DEDeleteKey;
+}
+
+// Whether the key moves the caret of a name. At either end the caret stays, and the key has no other meaning.
+inline bool movesCaret(sDEObject* named, const DEKeyEvent& key)
+{
+    return (key.kind == DELeftKey || key.kind == DERightKey) && (isA(named, names::glabel) || getNameLabel(named));
+}
 
 } // namespace de

@@ -28,7 +28,8 @@ int typeName(Document& document, const DEKeyEvent& key)
     if (!named) return DEInputNotTaken;
     const bool isInProgress = std::ranges::count(document.created, named);
     const bool hadName = getNameLabel(named);
-    if (!document.processLabelInputEvent(named, key, !document.inputs.empty())) return DEInputNotTaken;
+    if (!document.processLabelInputEvent(named, key, isInProgress))
+        return movesCaret(named, key) ? DEInputTaken : DEInputNotTaken;
     document.verticalMode = false; // Shift was pressed for a capital letter, not to lift the next point
     if (!isInProgress) return DEInputEdited;
     // A new name is a step of the construction, and goes with it.
@@ -128,7 +129,11 @@ void replace(sDEObject* former, sDEObject* successor)
 class Turn {
   public:
     Turn(Document& document, DEInputEvent& event, const EventTarget& target)
-        : document_(document), event_(event), target_(target), isClick_(event.kind != DEMoveEvent)
+        : document_(document),
+          event_(event),
+          target_(target),
+          given_(document.inputs.size()),
+          isClick_(event.kind != DEMoveEvent)
     {
     }
 
@@ -145,12 +150,17 @@ class Turn {
         if (!isClick_) return DEInputTaken;
 
         document_.verticalMode = false;
+        document_.labelTarget = nullptr; // the next key begins a name, also when the same object was clicked again
         if (answer_ == Taken) document_.pushToolState();
         if (answer_ != Complete) return DEInputTaken;
         if (!existing_.empty()) showExisting(madeNothing);
         document_.pushToolState();
         document_.clearToolState(false);
         if (successor_) document_.labelTarget = successor_;
+        if (!document_.labelTarget && !existing_.empty()) {
+            document_.labelTarget = existing_.front();
+            document_.nameEdit = {.isOld = true};
+        }
         return DEInputEdited;
     }
 
@@ -213,7 +223,12 @@ class Turn {
         return false;
     }
 
-    bool startsLifting() const { return !isClick_ && !document_.verticalMode && event_.modifiers & DE_MODIFIER_SHIFT; }
+    // At the last point of a copied solid, Shift chooses the side on which it stands.
+    bool startsLifting() const
+    {
+        return !isClick_ && !document_.verticalMode && document_.shift == Document::ShiftLifts &&
+               (given_ < 2 || membersOf(target_.object, polynet_copy_by_three_points3).empty());
+    }
 
     void startNewPointsAt(const Vec& place)
     {
@@ -360,8 +375,8 @@ class Turn {
         if (madeNothing && std::ranges::none_of(existing_, isNew)) document_.clearToolState(true);
         DEViewInfo view{};
         const bool hasView = DEProcessMessage(document_.getActiveView(), get_view_info, &view) == 1;
+        std::erase_if(existing_, [&](sDEObject* one) { return DEGetOwner(one) != document_.object; });
         for (sDEObject* one : existing_) {
-            if (DEGetOwner(one) != document_.object) continue;
             document_.insertInDocumentSet(DEPulsingSet, one);
             if (!hasView) continue;
             sDEObject* label = isA(one, glabel) ? one : nullptr;
@@ -379,7 +394,8 @@ class Turn {
     Document& document_;
     DEInputEvent& event_;
     const EventTarget& target_;
-    bool isClick_; // anything but a move: what it makes stays
+    const size_t given_; // how many inputs there were before
+    bool isClick_;       // anything but a move: what it makes stays
 
     int answer_ = Refused;
     Objects made_, suspended_, existing_; // as the tool reports them

@@ -3,6 +3,7 @@
 
 #include "arrow-tool.h"
 
+#include "document/name-edit.h"
 #include "zyvde-commands.h"
 #include "zyvde-geometry3-names.h"
 #include "zyvde-views.h"
@@ -274,7 +275,8 @@ int pressKey(sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
     if (documentSetSize(document, DESelectionSet) == 1) {
         if (const std::optional<int> answer = changePrecision(document, key)) return *answer;
         DEProcessLabelInputEvent naming{documentSet(document, DESelectionSet).front(), &key};
-        if (DEProcessMessage(document, process_label_input_event, &naming) == 1) return DEInputEdited;
+        if (DEProcessMessage(document, process_label_input_event, &naming) == 1 || movesCaret(naming.target, key))
+            return DEInputEdited;
     }
     if (key.kind == DEBackspaceKey || key.kind == DEDeleteKey) runCommand(tool, document, edit_delete_menu);
     if (key.kind == DEEscapeKey)

@@ -166,6 +166,82 @@ TEST_F(Construction, ShiftOverTheFirstEndMakesASegmentExactlyUpright)
     EXPECT_NEAR(second.z, 3, 0.3);
 }
 
+TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
+{
+    const Vec foot{2, 2, 0}, next{-2, 2, 0};
+    const struct {
+        const char* use;
+        std::function<void()> act;
+    } uses[] = {
+        {"a lifted point",
+         [&] {
+             click(foot + Vec{0, 0, 3}, DE_MODIFIER_SHIFT);
+         }},
+        {"a drag",
+         [&] {
+             drag(foot, {3, 2, 0}, DE_MODIFIER_SHIFT);
+         }},
+        {"Escape", [&] { key(DEEscapeKey); }},
+        {"a capital letter", [&] { type(L"A"); }},
+    };
+    for (const auto& [use, act] : uses) {
+        build(L"free_point_in_space3", {{3, -3, 0}});
+        move(foot, DE_MODIFIER_SHIFT);
+        act();
+        move({0, 2, 0}, DE_MODIFIER_SHIFT);
+        EXPECT_FALSE(rep().verticalMode) << use;
+        click(next);
+        EXPECT_EQ(relationClassOf(newest(point3)), free_point_on_plane3) << use;
+        move(foot, DE_MODIFIER_SHIFT);
+        EXPECT_TRUE(rep().verticalMode) << use;
+        DEDestroyObject(newest(point3));
+        useTool(L"arrow_tool");
+    }
+}
+
+TEST_F(Construction, ShiftChoosesTheSideOfACopiedSolidAndLiftsNoneOfItsLastPoint)
+{
+    const Vec corner{-2, 1, 0};
+    sDEObject* point = build(L"free_point_in_space3", {corner}, point3);
+    useTool(L"polynet_copy_by_three_points3");
+    click({2, 2, 0});
+    click({2, 0, 0});
+    move({2, 0, 0}, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(click(corner, DE_MODIFIER_SHIFT), DEInputEdited);
+    ASSERT_EQ(all(polynet_copy_by_three_points3).size(), 1u);
+    EXPECT_EQ(elementsOf(all(polynet_copy_by_three_points3)[0], in_points).at(2), point);
+}
+
+TEST_F(Construction, ANewPointBesideOneUnderThePointerIsThatPoint)
+{
+    const Vec place{2, 2, 0};
+    sDEObject* point = build(L"free_point_in_space3", {place}, point3);
+    Spot beside = spotOf(place);
+    beside.x += 2;
+    pointer(DEDoubleClickEvent, place);
+    EXPECT_EQ(click(beside), DEInputEdited);
+    EXPECT_TRUE(hasState(point, DEPulsing));
+    move(place);
+    EXPECT_TRUE(rep().created.empty());
+    type(L"P");
+    EXPECT_EQ(textOf(getNameLabel(point)), L"P");
+
+    useTool(L"segment_by_two_points3");
+    click(place);
+    pointer(DEDoubleClickEvent, beside);
+    EXPECT_EQ(rep().inputs, Objects{point});
+    EXPECT_EQ(newest(point3), point);
+
+    // Unless Shift lifts it, or it is redefined to stay on something where it is.
+    useTool(L"free_point_in_space3");
+    click(place, DE_MODIFIER_SHIFT);
+    EXPECT_NE(newest(point3), point);
+    undo();
+    build(L"line_by_two_points3", {{2, -3, 0}, {2, 0, 0}});
+    sDEObject* bound = build(L"redefinition_tool", {place, place}, point3);
+    EXPECT_EQ(relationClassOf(bound), free_point_on_line3);
+}
+
 TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
 {
     sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
@@ -305,6 +381,108 @@ TEST_F(Construction, OfTwoIntersectionsThePickedOneShowsAndMayBeRedefined)
 }
 
 // ---------------------------------------------------------------------------------------------- names and tips
+
+TEST_F(Construction, KeysAreMeantForWhatWasClickedLast)
+{
+    const Vec first{2, 2, 0}, second{-2, 2, 0};
+    build(L"segment_by_two_points3", {first, second});
+    type(L"Q");
+    sDEObject *start = all(point3).end()[-2], *end = newest(point3);
+    for (const Vec& again : {first, second}) {
+        click(again);
+        EXPECT_EQ(rep().inputs.size(), 1u);
+        key(DEBackspaceKey);
+        EXPECT_TRUE(rep().inputs.empty());
+    }
+    EXPECT_EQ(textOf(getNameLabel(end)), L"Q");
+
+    click(first);
+    type(L"AB");
+    EXPECT_EQ(textOf(getNameLabel(start)), L"AB");
+    for (const wchar_t* left : {L"A", L"", L""}) {
+        key(DEBackspaceKey);
+        EXPECT_EQ(textOf(getNameLabel(start)), left);
+    }
+    EXPECT_TRUE(rep().inputs.empty());
+    EXPECT_EQ(textOf(getNameLabel(end)), L"Q");
+
+    // A name that is typed on the way goes with its click, letter by letter, after the clicks that followed it.
+    useTool(L"triangle_by_three_points3");
+    click({0, -2, 0});
+    type(L"CD");
+    click(first);
+    for (const size_t left : {1, 1, 1, 0}) {
+        key(DEBackspaceKey);
+        EXPECT_EQ(rep().inputs.size(), left);
+    }
+}
+
+TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
+{
+    build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
+    sDEObject* end = newest(point3);
+    useTool(L"arrow_tool");
+    for (const int erasing : {DEBackspaceKey, DEDeleteKey}) {
+        click(placeOf(end));
+        type(L"abc");
+        for (int i = 0; i < 3; ++i) key(DELeftKey + (erasing == DEBackspaceKey));
+        for (int i = 0; i < 6; ++i) key(erasing);
+        EXPECT_EQ(getNameLabel(end), nullptr);
+        ASSERT_EQ(all(subline3).size(), 1u);
+    }
+    leave();
+    key(DEDeleteKey);
+    EXPECT_TRUE(all(subline3).empty());
+}
+
+TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
+{
+    useTool(L"segment_by_two_points3");
+    click({2, 2, 0});
+    EXPECT_EQ(key(DELeftKey), DEInputNotTaken); // steps through the tools
+    const auto typeAtBothEnds = [&](sDEObject* point) {
+        for (const auto& [arrow, letter] : {std::pair{DELeftKey, L"x"}, {DERightKey, L"y"}}) {
+            for (int i = 0; i < 5; ++i) EXPECT_NE(key(arrow), DEInputNotTaken);
+            type(letter);
+        }
+        return textOf(getNameLabel(point));
+    };
+    type(L"bc");
+    sDEObject* start = rep().inputs.at(0);
+    EXPECT_EQ(typeAtBothEnds(start), L"xbcy");
+    click({-2, 2, 0});
+    useTool(L"arrow_tool");
+    click({2, 2, 0});
+    EXPECT_EQ(typeAtBothEnds(start), L"xxbcyy");
+}
+
+TEST_F(Construction, BothCrossingsCanBeNamed)
+{
+    build(L"circle_by_three_points3", {{3, 0, 0}, {0, 3, 0}, {-3, 0, 0}});
+    build(L"line_by_two_points3", {{1, 1, 0}, {1.7, 1.7, 0}});
+    const Vec a = placeOf(all(point3).end()[-2]), along = *direction(placeOf(newest(point3)) - a);
+    const double middle = -dot(a, along), half = std::sqrt(9 - dot(a, a) + middle * middle);
+    useTool(L"free_point_in_space3");
+    for (const auto& [way, name] : {std::pair{middle - half, L"M"}, {middle + half, L"N"}}) {
+        click(a + way * along);
+        type(name);
+        sDEObject* label = newest(glabel);
+        EXPECT_EQ(textOf(label), name);
+        EXPECT_TRUE(isAt(getLabelTarget(label), a + way * along, 0.3));
+    }
+}
+
+TEST_F(Construction, TheNameGoesToTheCrossingThatIsNew)
+{
+    const Vec center{1, 0, 0}, through{1, 1.5, 0};
+    build(L"line_by_two_points3", {center, through});
+    build(L"sphere_by_center_and_point3", {center, through});
+    build(L"point_by_two_coplanar_lines3", {{1, 3, 0}, {1, 0, 1.5}});
+    ASSERT_EQ(all(points_by_line_and_quadric3).size(), 1u);
+    type(L"N");
+    EXPECT_EQ(textOf(newest(glabel)), L"N");
+    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), 2 * center - through, 0.3));
+}
 
 TEST_F(Construction, ANameStandsWhereItsObjectWasClickedAndGoesWithItsLastLetter)
 {
