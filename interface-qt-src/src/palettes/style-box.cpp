@@ -304,7 +304,7 @@ class StylePalette : public Panel {
         connect(box_, &StyleBox::previewed, this, [this](DEGraphicAttributesInfo change) {
             previewed_ = tell(set_graphic_attributes_info, &change) > 0 || previewed_;
         });
-        // Going back also takes back what an animation has moved, so it is done only when there is a preview.
+        // Going back withdraws whatever is no step yet, so it is done only when there is a preview.
         connect(box_, &StyleBox::previewEnded, this, [this] {
             if (std::exchange(previewed_, false)) tell(recover_last_document_state);
         });

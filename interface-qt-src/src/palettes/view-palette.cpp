@@ -204,7 +204,7 @@ class ViewPalette : public Panel {
 
     void setBackground(sDEObject* color)
     {
-        // Going back also takes back what an animation has moved, so it is done only when there is a preview.
+        // Going back withdraws whatever is no step yet, so it is done only when there is a preview.
         if (std::exchange(previewed_, false)) tell(recover_last_document_state);
         if (color) {
             change({{}, 0, color, nullptr});

@@ -27,15 +27,19 @@ int Document::setAnimationState(int state)
 
 namespace {
 
-Objects pointsOfPage(Document& document)
+Objects pointsOfPage(const Document& document, const DEPageInfo& page)
 {
-    sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
     Objects points = membersOf(document.object, point3);
     std::erase_if(points, [&](sDEObject* point) {
         sDEObject* layer = DEGetAttributeElement(point, graphic_layers, 0);
-        return !layer || (layer != visible && layer != hidden);
+        return !layer || (layer != page.visibleLayer && layer != page.hiddenLayer);
     });
     return points;
+}
+
+bool isStill(sDEObject* point)
+{
+    return DEProcessMessage(point, query_animated, nullptr) <= 0;
 }
 
 // Whether any of them answers 1; all are asked.
@@ -56,9 +60,9 @@ bool tick(Document& document)
 {
     const int state = document.getAnimationState();
     if (state == DEAnimationStopped) return false;
-    Objects points = pointsOfPage(document);
+    Objects points = pointsOfPage(document, pageInfoOf(document.getActivePage()));
     if (state == DEAnimationStarting) sendToAll(points, perform_animation_init);
-    std::erase_if(points, [](sDEObject* point) { return DEProcessMessage(point, query_animated, nullptr) <= 0; });
+    std::erase_if(points, isStill);
     // A figure that is still being computed leaves out a tick.
     const bool isReady =
         std::ranges::all_of(points, [](sDEObject* point) { return DECheckPrimitiveSynchronized(point, true) > 0; });
@@ -98,6 +102,20 @@ int setSelectionData(Document& document, DEAnimationData& data)
 
 } // namespace
 
+// A page that the user has left is at rest, but has not been stopped.
+ObjectSet Document::findRunning() const
+{
+    ObjectSet running;
+    for (sDEObject* one : membersOf(object, page)) {
+        const DEPageInfo info = pageInfoOf(one);
+        if (info.animationState == DEAnimationStopped) continue;
+        for (sDEObject* point : pointsOfPage(*this, info))
+            if (!isStill(point)) running.insert(DEGetControllingRelation(point));
+    }
+    DEExtendSetToOutputs(running);
+    return running;
+}
+
 DocumentAnswers animationAnswers()
 {
     return {
@@ -109,7 +127,8 @@ DocumentAnswers animationAnswers()
         {set_document_animation_data,
          [](Document& d, const DEDocumentAnimationData& data) { return d.setAnimationState(data.state); }},
         {perform_animation, tick},
-        {support_animation, [](Document& d) { return sendToAll(pointsOfPage(d), support_animation); }},
+        {support_animation,
+         [](Document& d) { return sendToAll(pointsOfPage(d, pageInfoOf(d.getActivePage())), support_animation); }},
         {perform_auto_rotate, [](Document& d) { return sendToAll(membersOf(d.object, view), perform_auto_rotate); }},
         {get_selection_animation_data, getSelectionData},
         {set_selection_animation_data, setSelectionData},

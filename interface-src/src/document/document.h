@@ -93,6 +93,7 @@ struct DE_EXPORT Document : Uncopied {
 
     int getAnimationState();
     int setAnimationState(int state);
+    ObjectSet findRunning() const; // the points that an animation moves now, and all that depends on them
 
     // ------------------------------------------------------------------------------------------ undo.cpp
 

@@ -68,6 +68,17 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     return true;
 }
 
+template <class Test> void dropElements(sDETreeRep* parent, Test test)
+{
+    for (sDETreeRep** place = &parent->child; *place;) {
+        if (test(**place)) {
+            const OwnedTree dropped(*place);
+            *place = std::exchange(dropped->next, nullptr);
+        } else
+            place = &(*place)->next;
+    }
+}
+
 void showDirty(Document& document, bool dirty)
 {
     if (std::exchange(document.dirty, dirty) != dirty) document.send(set_window_title);
@@ -186,14 +197,17 @@ int Document::recoverLastState()
     Step step{};
     const int status = compare(undoSnapshot, takeSnapshot(object), step);
     if (status <= 0) return status < 0 ? -1 : 0;
-    // The user goes on looking at the same page from the same side.
-    for (sDETreeRep** place = &step.undoTree->child; *place;) {
-        const int name = (*place)->name;
-        if (name == free_crystal_ball3 || name == active_page || name == active_view) {
-            const OwnedTree kept(*place);
-            *place = std::exchange(kept->next, nullptr);
-        } else
-            place = &(*place)->next;
+    // The user goes on looking at the same page from the same side, and what moves by itself goes on moving. Only its
+    // looks go back.
+    dropElements(step.undoTree.get(), [](const sDETreeRep& element) {
+        return element.name == free_crystal_ball3 || element.name == active_page || element.name == active_view;
+    });
+    const ObjectSet running = findRunning();
+    for (sDETreeRep* element = step.undoTree->child; element; element = element->next) {
+        const bool runs = running.contains(DEGetMemberByID(object, element->objectId));
+        dropElements(element, [=](const sDETreeRep& part) {
+            return part.name == auto_rotate || (runs && part.kind != 1 && part.name != id);
+        });
     }
     if (!applyChanges(*this, step.undoTree)) return -1;
     updateLayout();
