@@ -138,7 +138,11 @@ DocumentAnswers animationAnswers()
              return DEProcessMessage(d.owner, message, d.object);
          }},
         {get_free_points_hilite_mode, [](const Document& d) { return d.freePointsHiliteMode; }},
-        {set_free_points_hilite_mode, [](Document& d, const int& on) { d.freePointsHiliteMode = on; }},
+        {set_free_points_hilite_mode,
+         [](Document& d, const int& on) {
+             // The application sends no ticks while nothing moves by itself.
+             if (!std::exchange(d.freePointsHiliteMode, on) && on) d.tellOwner(notify_animation_state_changed);
+         }},
         {hilite_free_points,
          [](Document& d) { return d.freePointsHiliteMode = d.freePointsHiliteMode && d.hiliteFreePoints(); }},
     };

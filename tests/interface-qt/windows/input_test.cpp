@@ -91,6 +91,53 @@ TEST_F(Input, APressBecomesAClickOrADrag)
     EXPECT_EQ(std::ranges::count(kinds(), DEDoubleClickEvent), 1);
 }
 
+TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
+{
+    const QPoint corner = boxOf(activeView()).topLeft().toPoint() + QPoint(60, 60);
+    const auto isTurning = [&] {
+        DEViewInfo view{};
+        DEProcessMessage(activeView(), get_view_info, &view);
+        return view.attributes.auto_rotate != named(L"no_auto_rotate");
+    };
+    const auto flick = [&] {
+        move(corner);
+        mouse(QTest::MousePress, area(), corner, Qt::RightButton);
+        for (int way = 100; way <= 300; way += 100) {
+            QTest::qSleep(5);
+            move(corner + QPoint(way, 0));
+        }
+        mouse(QTest::MouseRelease, area(), corner + QPoint(300, 0), Qt::RightButton);
+        settle();
+    };
+    flick();
+    EXPECT_TRUE(isTurning());
+    const QPoint before = spotOf({3, 0, 0});
+    EXPECT_TRUE(waitFor([&] { return (spotOf({3, 0, 0}) - before).manhattanLength() > 10; }));
+    click(corner, Qt::RightButton);
+    EXPECT_FALSE(isTurning());
+
+    flick();
+    EXPECT_TRUE(isTurning());
+    mouse(QTest::MousePress, area(), corner, Qt::RightButton);
+    move(corner + QPoint(40, 0));
+    EXPECT_FALSE(isTurning());
+    mouse(QTest::MouseRelease, area(), corner + QPoint(40, 40), Qt::RightButton);
+}
+
+TEST_F(Input, HoldingTheButtonOnNothingShowsWhatCanBeDragged)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    ASSERT_TRUE(waitFor([&] { return de::documentSetSize(document(), DEPulsingSet) == 0; }));
+    useTool(L"arrow_tool");
+    const QPoint corner = boxOf(activeView()).topLeft().toPoint() + QPoint(60, 60);
+    move(corner);
+    mouse(QTest::MousePress, area(), corner);
+    EXPECT_TRUE(waitFor([&] { return de::isInDocumentSet(document(), DEPulsingSet, point); }));
+    mouse(QTest::MouseRelease, area(), corner);
+    settle();
+    EXPECT_TRUE(waitFor([&] { return de::documentSetSize(document(), DEPulsingSet) == 0; }));
+}
+
 TEST_F(Input, MovesThatPileUpAreMergedIntoTheLast)
 {
     listen();
