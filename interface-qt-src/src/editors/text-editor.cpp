@@ -184,6 +184,7 @@ void ZyvTextEdit::inputMethodEvent(QInputMethodEvent* event)
 
 QVariant ZyvTextEdit::inputMethodQuery(Qt::InputMethodQuery query) const
 {
+    if (query == Qt::ImCurrentSelection && mText) return caret().selectedText();
     if (query != Qt::ImCursorRectangle || !mText) return QWidget::inputMethodQuery(query);
     const QRectF place = document().caretRect();
     return QRectF(place.topLeft() / devicePixelRatioF() + textRect_.topLeft() - pos(),

@@ -5,6 +5,7 @@
 #include "window.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QTimer>
 
 using namespace names;
@@ -14,6 +15,34 @@ namespace deqt {
 namespace {
 
 constexpr int deepestMenu = 16; // a document can bring a menu that contains itself
+
+// While a text is edited, these entries of the menu bar do what their keys do there.
+struct TextCommand {
+    int entry;
+    QKeyCombination key;
+    bool needsSelection = false;
+};
+constexpr TextCommand text_commands[] = {
+    {edit_cut_menu, Qt::CTRL | Qt::Key_X, true}, {edit_copy_menu, Qt::CTRL | Qt::Key_C, true},
+    {edit_paste_menu, Qt::CTRL | Qt::Key_V},     {edit_delete_menu, Qt::Key_Delete, true},
+    {select_all_menu, Qt::CTRL | Qt::Key_A},     {edit_undo_menu, Qt::CTRL | Qt::Key_Z},
+    {edit_redo_menu, Qt::CTRL | Qt::Key_Y}};
+
+bool send(QWidget* editor, QEvent::Type type, const TextCommand& command)
+{
+    QKeyEvent key(type, command.key.key(), command.key.keyboardModifiers());
+    key.ignore();
+    QApplication::sendEvent(editor, &key);
+    return key.isAccepted();
+}
+
+// Null when the entry is the document's business.
+const TextCommand* textCommandOf(const sDEObject* menu, QWidget* editor)
+{
+    const auto found = std::ranges::find(text_commands, DEGetID(menu), &TextCommand::entry);
+    const bool isTaken = editor && found != std::end(text_commands) && send(editor, QEvent::ShortcutOverride, *found);
+    return isTaken ? found : nullptr;
+}
 
 sDEObject* menuOf(const QAction* action)
 {
@@ -176,10 +205,21 @@ std::optional<DEMenuValue> MenuHandler::valueOf(sDEObject* menu) const
     return menu && DEProcessMessage(target_, get_menu_value, &value) > 0 ? std::optional(value) : std::nullopt;
 }
 
+QWidget* MenuHandler::openEditor() const
+{
+    DEWindowCreationData area{};
+    sDEObject* document = popup() ? nullptr : de::askObject(target_, get_active_document);
+    return document && DEProcessMessage(document, get_screen_window, &area) == 1 ? area.parent->focusProxy() : nullptr;
+}
+
 void MenuHandler::showStates(QMenu* menu) const
 {
+    QWidget* editor = openEditor();
+    const bool isTextSelected = editor && !editor->inputMethodQuery(Qt::ImCurrentSelection).toString().isEmpty();
     for (QAction* action : menu->actions())
-        if (const auto value = valueOf(menuOf(action))) {
+        if (const TextCommand* command = textCommandOf(menuOf(action), editor))
+            showState(action, command->needsSelection && !isTextSelected ? +DEMenuGrayed : 0);
+        else if (const auto value = valueOf(menuOf(action))) {
             showState(action, value->state);
             if (de::isA(value->data, color)) action->setIcon(getColorPixmap(value->data, 12, 12));
         }
@@ -196,6 +236,11 @@ void MenuHandler::highlight(DEMenuActivated entry)
 void MenuHandler::activate(DEMenuActivated entry)
 {
     highlight({});
+    QWidget* editor = openEditor();
+    if (const TextCommand* inText = textCommandOf(entry.menu, editor)) {
+        send(editor, QEvent::KeyPress, *inText);
+        return;
+    }
     const int command = DEGetID(entry.menu);
     if (command == file_exit_menu) return QTimer::singleShot(0, top()->parentWidget()->window(), &QWidget::close);
     if (command == file_close_menu && insideModalLoop()) return;

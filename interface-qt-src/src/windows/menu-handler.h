@@ -32,6 +32,7 @@ class DE_EXPORT MenuHandler : public QObject {
     QMenu* createFontMenu(sDEObject* menu, bool ofSizes);
     void watch(QMenu* menu);
 
+    QWidget* openEditor() const; // the one that lies over the active document
     std::optional<DEMenuValue> valueOf(sDEObject* menu) const;
     void showStates(QMenu* menu) const;
     void highlight(DEMenuActivated entry);

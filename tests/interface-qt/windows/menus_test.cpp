@@ -90,6 +90,31 @@ TEST_F(Menus, TheContextMenuPreviewsAColourAndSetsIt)
     EXPECT_EQ(looksOf(point).pointColor, before);
 }
 
+TEST_F(Menus, WhileATextIsEditedTheEditMenuIsAboutTheText)
+{
+    command(L"normal_text_view_menu");
+    click(area()->rect().center());
+    type("one two");
+    sDEObject* box = selection().at(0);
+    const auto selected = [&] { return area()->focusProxy()->inputMethodQuery(Qt::ImCurrentSelection).toString(); };
+    const auto pick = [&](const QString& name) {
+        QMenu* edit = open("edit_menu");
+        EXPECT_TRUE(entry(edit, name)->isEnabled()) << name.toStdString();
+        choose(edit, name);
+        settle();
+    };
+    EXPECT_FALSE(entry(open("edit_menu"), "edit_cut_menu")->isEnabled()) << "nothing is selected";
+    key(Qt::Key_Escape);
+    key(Qt::Key_Escape);
+    pick("select_all_menu");
+    EXPECT_EQ(selected(), "one two");
+    for (const char* command : {"edit_copy_menu", "edit_delete_menu", "edit_paste_menu", "select_all_menu",
+                                "edit_cut_menu", "edit_undo_menu", "select_all_menu"})
+        pick(command);
+    EXPECT_EQ(selected(), "one two");
+    EXPECT_EQ(selection(), de::Objects{box});
+}
+
 TEST_F(Menus, TheFontOfALabelIsChosenFromAList)
 {
     sDEObject* point = makePoint({2, 2, 0});
