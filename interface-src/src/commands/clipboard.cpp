@@ -23,9 +23,10 @@ struct Clipboard : Uncopied {
     }
 };
 
-int clear(Clipboard& rep, int message, void* record)
+int clear(sDEObject* object, Clipboard& rep, int message, void* record)
 {
     rep.data.clear();
+    DEClearAttribute(object, in_objects);
     return rep.forward(message, record, 1);
 }
 
@@ -65,6 +66,7 @@ int followMember(Clipboard& rep, int message, sDEObject* member)
 const Class<Clipboard> clipboard_class{
     .id = clipboard,
     .birth = DEDefined | DENoSerialize,
+    .attributes = {{in_objects, any}}, // what the texts of a copied figure show
     .messages = {{query_accept_member, acceptMember},
                  {notify_member_added, followMember},
                  {notify_member_removed, followMember},

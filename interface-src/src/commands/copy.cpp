@@ -140,6 +140,25 @@ void addFreeRelation(ObjectTree& tree, sDEObject* point, int number)
     }
 }
 
+bool storeFigure(sDEObject* document, const ObjectSet& copied, bool isTemplate, int kind, sDEObject* clipboard)
+{
+    const Objects objects = inOrderOfConstruction(copied.objects());
+    if (objects.empty()) return false;
+    ObjectTree tree(document);
+    int freeNumber = DEGetID(inOrderOfConstruction(membersOf(document)).back());
+    for (sDEObject* object : objects) {
+        sDEObject* relation = DEGetControllingRelation(object);
+        if (canStandFree(object) && (relation ? !copied.contains(relation) : !isTemplate))
+            addFreeRelation(tree, object, --freeNumber);
+        // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
+        std::wstring side;
+        if (sDETreeRep* element = tree.add(object);
+            element && DEGetAttributeSize(object, out_conic) > 0 && appendTextFacet(object, L"side", side))
+            addElement(element, orientation, side);
+    }
+    return tree.store(kind, clipboard);
+}
+
 } // namespace
 
 bool copyTextObjectToClipboard(const std::wstring& markup, sDEObject* clipboard)
@@ -161,26 +180,21 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
     DEProcessTasks(0);
     const ObjectSet constructed = findConstructed(document, selection);
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
-    const ObjectSet copied = reach(document, selection, admits, [&](sDEObject* object, Objects& work) {
-        addReferences(object, work);
-        if (constructed.contains(object) || !canStandFree(object)) work.push_back(DEGetControllingRelation(object));
-    });
-
-    const Objects objects = inOrderOfConstruction(copied.objects());
-    if (objects.empty()) return false;
-    ObjectTree tree(document);
-    int freeNumber = std::min(DEGetID(objects.back()), 0);
-    for (sDEObject* object : objects) {
-        sDEObject* relation = DEGetControllingRelation(object);
-        if (canStandFree(object) && (relation ? !copied.contains(relation) : !isTemplate))
-            addFreeRelation(tree, object, --freeNumber);
-        // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
-        std::wstring side;
-        if (sDETreeRep* element = tree.add(object);
-            element && DEGetAttributeSize(object, out_conic) > 0 && appendTextFacet(object, L"side", side))
-            addElement(element, orientation, side);
-    }
-    return tree.store(DEClipboardFigure, clipboard);
+    // In its own document a text goes on showing the same values.
+    Objects shown;
+    const auto store = [&](int kind) {
+        const ObjectSet copied = reach(document, selection, admits, [&](sDEObject* object, Objects& work) {
+            if (kind == DEClipboardFigureAtHome && isA(object, text))
+                std::ranges::copy(elementsOf(object, in_objects), std::back_inserter(shown));
+            else
+                addReferences(object, work);
+            if (constructed.contains(object) || !canStandFree(object)) work.push_back(DEGetControllingRelation(object));
+        });
+        return storeFigure(document, copied, isTemplate, kind, clipboard);
+    };
+    store(DEClipboardFigureAtHome);
+    setElements(clipboard, in_objects, shown);
+    return store(DEClipboardFigure);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)

@@ -18,7 +18,7 @@ namespace {
 // ---------------------------------------------------------------------------------------------- reading
 
 // The youngest go first, since nothing uses them.
-void destroyAll(const Objects& objects)
+void destroyAll(std::span<sDEObject* const> objects)
 {
     for (sDEObject* object : objects | std::views::reverse) DEDestroyObject(object);
 }
@@ -27,7 +27,7 @@ void destroyAll(const Objects& objects)
 template <class Test> void destroyIf(Objects& objects, Test fits)
 {
     const auto doomed = std::ranges::stable_partition(objects, std::not_fn(fits));
-    destroyAll({doomed.begin(), doomed.end()});
+    destroyAll(doomed);
     objects.erase(doomed.begin(), doomed.end());
 }
 
@@ -183,6 +183,23 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
     destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
 }
 
+// In its own document a text goes on showing what it showed, unless that is gone and its number means another object.
+Objects createFigure(sDEObject* document, sDEObject* clipboard)
+{
+    Objects known = elementsOf(clipboard, in_objects);
+    if (!std::ranges::count(known, document, DEGetOwner))
+        return createObjects(document, dataOf(clipboard, DEClipboardFigure));
+    Objects created = createObjects(document, dataOf(clipboard, DEClipboardFigureAtHome));
+    known.insert(known.end(), created.begin(), created.end());
+    for (sDEObject* pasted : only(created, text)) {
+        Objects shown = elementsOf(pasted, in_objects);
+        for (sDEObject*& value : shown)
+            if (!std::ranges::count(known, value)) value = nullptr;
+        setElements(pasted, in_objects, shown);
+    }
+    return created;
+}
+
 bool canBeSelected(sDEObject* object)
 {
     return isA(object, widget) ||
@@ -244,7 +261,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     const DEPageInfo paper = pageInfoOf(target);
     if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
     const Objects former = membersOf(document, gobject);
-    Objects created = createObjects(document, dataOf(clipboard, DEClipboardFigure));
+    Objects created = createFigure(document, clipboard);
     if (created.empty()) return false;
 
     putOnLayers(created, paper, shownIn);

@@ -333,6 +333,28 @@ TEST_F(Clipboard, ATextTakesTheValuesThatItShowsAlong)
     EXPECT_NEAR(centimetres, 6, 0.1);
 }
 
+TEST_F(Clipboard, InItsOwnDocumentATextGoesOnShowingTheSameValues)
+{
+    addSegment(a, b);
+    sDEObject* distance = build(L"distance_between_two_objects3", {a, b}, real);
+    useTool(L"arrow_tool");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    sDEObject* box = newest(tview);
+    sDEObject* doomed = build(L"length_of_object3", {middle}, real);
+    const int number = DEGetID(doomed);
+    setElements(newest(text), in_objects, Objects{distance, doomed});
+    choose({box});
+    EXPECT_EQ(run(L"edit_cut"), 1);
+    deleteObject(doomed);
+    for (double x = -3; !DEGetMemberByID(doc, number); ++x) addPoint({x, -3, 0});
+
+    useTool(L"arrow_tool");
+    const Objects pasted = pasteInPlace();
+    ASSERT_EQ(pasted.size(), 2) << "the box and its text";
+    EXPECT_EQ(elementsOf(only(pasted, text).at(0), in_objects), (Objects{distance, nullptr}));
+}
+
 TEST_F(Clipboard, APasteThatBringsNothingNewChangesNothing)
 {
     addPoint(a);
