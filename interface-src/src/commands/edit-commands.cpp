@@ -48,6 +48,7 @@ template <class Fill> int replaceClipboard(const Document& document, Fill fill)
 int copySelection(Document& document, const DEMenuActivated&)
 {
     const Objects selection = document.selection();
+    if (selection.empty()) return 0; // the clipboard may hold what another program has copied
     return replaceClipboard(document, [&](sDEObject* target) {
         if (std::wstring markup; selection.size() == 1 && appendTextFacet(selection[0], L"richtext", markup))
             copyTextObjectToClipboard(markup, target);

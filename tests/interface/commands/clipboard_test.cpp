@@ -234,6 +234,7 @@ TEST_F(Clipboard, CutDeletesOnlyWhatWasCopied)
 TEST_F(Clipboard, EveryCopyReplacesAllThatWasThere)
 {
     EXPECT_TRUE(copyTextObjectToClipboard(L"\u00a9\u20ac", board));
+    EXPECT_EQ(run(L"edit_copy"), 0) << "nothing is selected";
     EXPECT_EQ(get(DEClipboardText), "\xc2\xa9\xe2\x82\xac");
     EXPECT_EQ(run(L"document_copy_page"), 1);
     EXPECT_TRUE(holds(DEClipboardDocument) && !holds(DEClipboardText));
