@@ -11,6 +11,7 @@
 #include "rendering-area.h"
 #include "resources.h"
 #include "system-clipboard.h"
+#include "zyvde-tools.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -196,7 +197,7 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     }
     DEKeyEvent key{};
     const bool isKnown = convertKeyEvent(*event, key);
-    if (isKnown && sendKey(key) != DEInputNotTaken) return;
+    if (isKnown && sendKey(key, event->isAutoRepeat()) != DEInputNotTaken) return;
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.
     if (isArrow(event->key()) && !focusProxy())
         emit arrowKeyLeftOver(event->key());
@@ -235,10 +236,11 @@ void DocumentRenderingArea::inputMethodEvent(QInputMethodEvent* event)
     if (!open.empty()) compose(DECompositionTextKey, open);
 }
 
-std::optional<int> DocumentRenderingArea::sendKey(const DEKeyEvent& key)
+std::optional<int> DocumentRenderingArea::sendKey(const DEKeyEvent& key, bool isRepeated)
 {
     DEInputEvent event{};
     event.kind = DEKeyInputEvent;
+    event.modifiers = isRepeated ? DE_MODIFIER_REPEATED : 0;
     event.key = key;
     return send(document_, event);
 }

@@ -100,7 +100,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     void leave();
     bool sendPointer(int kind, Pointer pointer);
     bool pickAndSend(DEInputEvent& event, Pointer pointer);
-    std::optional<int> sendKey(const DEKeyEvent& key);
+    std::optional<int> sendKey(const DEKeyEvent& key, bool isRepeated = false);
     std::optional<int> send(sDEObject* receiver, DEInputEvent& event);
     bool dragOut(de::OwnedObject data, sDEObject* source);
 

@@ -36,7 +36,10 @@ struct ArrowDrag {
     // A text view chooses its own cursor, since it can be resized as well.
     void show(DEProcessManipulatorInput& input) const
     {
-        if (target) input.target = target;
+        if (target)
+            input.target = target;
+        else
+            input.tip = 0; // it would speak of one point
         if (!isA(target, tview) || move) input.event->cursor = isA(target, view) ? DEMoveAllCursor : DEDragCursor;
     }
 };

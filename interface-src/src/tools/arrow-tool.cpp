@@ -270,15 +270,17 @@ std::optional<int> changePrecision(sDEObject* document, const DEKeyEvent& key)
     return isChanged ? DEInputEdited : DEInputTaken;
 }
 
-int pressKey(sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
+int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
+    const DEKeyEvent& key = event.key;
     if (documentSetSize(document, DESelectionSet) == 1) {
         if (const std::optional<int> answer = changePrecision(document, key)) return *answer;
         DEProcessLabelInputEvent naming{documentSet(document, DESelectionSet).front(), &key};
         if (DEProcessMessage(document, process_label_input_event, &naming) == 1 || movesCaret(naming.target, key))
             return DEInputEdited;
     }
-    if (key.kind == DEBackspaceKey || key.kind == DEDeleteKey) runCommand(tool, document, edit_delete_menu);
+    // A key that is held down was pressed to erase a name, or has deleted its object already.
+    if (erases(key) && !(event.modifiers & DE_MODIFIER_REPEATED)) runCommand(tool, document, edit_delete_menu);
     if (key.kind == DEEscapeKey)
         for (const int set : {DESelectionSet, DELayoutSelectionSet}) clearDocumentSet(document, set);
     return DEInputNotTaken;
@@ -296,7 +298,7 @@ int takeEvent(sDEObject* tool, DEProcessManipulatorInput& input)
     case DEDragStartEvent:
     case DEDragMoveEvent:
     case DEDragEndEvent: return dragWithArrow(input);
-    case DEKeyInputEvent: return pressKey(tool, input.document, input.event->key);
+    case DEKeyInputEvent: return pressKey(tool, input.document, *input.event);
     default: return passOn;
     }
 }

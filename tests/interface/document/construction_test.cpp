@@ -2,6 +2,8 @@
 
 #include "interface/document-fixture.h"
 
+#include "zyvde-tools.h"
+
 using namespace de;
 using namespace names;
 
@@ -430,7 +432,12 @@ TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
         EXPECT_EQ(getNameLabel(end), nullptr);
         ASSERT_EQ(all(subline3).size(), 1u);
     }
-    leave();
+    leave(); // the hand on the mouse trembles
+    event.kind = DEKeyInputEvent;
+    event.key = {DEDeleteKey, 0, nullptr};
+    event.modifiers = DE_MODIFIER_REPEATED;
+    send(process_input_event, &event);
+    EXPECT_EQ(all(subline3).size(), 1u);
     key(DEDeleteKey);
     EXPECT_TRUE(all(subline3).empty());
 }
