@@ -3,6 +3,7 @@
 #include <zyvde-base.h>
 #include <zyvde-interface-names.h>
 #include <zyvde-objects.h>
+#include <zyvde-paths.h>
 
 #include <unordered_set>
 
@@ -10,19 +11,12 @@ namespace zyv {
 
 std::wstring wide(const std::filesystem::path& path)
 {
-    try {
-        const std::u32string text = path.u32string();
-        return {text.begin(), text.end()};
-    } catch (const std::filesystem::filesystem_error&) {
-        std::wstring text;
-        for (const unsigned char byte : path.native()) text += byte < 0x80 ? wchar_t(byte) : L'\ufffd';
-        return text;
-    }
+    return de::widePath(path.native());
 }
 
 std::filesystem::path pathOf(std::wstring_view text)
 {
-    return std::u32string(text.begin(), text.end());
+    return de::narrowPath(text);
 }
 
 namespace {

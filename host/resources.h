@@ -7,7 +7,7 @@
 
 namespace zyv {
 
-// A path as the engine takes it, and back. Bytes that are no UTF-8 become U+FFFD.
+// A path as the engine takes it, and back.
 std::wstring wide(const std::filesystem::path& path);
 std::filesystem::path pathOf(std::wstring_view text);
 

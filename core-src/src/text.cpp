@@ -1,6 +1,9 @@
 // Reads integers, reals, words, names, bit sets and ids from wide text.
 #include "text.h"
 
+#include <zyvde-paths.h>
+
+#include <algorithm>
 #include <climits>
 #include <clocale>
 #include <cmath>
@@ -105,6 +108,49 @@ std::string toUTF8(std::wstring_view text)
             append(0xE0, 12);
         else
             append(0xF0, 18);
+    }
+    return bytes;
+}
+
+namespace {
+
+// Of a byte that belongs to no character; its own last eight bits are the byte.
+constexpr char32_t first_loose_byte = 0x10FF80;
+bool isLooseByte(wchar_t c)
+{
+    return c >= static_cast<wchar_t>(first_loose_byte);
+}
+
+} // namespace
+
+std::wstring widePath(std::string_view path)
+{
+    std::wstring text;
+    while (!path.empty()) {
+        const auto lead = static_cast<unsigned char>(path[0]);
+        const std::string_view bytes = path.substr(0, lead < 0xC0 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4);
+        char32_t c = bytes.size() > 1 ? lead & 0x7F >> bytes.size() : lead;
+        for (const char byte : bytes.substr(1)) c = c << 6 | (byte & 0x3F);
+        const bool isCharacter = c < first_loose_byte && c >> 11 != 0xD800 >> 11;
+        if (const auto wide = static_cast<wchar_t>(c); isCharacter && toUTF8({&wide, 1}) == bytes) {
+            text += wide;
+            path.remove_prefix(bytes.size());
+        } else {
+            text += static_cast<wchar_t>(first_loose_byte + lead - 0x80);
+            path.remove_prefix(1);
+        }
+    }
+    return text;
+}
+
+std::string narrowPath(std::wstring_view path)
+{
+    std::string bytes;
+    while (!path.empty()) {
+        const size_t length = std::ranges::find_if(path, isLooseByte) - path.begin();
+        bytes += toUTF8(path.substr(0, length));
+        path.remove_prefix(length);
+        for (; !path.empty() && isLooseByte(path[0]); path.remove_prefix(1)) bytes += static_cast<char>(path[0]);
     }
     return bytes;
 }

@@ -20,6 +20,7 @@
 #include <xercesc/util/TransService.hpp>
 #include <xercesc/util/XMLUni.hpp>
 #include <xercesc/util/XMLURL.hpp>
+#include <zyvde-paths.h>
 
 namespace {
 
@@ -299,7 +300,7 @@ template <class MakeSource> sDETreeRep* parseTreeRep(MakeSource makeSource)
 sDETreeRep* DEParseTreeRepFromLocalFile(const wchar_t* path)
 {
     DE_REQUIRE(path, nullptr);
-    return parseTreeRep([&] { return FileSource(de::toUTF8(path), toUTF16(path).c_str()); });
+    return parseTreeRep([&] { return FileSource(de::narrowPath(path), toUTF16(path).c_str()); });
 }
 
 sDETreeRep* DEParseTreeRepFromURL(const char* url)

@@ -4,11 +4,14 @@
 #include <algorithm>
 #include <csignal>
 #include <ctime>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <memory>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <unistd.h>
+#include <zyvde-paths.h>
 
 namespace fs = std::filesystem;
 
@@ -193,6 +196,22 @@ TEST_F(XmlTest, FindsFilesWithAccentsInEveryLocale)
     EXPECT_EQ(std::count(reports.begin(), reports.end(), L'\n'), 3);
 }
 
+TEST_F(XmlTest, FindsFilesWhoseNamesAreNoUTF8)
+{
+    const Tree tree(element(L"a", L"1"));
+    // The last two are characters, but not all that is written like one may stand in wide text.
+    for (const char* name :
+         {"H\xf6he.xml", "caf\xe9", "\xe2\x82", "\xc3\xb6\xff\xc0\xaf", "\xf4\x8f\xbf\xa4", "\xed\xa0\x80"}) {
+        const fs::path folder = folder_ / name, file = folder / name;
+        fs::create_directory(folder);
+        const std::wstring wide = de::widePath(file.native());
+        EXPECT_EQ(de::narrowPath(wide), file.native());
+        EXPECT_EQ(DESerializeTreeRepToLocalFile(tree.get(), wide.c_str()), 1);
+        EXPECT_TRUE(fs::exists(file)) << file;
+        EXPECT_TRUE(Tree(DEParseTreeRepFromLocalFile(wide.c_str())));
+    }
+}
+
 TEST_F(XmlTest, ATruncatedDocumentIsNoDocument)
 {
     const Tree tree(element(L"a", nullptr, {element(L"b", L"<<<<<<<<"), element(L"c", L"x & \u00e9")}));
@@ -321,6 +340,19 @@ TEST_F(XmlTest, AFailedSaveKeepsTheOldFile)
     EXPECT_EQ(DESerializeTreeRepToLocalFile(old.get(), nullptr), 0);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 1) << "nothing is left beside the old file";
     EXPECT_EQ(messages(), L"");
+}
+
+TEST_F(XmlTest, ASaveClearsAwayWhatAKilledOneLeft)
+{
+    for (const char* name : {".zyv-1-1.part", ".zyv-1-2.part", ".zyv-notes"}) std::ofstream(folder_ / name) << "<a>";
+    const int busy = open((folder_ / ".zyv-1-2.part").c_str(), O_RDWR);
+    ASSERT_EQ(flock(busy, LOCK_EX), 0);
+    const Tree tree(element(L"a", L"1"));
+    EXPECT_EQ(DESerializeTreeRepToLocalFile(tree.get(), path(L"a.xml").c_str()), 1);
+    EXPECT_FALSE(fs::exists(folder_ / ".zyv-1-1.part"));
+    EXPECT_TRUE(fs::exists(folder_ / ".zyv-1-2.part")) << "somebody is writing it";
+    EXPECT_TRUE(fs::exists(folder_ / ".zyv-notes"));
+    close(busy);
 }
 
 TEST_F(XmlTest, ASaveKeepsLinksAndPermissions)
