@@ -80,10 +80,6 @@ class WanderingFigure : public ConstructionTest {
         EXPECT_NE(moved, before);
         computeAll();
         expectText(moved, "moved and computed again");
-        // A file can't say at which height of an undefined cone something is.
-        for (sDEObject* label : members(names::label_of_quadric3))
-            if (!de::isDefined(DEGetAttributeElement(label, names::in_object, 0)))
-                places[DEGetID(label)] = DESerializeObjectForUndo(label);
         reopen();
         computeAll();
         expectText(moved, "moved and opened again");

@@ -299,10 +299,10 @@ int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, s
     std::wstring text;
     DEQuadric3Info quadric{};
     if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
-    if (node.forUndo && place.balance != 0)
-        writeText(place.balance, text);
-    else if (place.balance != 0 && readSupport(object, quadric))
+    if (place.balance != 0 && !node.forUndo && readSupport(object, quadric))
         text = presentParameter(quadric, place).text();
+    else if (place.balance != 0)
+        writeText(place.balance, text);
     return addElement(&node, element, text) ? passOn : -1;
 }
 

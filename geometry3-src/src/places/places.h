@@ -194,8 +194,8 @@ bool writePlaceOnConic(sDEObject* relation, const PlaceOnConic& place, std::wstr
     return (conic && DEIsA(conic, names::subconic3) > 0) == isOfArc && writePlace<part>(place, text);
 }
 
-// Files hold the parameter that the place has on the quadric as it is now. Undo needs the balance too, since it may
-// bring back a place before its cone. While the cone is undefined a file can only hold the parameter as it was chosen.
+// Files hold the parameter that the place has on the quadric as it is now. While the cone is undefined they hold it as it
+// was chosen, with the balance. So does undo, since it may bring back a place before its cone.
 int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
 template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)
