@@ -132,8 +132,8 @@ int renderNextBlock(DEPrintContext& job, DEPrintTile& tile)
     glLoadIdentity();
     glClearColor(paper[0] / 255.f, paper[1] / 255.f, paper[2] / 255.f, paper[3] / 255.f);
     glClear(GL_COLOR_BUFFER_BIT);
-    if (DEProcessMessage(job.init.document, glrender_document_workspace, &job.request) < 0)
-        return job.state = DEPrintFailed;
+    // A view that can't be drawn leaves its paper white, and nobody wants to do without the rest for it.
+    DEProcessMessage(job.init.document, glrender_document_workspace, &job.request);
 
     const int width = std::min(job.tileSize, job.printWidth - left);
     const int height = std::min(job.tileSize, job.printHeight - top);

@@ -203,14 +203,24 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     decodeSelectBuffer(selection.hits(), *request.pickVector);
 }
 
+bool readView(sDEObject* shownIn, DEGView3Info& info)
+{
+    return DEGetOwner(shownIn) && DEProcessMessage(shownIn, get_gview3_info, &info) > 0 &&
+           info.view.attrValues.nLayers >= 1;
+}
+
 } // namespace
+
+bool canRenderGView3(sDEObject* view)
+{
+    DEGView3Info info;
+    return readView(view, info);
+}
 
 bool renderGView3(sDEObject* shownIn, const DEGLRenderView& request)
 {
     DEGView3Info info;
-    if (!request.node || !DEGetOwner(shownIn) || DEProcessMessage(shownIn, get_gview3_info, &info) <= 0 ||
-        info.view.attrValues.nLayers < 1)
-        return false;
+    if (!request.node || !readView(shownIn, info)) return false;
     const Camera camera(viewProjection(request, info.view.values) * Matrix::of(info.lensMatrix),
                         Matrix::of(info.projectionMatrix), request.viewport);
     (request.pickVector ? pick : paint)(shownIn, info, camera, request);

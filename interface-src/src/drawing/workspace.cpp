@@ -83,7 +83,7 @@ class Walk {
         if (!sheet.shown) return {};
         std::vector<DERectRef> parts{*sheet.shown};
         for (DEBoxHierarchy* box = sheet.box->firstChild; box; box = box->nextSibling) {
-            if (!isA(box->object, gview3)) continue;
+            if (!isA(box->object, gview3) || !canRenderGView3(box->object)) continue;
             for (const DERectRef& part : std::exchange(parts, {}))
                 if (const auto covered = placeOf(box, sheet.left + box->x, sheet.top + box->y, part).shown)
                     addRest(part, *covered, parts);

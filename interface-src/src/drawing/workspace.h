@@ -13,6 +13,7 @@ DE_EXPORT void releaseGLContextData();
 
 // The answers to glrender_view.
 bool renderGView3(sDEObject* view, const DEGLRenderView& request);
+bool canRenderGView3(sDEObject* view); // not without a lens, a camera or a layer, which a damaged file may lack
 bool renderGNetView3(sDEObject* view, sDEObject* net, const DEGLRenderView& request);
 bool renderTView(sDEObject* view, const DEGLRenderView& request);
 

@@ -88,6 +88,18 @@ TEST_F(Print, ThePictureDoesNotDependOnTilesOrOnWhatIsSelected)
     EXPECT_EQ(whole.at(100, 300), (Pixel{255, 255, 255, 255}));
 }
 
+TEST_F(Print, AViewThatCantBeDrawnKeepsNobodyFromTheRest)
+{
+    sDEObject* second = DECreateObject(gview3, doc, nullptr);
+    setElements(activePage(), views, std::array{second, activeView()});
+    const Picture paper = printPage(11, tiles(700, 2));
+    EXPECT_GT(std::ranges::count_if(paper.pixels,
+                                    [](const Pixel& one) {
+                                        return one != Pixel{255, 255, 255, 255};
+                                    }),
+              100);
+}
+
 TEST_F(Print, TilesGoDownEachColumn)
 {
     DEPrintInit init = tiles(513, 2);

@@ -143,18 +143,20 @@ TEST_F(LayoutTest, HandlesResizeOnTheGridAndNeverToNothing)
 TEST_F(LayoutTest, ThePageHasItsGridAndFramesUnlessTheRequestForbidsThem)
 {
     placeView({2, 3, 5, 4});
-    const auto pixels = [&](unsigned flags) {
+    const auto pixels = [&](unsigned flags, int answer = 0) {
         const Layout shown = layout();
         DERenderDocumentWorkspace whole = requestFor(shown, 0, 0, window_width, window_height, nullptr);
         whole.flags = flags;
-        EXPECT_EQ(send(glrender_document_workspace, &whole), 0);
+        EXPECT_EQ(send(glrender_document_workspace, &whole), answer);
         const Picture drawn = context->picture();
-        return std::array{drawn.at(50, 50), drawn.at(60, 50), drawn.at(50, 60), drawn.at(99, 150)};
+        return std::array{drawn.at(50, 50), drawn.at(60, 50), drawn.at(50, 60), drawn.at(99, 150), drawn.at(110, 150)};
     };
     constexpr Pixel paper{255, 255, 245, 255}, rule{204, 204, 224, 255}, black{0, 0, 0, 255}, white{255, 255, 255, 255};
-    EXPECT_EQ(pixels(0), (std::array{paper, rule, rule, black}));
+    EXPECT_EQ(pixels(0), (std::array{paper, rule, rule, black, white}));
     EXPECT_EQ(pixels(DE_RENDER_NO_GRID | DE_RENDER_NO_FRAMES | DE_RENDER_WHITE_PAGES),
-              (std::array{white, white, white, white}));
+              (std::array{white, white, white, white, white}));
+    DEClearAttribute(activeView(), optics); // then there is nothing to draw the view with, and the paper shows
+    EXPECT_EQ(pixels(0, -1), (std::array{paper, rule, rule, black, paper}));
 }
 
 TEST_F(LayoutTest, APageNumbersItsLayers)
