@@ -6,6 +6,7 @@
 #include <zyvde-windows.h>
 
 #include <algorithm>
+#include <fstream>
 #include <unistd.h>
 #include <utility>
 
@@ -94,6 +95,23 @@ std::error_code writeDocument(sDEObject* document, const std::filesystem::path& 
     if (!tree) return make_error_code(std::errc::not_enough_memory);
     errno = 0;
     return DESerializeTreeRepToLocalFile(tree.get(), wide(file).c_str()) == 1 ? std::error_code() : lastError();
+}
+
+std::error_code writeBytes(std::span<const char> bytes, const std::filesystem::path& file)
+{
+    errno = 0;
+    sDEByteStreamToLocalFile* out = DEGetByteStreamToLocalFile(wide(file).c_str());
+    if (!out) return lastError();
+    out->putBytes(out->context, bytes.data(), static_cast<int>(bytes.size()));
+    return DEDestroyByteStreamToLocalFile(out) == 1 ? std::error_code() : lastError();
+}
+
+std::optional<std::size_t> fingerprintOf(const std::filesystem::path& file)
+{
+    // What comes through a pipe can be read only once.
+    if (std::error_code ignored; !is_regular_file(file, ignored)) return {};
+    std::ifstream in(file, std::ios::binary);
+    return std::hash<std::string>()({std::istreambuf_iterator(in), {}});
 }
 
 } // namespace zyv

@@ -4,6 +4,8 @@
 #include <zyvde-objects.h>
 
 #include <filesystem>
+#include <optional>
+#include <span>
 
 namespace zyv {
 
@@ -25,7 +27,11 @@ sDEObject* firstPage(sDEObject* document); // null without pages
 // A bitmap of the page, fitted into a square when that has a side; null when it can't be drawn. Needs the front end.
 de::OwnedObject drawPage(sDEObject* document, sDEObject* page, int dotsPerInch, int side = 0);
 
-// The old file stays as it is when this fails.
+// The old file stays as it is when these fail.
 std::error_code writeDocument(sDEObject* document, const std::filesystem::path& file);
+std::error_code writeBytes(std::span<const char> bytes, const std::filesystem::path& file);
+
+// Tells whether a file still holds what it held. None when there is no such file.
+std::optional<std::size_t> fingerprintOf(const std::filesystem::path& file);
 
 } // namespace zyv

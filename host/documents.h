@@ -5,6 +5,7 @@
 #include <zyvde.h>
 
 #include <filesystem>
+#include <optional>
 
 namespace zyv {
 
@@ -16,6 +17,7 @@ class Documents {
         sDEObject* document;
         std::filesystem::path file; // empty until it is saved
         bool isIncomplete = false;  // some of the file was not understood, and saving over it would lose that
+        std::optional<std::size_t> fingerprint = {}; // of the file as it was read or written here
     };
 
     explicit Documents(Application& application) : application_(application) {}
@@ -49,6 +51,7 @@ class Documents {
 
   private:
     Open* entry(const sDEObject* document) { return const_cast<Open*>(find(document)); }
+    bool wouldLose(const Open& open) const;
     const Open* holderOf(const std::filesystem::path& file) const;
     Open read(const std::filesystem::path& file);
     sDEObject* show(const Open& open, const std::wstring& label);

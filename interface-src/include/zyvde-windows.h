@@ -143,7 +143,8 @@ enum DEMessageBoxKind {
     DECriticalBox,
     DEAboutBox,
     DESaveChangesBox, // the text is the document's name; yes saves, no discards
-    DEHtmlBox
+    DEHtmlBox,
+    DEReplaceNewerBox // the text is the document's name; yes saves nevertheless, no under another name
 };
 
 // Also the data of run_message_box_dialog, which the application object answers with the button.

@@ -187,6 +187,40 @@ TEST_F(Program, NeverSavesOverAFileThatItReadOnlyInPart)
     EXPECT_TRUE(fs::exists(folder / "copy.zyv"));
 }
 
+TEST_F(Program, AsksBeforeItReplacesWhatAnotherProgramHasSaved)
+{
+    const fs::path file = write("lesson.zyv", contentsOf(ZYV_RESOURCE_DIR "/templates/default.zyv"));
+    const std::string other = contentsOf(ZYV_RESOURCE_DIR "/templates/empty.zyv");
+    start(false);
+    documents().open(file);
+    fs::last_write_time(file, fs::file_time_type::clock::now()); // the same content is no news
+    for (int saves = 0; saves < 2; ++saves) {
+        addPoint(saves);
+        program->command(L"file_save_menu");
+        EXPECT_FALSE(isDirty(program->document()));
+    }
+
+    write("lesson.zyv", other);
+    addPoint(2);
+    answerMessage(QMessageBox::RejectRole);
+    program->command(L"file_save_menu");
+    EXPECT_NE(message.find("lesson.zyv"), std::string::npos) << message;
+    answerMessage(QMessageBox::NoRole);
+    chooseFile(folder / "mine.zyv");
+    program->command(L"file_save_menu");
+    EXPECT_EQ(contentsOf(file), other);
+
+    write("mine.zyv", other);
+    addPoint(3);
+    answerMessage(QMessageBox::YesRole);
+    program->command(L"file_save_menu");
+    EXPECT_NE(contentsOf(folder / "mine.zyv"), other);
+    fs::remove(folder / "mine.zyv");
+    addPoint(4);
+    program->command(L"file_save_menu");
+    EXPECT_TRUE(fs::exists(folder / "mine.zyv"));
+}
+
 TEST_F(Program, OneCancelStopsQuitting)
 {
     start();

@@ -144,20 +144,23 @@ QMessageBox::Icon iconOf(int kind)
     switch (kind) {
     case DEQuestionBox: return QMessageBox::Question;
     case DESaveChangesBox:
+    case DEReplaceNewerBox:
     case DEWarningBox: return QMessageBox::Warning;
     case DECriticalBox: return QMessageBox::Critical;
     default: return QMessageBox::Information;
     }
 }
 
-void askToSave(QMessageBox& box, const QString& document)
+void askToSave(QMessageBox& box, const QString& document, const QString& question, const QString& no,
+               QMessageBox::StandardButton usual)
 {
-    box.setText(textNamed("save_changes_question_string").replace("${0}", document));
-    box.setInformativeText(textNamed("save_changes_warning_string"));
+    const auto text = [&](const QString& part) { return textNamed(question + part + "_string"); };
+    box.setText(text("_question").replace("${0}", document));
+    box.setInformativeText(text("_warning"));
     box.setStandardButtons(QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
-    box.button(QMessageBox::Yes)->setText(textNamed("save_changes_save_button_string"));
-    box.button(QMessageBox::No)->setText(textNamed("save_changes_discard_button_string"));
-    box.setDefaultButton(QMessageBox::Yes);
+    box.button(QMessageBox::Yes)->setText(text("_save_button"));
+    box.button(QMessageBox::No)->setText(text(no));
+    box.setDefaultButton(usual);
 }
 
 int runPlainBox(const DEMessageBoxData& request, QWidget* parent)
@@ -168,7 +171,9 @@ int runPlainBox(const DEMessageBoxData& request, QWidget* parent)
     box->setTextFormat(Qt::PlainText); // messages quote the names of files
     box->setCursor(Qt::ArrowCursor);
     if (request.kind == DESaveChangesBox)
-        askToSave(*box, toQString(request.text));
+        askToSave(*box, toQString(request.text), "save_changes", "_discard_button", QMessageBox::Yes);
+    else if (request.kind == DEReplaceNewerBox)
+        askToSave(*box, toQString(request.text), "replace_newer", "_save_as_button", QMessageBox::No);
     else
         for (const ButtonKind& kind : buttonsOf(request.buttons, 3)) box->addButton(kind.button);
     // A hasty Return must not agree to what the user is warned of.
