@@ -28,6 +28,7 @@ namespace {
 constexpr int pump_budget = 20, tick_interval = 16, replay_interval = 1000; // milliseconds
 
 constexpr wchar_t main_state_key[] = L"app_settings/application_window/state";
+constexpr wchar_t template_folder_key[] = L"app_settings/template_directory";
 
 constexpr int palette_classes[] = {help_window,
                                    style_box,
@@ -339,6 +340,11 @@ void Application::loadSettings()
     DESettingsFile file{path.c_str(), 0};
     DEProcessMessage(object_, io_settings, &file);
     console_.forget(DEGetString(tavroml_version)); // the reader warns of the version that the writer puts in every file
+    if (std::error_code ignored; !exists(templateFile(L"default"), ignored)) {
+        missingTemplates_ = setting(L"template_directory");
+        DEProcessMessage(object_, remove_settings_entry, std::wstring(template_folder_key).data());
+        de::Message(DEWarning) << text(L"templates_missing_string", {missingTemplates_});
+    }
     for (sDEObject* style : de::membersOf(object_, gstyle)) DEScheduleUpdateLinks(style);
     DEProcessTasks(0);
 }
@@ -349,8 +355,11 @@ void Application::storeSettings()
     create_directories(settingsFile().parent_path(), ignored);
     const std::wstring path = wide(settingsFile());
     DESettingsFile file{path.c_str(), 1};
+    if (!missingTemplates_.empty()) de::setSettingsStringValue(object_, template_folder_key, missingTemplates_.c_str());
     if (DEProcessMessage(object_, io_settings, &file) != 1)
         de::Message(DEWarning) << text(L"settings_not_stored_string", {path});
+    if (!missingTemplates_.empty())
+        DEProcessMessage(object_, remove_settings_entry, std::wstring(template_folder_key).data());
 }
 
 void Application::savePlaces()

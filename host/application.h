@@ -84,6 +84,7 @@ class Application : public QObject {
     Documents documents_{*this};
     RecentFiles recentFiles_{*this};
     std::wstring language_ = L"en", pictureSize_ = L"32"; // what the resources hold
+    std::wstring missingTemplates_; // the folder in the settings; it stays there, since it may only be out of reach now
     QTimer ticks_, replaySteps_;
     bool isStale_ = false, areMenusStale_ = false, isPumping_ = false, isClosed_ = false;
 };

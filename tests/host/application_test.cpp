@@ -265,6 +265,19 @@ TEST_F(Program, KeepsSettingsAndPalettesUnlessTheirFileIsDamaged)
     expect(L"medium_print_quality", DEMenuChecked, 0);
 }
 
+TEST_F(Program, OffersItsOwnTemplatesWhileThoseOfTheSettingsAreOutOfReach)
+{
+    fs::create_directories(settingsFile().parent_path());
+    std::ofstream(settingsFile()) << "<application><settings><id>app_settings</id><template_directory>/nowhere"
+                                     "</template_directory></settings></application>";
+    start();
+    ASSERT_TRUE(program->document());
+    const auto& said = program->host.console().entries();
+    EXPECT_TRUE(said.size() == 1 && said[0].text.find(L"/nowhere") != std::wstring::npos);
+    program->command(L"file_exit_menu");
+    EXPECT_NE(contentsOf(settingsFile()).find("/nowhere"), std::string::npos) << "they may come back";
+}
+
 void collectEntries(sDEObject* menu, de::Objects& entries)
 {
     const de::Objects below = de::elementsOf(menu, submenus);
