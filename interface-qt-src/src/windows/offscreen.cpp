@@ -66,7 +66,10 @@ QSize sizeOf(sDEObject* document, DEDocumentWorkspaceLayout layout, QSize limit)
     if (layout.root) DEDestroyBoxHierarchy(layout.root);
     QSizeF size(layout.width, layout.height);
     if (!limit.isEmpty()) size = size.boundedTo(limit);
-    if (!made || !(size.width() >= 1 && size.height() >= 1 && size.width() * size.height() < 4e8)) return {};
+    constexpr double longest = 1 << 15, most = 4e8; // four square metres of paper at 250 dots per inch, or so
+    if (!made || !(std::min(size.width(), size.height()) >= 1 && std::max(size.width(), size.height()) < longest &&
+                   size.width() * size.height() < most))
+        return {};
     // A size that was fitted comes back with a rounding error.
     return {static_cast<int>(size.width() + 1e-6), static_cast<int>(size.height() + 1e-6)};
 }
