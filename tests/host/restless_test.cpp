@@ -6,7 +6,8 @@
 // loops of menus, dialogs and drags.
 //
 // ZYV_RESTLESS_SEED and ZYV_RESTLESS_EVENTS choose another run, and ZYV_RESTLESS_LOG tells every gesture. Animations
-// and the delay of a drag go by the clock, so two runs of a seed may part after a while.
+// and the delay of a drag go by the clock, so two runs of a seed may part after a while. ZYV_RESTLESS_DOCUMENTS is a
+// folder of documents to open in place of the samples. They may be damaged, so that the program may warn of them.
 
 #include "host/document-file.h"
 #include "support/forms.h"
@@ -212,7 +213,8 @@ class RestlessUser : public testing::Test, FreshSettings {
   protected:
     RestlessUser()
     {
-        for (const QFileInfo& sample : QDir(ZYV_SOURCE_DIR "/samples").entryInfoList({"*.zyv"}))
+        const QString samples = qEnvironmentVariable("ZYV_RESTLESS_DOCUMENTS", ZYV_SOURCE_DIR "/samples");
+        for (const QFileInfo& sample : QDir(samples).entryInfoList({"*.zyv"}))
             QFile::copy(sample.filePath(), folder_.filePath(sample.fileName()));
         for (const char* scheme : link_schemes) QDesktopServices::setUrlHandler(scheme, &noBrowser_, "setSource");
     }
@@ -338,7 +340,7 @@ class RestlessUser : public testing::Test, FreshSettings {
     {
         zyv::Console& console = program_->host.console();
         for (const zyv::Console::Entry& entry : console.entries())
-            if (entry.level != DEDebug)
+            if (entry.level > (qEnvironmentVariableIsSet("ZYV_RESTLESS_DOCUMENTS") ? DEWarning : DEDebug))
                 ADD_FAILURE() << "event " << hands_.sent << ": " << QString::fromStdWString(entry.text).toStdString();
         console.forget(L"");
         console.record(); // the console's window may have taken over
