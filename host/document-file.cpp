@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <fstream>
 #include <unistd.h>
+#include <unordered_set>
 #include <utility>
 
 namespace zyv {
@@ -25,6 +26,31 @@ void dropElements(sDETreeRep& node, int name)
         *link = std::exchange(element->next, nullptr);
         DEDestroyTreeRep(element);
     }
+}
+
+// In a damaged file a relation may claim an object that isn't its own: one of another class, or one that has its maker
+// already. It would take the object's value away. Answers how many claims were refused.
+int refuseWrongOutputs(sDEObject* document)
+{
+    int refused = 0;
+    std::unordered_set<sDEObject*> made;
+    for (sDEObject* relation : de::membersOf(document)) {
+        std::vector<int> attributes;
+        DEGetAttributeNames(relation, DEIntegerStreamToVector(attributes));
+        for (const int name : attributes) {
+            if (!std::wstring_view(DEGetString(name)).starts_with(L"out_")) continue;
+            const de::Objects outputs = de::elementsOf(relation, name);
+            const auto isTaken = [&](sDEObject* output) { return output && !made.insert(output).second; };
+            DEQueryAcceptAttribute query{static_cast<int>(outputs.size()), name};
+            if (DEProcessMessage(relation, names::query_accept_attribute, &query) > 0 &&
+                std::ranges::none_of(outputs, isTaken))
+                continue;
+            de::Message(DEWarning) << relation << L" computes an object that isn't its own.";
+            DEClearAttribute(relation, name);
+            ++refused;
+        }
+    }
+    return refused;
 }
 
 std::error_code lastError()
@@ -48,6 +74,7 @@ ReadDocument readDocument(sDEObject* application, const std::filesystem::path& f
     int problems = 0;
     sDEObject* document = DEParseObjectChecked(tree.get(), application, nullptr, &problems);
     if (!document) return {nullptr, ReadDocument::Damaged};
+    problems += refuseWrongOutputs(document);
     DEAssignIDToMembers(document);
     DEProcessMessage(document, names::queue_document_tasks, nullptr);
     DEProcessTasks(0);

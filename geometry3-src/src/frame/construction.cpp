@@ -386,6 +386,20 @@ int limitMove(sDEObject* relation, const Construction& construction, DEQueryFree
 
 // ---------------------------------------------------------------------------------------------- registration
 
+// An attribute is asked for before it holds anything, and once more when a whole document has been read.
+int acceptOutputs(sDEObject* relation, const Construction& construction, const DEQueryAcceptAttribute& query)
+{
+    for (const Result& result : construction.out) {
+        if (result.attribute != query.attribute) continue;
+        sDEObject* first = result.classFor ? inputOf(relation, construction.places[0], false) : nullptr;
+        const int classId = first ? result.classFor(first) : result.classId;
+        for (int i = 0; i < DEGetAttributeSize(relation, query.attribute); ++i)
+            if (sDEObject* output = inputOf(relation, {query.attribute, i}, false))
+                if (classId > 0 && DEIsA(output, classId) <= 0) return 0;
+    }
+    return passOn;
+}
+
 int answerBelongs(sDEObject* relation, const Construction& construction, sDEObject* object);
 int listObjectsOn(sDEObject* relation, const Construction& construction, sDEObjectStream& stream);
 
@@ -393,6 +407,7 @@ const std::vector<Answer<NoRep, Construction>>& constructionAnswers()
 {
     static const std::vector<Answer<NoRep, Construction>> answers = {
         {operate, operateConstruction},
+        {query_accept_attribute, acceptOutputs},
         {get_text_facet, describeConstruction},
         {does_belong_to, answerBelongs},
         {get_objects_on, listObjectsOn},

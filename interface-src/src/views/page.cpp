@@ -6,6 +6,7 @@
 #include "layout.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 using namespace names;
 
@@ -48,6 +49,17 @@ int numberLayers(sDEObject* object, const Page& rep)
             DEProcessMessage(own, set_int_value, &value);
         }
     requestLayout(DEGetOwner(object));
+    return passOn;
+}
+
+// A damaged file may name one view any number of times.
+int holdEachViewOnce(sDEObject* object)
+{
+    const Objects held = elementsOf(object, views);
+    std::unordered_set<sDEObject*> known{nullptr};
+    Objects once;
+    std::ranges::copy_if(held, std::back_inserter(once), [&](sDEObject* one) { return known.insert(one).second; });
+    if (once.size() < held.size() - std::ranges::count(held, nullptr)) setElements(object, views, once);
     return passOn;
 }
 
@@ -170,7 +182,8 @@ const Class<Page> page_class{
                storedLength<Page, &Page::height>(height),
                storedLength<Page, &Page::width>(width),
                {animation_state, writeAnimation, readAnimation}},
-    .messages = {{operate, numberLayers},
+    .messages = {{create_links, holdEachViewOnce},
+                 {operate, numberLayers},
                  {get_page_info, getInfo},
                  {set_page_info, setInfo},
                  {get_elements_layout, layOutViews},

@@ -70,6 +70,42 @@ TEST_F(HardDocuments, AConstructionFromItsOwnResultIsAskedOnce)
     EXPECT_TRUE(isReadBackWhole());
 }
 
+TEST_F(HardDocuments, ARelationGetsNoOutputThatIsNotItsOwn)
+{
+    const std::string points = three_points + "<point3><id>M</id><value>(5,6,7,1)</value></point3>";
+    const auto middle = [](const std::string& out) {
+        return "<point_middle_of_two_points3><in_points>A B</in_points><out_point>" + out +
+               "</out_point></point_middle_of_two_points3>";
+    };
+    const std::string image = "<object_image_by_point_reflection3><in_object>A</in_object><in_center>B</in_center>"
+                              "<out_object>V</out_object></object_image_by_point_reflection3>";
+    const std::string vector = "<vector3><id>V</id><value>(1,2,0)</value></vector3>";
+    const std::pair<std::string, bool> cases[] = {{points + middle("M"), true},
+                                                  {points + middle("M") + middle("M"), false},
+                                                  {points + vector + middle("V"), false},
+                                                  {points + vector + image, false},
+                                                  {"<page><layers>L H</layers></page><layer><id>L</id></layer>"
+                                                   "<layer><id>H</id></layer><locus_of_point_driven_by_object3>"
+                                                   "<out_locus>L</out_locus></locus_of_point_driven_by_object3>",
+                                                   false}};
+    for (const auto& [members, isWhole] : cases) {
+        std::ofstream(file) << "<document>" << members << "</document>";
+        const zyv::ReadDocument read = zyv::readDocument(app, file);
+        const OwnedObject owned(read.document);
+        EXPECT_EQ(read.outcome, isWhole ? zyv::ReadDocument::Whole : zyv::ReadDocument::Incomplete) << members;
+        for (sDEObject* one : membersOf(owned.get(), gobject)) EXPECT_TRUE(isDefined(one)) << members;
+    }
+}
+
+TEST_F(HardDocuments, APageHoldsAViewOnce)
+{
+    read("<page><id>P</id><views>" + levels(5000, "V W ") +
+         "</views></page><gview3><id>V</id></gview3>"
+         "<tview><id>W</id></tview>");
+    EXPECT_EQ(elementsOf(named(L"P"), views), (Objects{named(L"V"), named(L"W")}));
+    EXPECT_TRUE(isReadBackWhole());
+}
+
 TEST_F(HardDocuments, ReferencesShareTheStepsOfTheOutermostQuestion)
 {
     const std::string middle = "<point3><id>M</id></point3><point_middle_of_two_points3><in_points>e40 e40</in_points>"
