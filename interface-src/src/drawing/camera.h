@@ -52,6 +52,20 @@ class Camera {
         return true;
     }
 
+    // Where the part of a segment begins and ends that is as near as `margin` to what can be seen, from 0 to 1.
+    std::optional<std::array<double, 2>> reachedPart(const Vec& from, const Vec& to, double margin) const
+    {
+        double first = 0, last = 1;
+        for (const Point4& wall : walls_) {
+            const double start = dot(vec(wall.data()), from) + wall[3] + margin,
+                         end = dot(vec(wall.data()), to) + wall[3] + margin;
+            if (start < 0) first = std::max(first, end > start ? start / (start - end) : 1);
+            if (end < 0) last = std::min(last, start > end ? start / (start - end) : 0);
+        }
+        if (first >= last) return std::nullopt;
+        return std::array{first, last};
+    }
+
     // Of any length.
     Vec towardsViewer(const Vec& from) const { return vec(eye_.data()) - eye_[3] * from; }
 

@@ -28,8 +28,7 @@ void addWholeSphere(const Stroke& stroke, const Vec& centre, double radius)
 Tube tubeAt(const Stroke& stroke, const Vec& place)
 {
     constexpr double thinnest = 0.55, thin = 2.5; // radii in pixels
-    const double pixel = 1 / pixelsOf(stroke, place, 1), radius = std::max(stroke.look.size, thinnest * pixel);
-    return {radius, radius < thin * pixel ? 2 : 3};
+    return {stroke.look.size, pixelsOf(stroke, place, stroke.look.size) < thin ? 2 : 3, thinnest};
 }
 
 Cubic cubicOf(Group group)
@@ -86,9 +85,15 @@ void addSegment(Stroke& stroke, Group group)
     const int heads = stroke.hiddenParts ? 0 : group[1].flags;
     if (heads & HeadAtEnd) addHead(to, along);
     if (heads & HeadAtStart) addHead(from, -along);
-    if (dot(to - from, along) > 0)
-        glRenderCylinder(stroke.brush, tubeAt(stroke, 0.5 * (from + to)), from, to, group[0].texture[0],
-                         group[1].texture[0]);
+    if (dot(to - from, along) <= 0) return;
+    // Lines reach far behind the viewer, and what is there must not decide on the width of what he sees.
+    const auto part = stroke.brush.camera->reachedPart(from, to, headLength + headRadius);
+    if (!part) return;
+    const auto [start, end] = *part;
+    const double t0 = group[0].texture[0], t1 = group[1].texture[0];
+    glRenderCylinder(stroke.brush, tubeAt(stroke, std::midpoint(start, end) * (to - from) + from),
+                     from + start * (to - from), from + end * (to - from), std::lerp(t0, t1, start),
+                     std::lerp(t0, t1, end));
 }
 
 void addTriangle(Stroke& stroke, Group group)

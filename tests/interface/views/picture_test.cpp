@@ -185,6 +185,37 @@ TEST_F(PictureTest, HiddenPartsAreFadedAndDashed)
     EXPECT_GT(changedBetween(bare, picture(), {0, -2, 0}, {0, 2, 0}), 0.4);
 }
 
+TEST_F(PictureTest, CurvesReachAsFarAsTheView)
+{
+    clearStage();
+    frame(500, 500, 10);
+    const Vec from{5, -5, 0}, to{-14, 14, 3};
+    sDEObject* part = dress(segment(from, to), curve_radius, L"very_large_curve_radius");
+    sDEObject* whole = make(L"line_by_two_points3", {from, to});
+    for (const wchar_t* definition : {L"central_heavy_view", L"parallel_cavalier_45_10_view", L"parallel_top_view"}) {
+        lookThrough(definition);
+        de::setState(part, DENoDisplay, false);
+        de::setState(whole, DENoDisplay);
+        const Picture drawn = picture();
+        for (double t = 0.01; t < 1; t += 0.01)
+            EXPECT_NE(at(drawn, from + t * (to - from)), white_pixel) << definition << t;
+
+        // A line begins far behind the viewer, and is thin all the same.
+        de::setState(part, DENoDisplay);
+        de::setState(whole, DENoDisplay, false);
+        const Picture line = picture();
+        int covered = 0, atEdge = 0;
+        for (int y = 0; y < line.height; ++y)
+            for (int x = 0; x < line.width; ++x)
+                if (line.at(x, y) != white_pixel) {
+                    ++covered;
+                    atEdge += x == 0 || y == 0 || x == line.width - 1 || y == line.height - 1;
+                }
+        EXPECT_GT(atEdge, 0) << definition;
+        EXPECT_LT(covered, 3 * line.width) << definition;
+    }
+}
+
 TEST_F(PictureTest, ThinCurvesDontFallApart)
 {
     clearStage();

@@ -51,6 +51,7 @@ DE_EXPORT void glRenderBezierBiCubicPatch(const Brush& brush, const BicubicNet& 
 struct Tube {
     double radius;
     int level = 3;
+    double thinnest = 0; // in pixels: no part of the tube gets a smaller radius
 };
 
 // A cross-section of a tube, in the plane of two unit vectors; `along` is where the pattern of dashes stands there.

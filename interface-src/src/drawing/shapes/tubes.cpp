@@ -8,13 +8,24 @@ namespace {
 
 constexpr double no_length = 0x1p-40;
 
+double radiusAt(const Brush& brush, const Tube& tube, const Vec& place)
+{
+    return brush.camera ? std::max(tube.radius, tube.thinnest / brush.camera->pixelsPerUnit(place)) : tube.radius;
+}
+
+bool reaches(const Brush& brush, const Tube& tube, const Vec& from, const Vec& to)
+{
+    return brush.reaches({from, to}, std::max(radiusAt(brush, tube, from), radiusAt(brush, tube, to)));
+}
+
 // The number of its first corner.
 unsigned addRing(const Brush& brush, const Tube& tube, const Ring& ring)
 {
     const unsigned first = brush.nextCorner();
+    const double radius = radiusAt(brush, tube, ring.centre);
     for (const auto& [cosine, sine] : turnsOf(tube.level)) {
         const Vec outwards = cosine * ring.cosine + sine * ring.sine;
-        brush.corner(ring.centre + tube.radius * outwards, outwards, ring.along);
+        brush.corner(ring.centre + radius * outwards, outwards, ring.along);
     }
     return first;
 }
@@ -38,7 +49,7 @@ Ring ringAcross(const Vec& centre, const Vec& tangent, double along)
 
 void generateConicSegment(const Brush& brush, const Tube& tube, const Ring& from, const Ring& to)
 {
-    if (!brush.reaches({from.centre, to.centre}, tube.radius)) return;
+    if (!reaches(brush, tube, from.centre, to.centre)) return;
     // Frames may be turned against each other, and the tube must not be wrung between them.
     const std::span<const Turn> turns = turnsOf(tube.level);
     const double x = dot(to.cosine, from.cosine), y = dot(to.sine, from.cosine);
@@ -53,7 +64,7 @@ void generateConicTube(const Brush& brush, const Tube& tube, std::span<const Arc
     const Arc* last = nullptr;
     unsigned lastRing = 0;
     for (const Arc& arc : arcs) {
-        if (!brush.reaches({arc.start, arc.end}, tube.radius)) continue;
+        if (!reaches(brush, tube, arc.start, arc.end)) continue;
         const auto ring = [&](const Vec& centre, const Vec& tangent, double along) {
             return addRing(brush, tube, {centre, unit(cross(normal, tangent)), normal, along});
         };
@@ -67,7 +78,7 @@ void generateConicTube(const Brush& brush, const Tube& tube, std::span<const Arc
 
 void glRenderCylinder(const Brush& brush, const Tube& tube, const Vec& from, const Vec& to, double t0, double t1)
 {
-    if (!brush.reaches({from, to}, tube.radius) || norm(to - from) < 0x1p-24) return;
+    if (!reaches(brush, tube, from, to) || norm(to - from) < 0x1p-24) return;
     const Ring first = ringAcross(from, to - from, t0);
     generateConicSegment(brush, tube, first, {to, first.cosine, first.sine, t1});
 }
@@ -109,7 +120,7 @@ bool generatePolylineSegment(const Brush& brush, const Tube& tube, const Vec& p0
     frame = {binormal, after, frame.along + norm(incoming)};
     const auto corner = [&](const Vec& normal) { return Ring{p1, normal, binormal, frame.along}; };
     generateConicSegment(brush, tube, start, corner(sharp ? before : after));
-    if (sharp && brush.reaches({p1}, tube.radius)) {
+    if (sharp && reaches(brush, tube, p1, p1)) {
         const unsigned middle = addRing(brush, tube, corner(unit(before + after)));
         joinRings(brush, tube, addRing(brush, tube, corner(before)), middle);
         joinRings(brush, tube, middle, addRing(brush, tube, corner(after)));
