@@ -61,8 +61,9 @@ void Conic3::discretizeArcGraphic(int edge, double t0, double t1, const MKGraphi
     if (!strip) {
         ConicDrawing::Arc arc{edge, t0, t1, {}};
         arc.strip.add(mapping(), edge, t0, t1);
-        const auto length = getLengthOfConic(*this);
-        if (length && *length < LARGEST_POSITIVE) arc.strip.fitPattern(*length);
+        // Where two edges meet, a dash begins on both, so that none is longer than the others.
+        constexpr double dash = 0.5;
+        if (t1 == 1) t0 == -1 ? arc.strip.fitPattern(dash) : arc.strip.endPatternAtZero();
         strip = &cache.drawing->keep(std::move(arc));
     }
     Primitive primitive(*device, MK_STRIP);

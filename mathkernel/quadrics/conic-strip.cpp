@@ -62,6 +62,13 @@ void cut(const Arc& arc, int halvings, double flatness, std::vector<ConicPiece>&
     cut(second, halvings - 1, flatness, pieces);
 }
 
+// Between the chord and the way past the pole.
+double lengthOf(const ConicPiece& piece)
+{
+    const double chord = length(piece.end - piece.start);
+    return (2 * chord + length(piece.pole - piece.start) + length(piece.end - piece.pole)) / 3;
+}
+
 } // namespace
 
 bool cutConicArc(const ConicMapping& conic, int edge, double t0, double t1, double flatness,
@@ -87,23 +94,32 @@ void ConicStrip::add(const ConicMapping& conic, int edge, double t0, double t1)
 {
     const std::size_t old = pieces_.size();
     cutConicArc(conic, edge, t0, t1, drawing_flatness, pieces_);
-    double place = patternLength();
-    for (std::size_t i = old; i < pieces_.size(); i++) {
-        pattern_.push_back(place);
-        place += length(pieces_[i].pole - pieces_[i].start);
-        pattern_.push_back(place);
-    }
+    pattern_.resize(2 * pieces_.size());
+    const auto measure = [&](std::size_t from, std::size_t to) {
+        for (std::size_t i = from; i < to; i++) {
+            pattern_[2 * i] = length_;
+            pattern_[2 * i + 1] = length_ += lengthOf(pieces_[i]);
+        }
+    };
+    std::size_t first = old; // of the pieces in the order of the curve
+    for (std::size_t i = old + 1; i < pieces_.size(); i++)
+        if (length(pieces_[i].start - pieces_[i - 1].end) > 0) first = i;
+    measure(first, pieces_.size());
+    measure(old, first);
 }
 
-void ConicStrip::fitPattern(double length)
+void ConicStrip::fitPattern(double period)
 {
-    double repeats = std::floor(length + 0.5);
-    if (!(repeats > 0)) {
-        length = patternLength();
-        repeats = std::floor(length + 0.5);
-    }
-    if (!(length > 0)) return;
-    for (double& place : pattern_) place = place / length * repeats;
+    if (!(length_ > 0)) return;
+    const double stretch = std::max(1.0, std::round(length_ / period)) * period / length_;
+    for (double& place : pattern_) place *= stretch;
+    length_ *= stretch;
+}
+
+void ConicStrip::endPatternAtZero()
+{
+    for (double& place : pattern_) place -= length_;
+    length_ = 0;
 }
 
 void ConicStrip::send(Primitive& primitive) const

@@ -19,23 +19,24 @@ bool cutConicArc(const ConicMapping& conic, int edge, double t0, double t1, doub
 
 inline constexpr double drawing_flatness = 1.0 / 256;
 
-// Pieces with the coordinate of a dash pattern at the start and the end of each.
+// Pieces with the coordinate of a dash pattern at the start and the end of each. It counts lengths along the curve.
 class ConicStrip {
   public:
-    // Appends an arc of a conic in space.
+    // Appends an arc of a conic in space. Its pattern goes on where the last one ends.
     void add(const ConicMapping& conic, int edge, double t0, double t1);
 
-    // Stretches the pattern so that the given length holds it a whole number of times, or the strip itself when that
-    // length is shorter than half a pattern.
-    void fitPattern(double length = 0);
+    // Stretches the pattern so that the strip holds it a whole number of times.
+    void fitPattern(double period);
+    // Counts back from the end of the strip.
+    void endPatternAtZero();
 
     bool empty() const { return pieces_.empty(); }
-    double patternLength() const { return pattern_.empty() ? 0 : pattern_.back(); }
     void send(Primitive& primitive) const;
 
   private:
     std::vector<ConicPiece> pieces_;
     std::vector<double> pattern_;
+    double length_ = 0;
 };
 
 } // namespace mk

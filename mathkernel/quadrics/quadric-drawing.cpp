@@ -81,7 +81,7 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
     for (int i = 0; i < 2; i++) {
         if (!isShown[i]) continue;
         for (const int edge : {0, 1}) strips[i].add(rims[i]->conic->mapping(), edge, -1, 1);
-        strips[i].fitPattern();
+        strips[i].fitPattern(1);
     }
     if (hasSide) {
         Primitive side(device, hasTip ? MK_CONE : MK_CYLINDER);

@@ -56,7 +56,9 @@ TEST_F(ConicDrawingTest, PiecesFollowTheCurve)
             for (int k = 0; k < count; k++) {
                 const double* piece = &points[9 * k];
                 const double chord = length(xyz(piece + 6) - xyz(piece));
-                if (length(xyz(piece) - last) > 1e-9) jumps++;
+                const bool jumped = length(xyz(piece) - last) > 1e-9;
+                jumps += jumped;
+                EXPECT_TRUE(jumped || k == 0 || pattern[2 * k] == pattern[2 * k - 1]);
                 last = xyz(piece + 6);
                 for (const double t : {0.0, 0.25, 0.5, 0.75, 1.0}) {
                     const Vec3 x = pointOf(piece, t);
@@ -69,7 +71,6 @@ TEST_F(ConicDrawingTest, PiecesFollowTheCurve)
                     EXPECT_LT(distance * chord, 1.0 / 512);
                 }
                 EXPECT_GE(pattern[2 * k + 1], pattern[2 * k]);
-                EXPECT_EQ(pattern[2 * k], k ? pattern[2 * k - 1] : 0);
             }
             EXPECT_TRUE(jumps == 0 || jumps == 2) << jumps;
             if (jumps == 0) expectNear(last, ends[arc][1], 1e-9);
@@ -113,17 +114,34 @@ TEST_F(ConicDrawingTest, AnUnchangedConicIsNotCutAgain)
         }
 }
 
-// The coordinates by which dashes are laid are stretched so that a whole number goes into the circle's length. They
-// count the ways to the poles, which is half of the length.
-TEST_F(ConicDrawingTest, PatternsFitTheirCircle)
+// A circle comes in two arcs. Dashes lie on it as on a line, and one of them begins wherever the arcs meet.
+TEST_F(ConicDrawingTest, DashesAreAsLongOnCirclesAsOnLines)
 {
-    for (const double radius : {0.5, 1.0, 4.7}) {
-        Recorder recorder;
-        draw(recorder, circle(radius, sheet(3)));
-        double sum = 0;
-        for (const auto& primitive : recorder.primitives) sum += primitive.vertices[0].tex.back();
-        const double length = TWO_PI * radius;
-        EXPECT_NEAR(sum / std::floor(length + 0.5), 0.5, 0.05);
+    constexpr double dash = 0.5;
+    const auto beginsDash = [](double place) { return std::abs(std::remainder(place, dash)) < 1e-9; };
+    for (int i = 0; i < 100; i++) {
+        const double radius = number(1, 10);
+        const Conic3 curve = circle(radius, sheet(3));
+        CurveSubset whole(conicTopology()), part(conicTopology());
+        part.setTo(false);
+        part.edge(0).combineSegment(-0.5, 1, BSPTree1::add);
+        part.edge(1).combineSegment(-1, 0.5, BSPTree1::add);
+        for (const bool isWhole : {true, false}) {
+            Recorder recorder;
+            draw(recorder, curve, isWhole ? whole : part);
+            ASSERT_EQ(recorder.primitives.size(), 2);
+            for (int arc = 0; arc < 2; arc++) {
+                const auto& [count, points, pattern, address] = recorder.primitives[arc].vertices[0];
+                for (int k = 0; k < count; k++) {
+                    const double chord = length(xyz(&points[9 * k + 6]) - xyz(&points[9 * k]));
+                    const double way = 2 * radius * std::asin(chord / 2 / radius);
+                    EXPECT_NEAR((pattern[2 * k + 1] - pattern[2 * k]) / way, 1, isWhole ? 0.1 : 0.001);
+                }
+                const auto [first, last] = std::ranges::minmax(pattern);
+                EXPECT_TRUE(beginsDash(first) || (!isWhole && arc == 0));
+                EXPECT_TRUE(beginsDash(last) || (!isWhole && arc == 1));
+            }
+        }
     }
 }
 

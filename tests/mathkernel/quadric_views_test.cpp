@@ -228,7 +228,8 @@ TEST_F(QuadricViewTest, DevicesReceiveWholeQuadrics)
         EXPECT_NEAR(side[2].point[9 * k + 2], 2, 1e-12);
         EXPECT_NEAR(std::hypot(side[2].point[9 * k], side[2].point[9 * k + 1]), 1, 1e-12);
     }
-    EXPECT_EQ(side[2].tex.back(), std::round(side[2].tex.back()));
+    const double pattern = std::ranges::max(side[2].tex);
+    EXPECT_NEAR(pattern, std::round(pattern), 1e-9);
     EXPECT_EQ(MKDiscretizeGraphicQuadric3(subset, quadric, nullptr), -1);
 }
 

@@ -91,6 +91,9 @@ void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits, double thi
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
     if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))
         hiddenValues_ = record.values;
+    // The style for hidden parts makes dashes of curves, but not of those that aren't shown at all.
+    if (!record.values.pointStyle) hiddenValues_.pointStyle = DENoPoint;
+    if (!record.values.curveStyle) hiddenValues_.curveStyle = DENoCurve;
     if (stateBits & DELocked && !record.padlockBitmap)
         record.padlockBitmap = memberNamed(DEGetTopOwner(object), L"padlock_bitmap");
 
@@ -136,11 +139,9 @@ void DEGraphicDeviceToGL::begin(int kind, int id)
         // The far side of a shape shows through its holes. Hidden parts never show it: it would make them darker.
         const int pattern = look->finish.pattern;
         const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));
-        const double textureScale = kind_->primitive == CurveClass ? 0.5 : 1;
-        strokes_.push_back(
-            {{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, textureScale, look->textureShift},
-             *look,
-             hiddenParts});
+        strokes_.push_back({{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, 1, look->textureShift},
+                            *look,
+                            hiddenParts});
     };
     const bool isSurface = kind_->primitive == SurfaceClass;
     addStroke(isSurface ? drawing_.surfaces : drawing_.visible, false);

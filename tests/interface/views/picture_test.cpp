@@ -185,6 +185,22 @@ TEST_F(PictureTest, HiddenPartsAreFadedAndDashed)
     EXPECT_GT(changedBetween(bare, picture(), {0, -2, 0}, {0, 2, 0}), 0.4);
 }
 
+TEST_F(PictureTest, WhatHasNoStyleShowsNowhere)
+{
+    lookFromTheFront();
+    wall();
+    const Picture bare = picture();
+    const de::Objects behind{segment({-1, -4, 0}, {-1, 4, 0}), make(L"vector_by_two_points3", {{-1, 0, 0}, {-1, 1, 3}}),
+                             make(L"box_by_two_points3", {{-3, -2, 0}, {-1, 1, 1}})};
+    EXPECT_GT(differences(bare, picture()), 0);
+    for (sDEObject* one : behind) {
+        dress(one, point_style, L"no_point_style");
+        dress(one, curve_style, L"no_curve_style");
+        dress(one, surface_style, L"no_surface_style");
+    }
+    EXPECT_EQ(differences(bare, picture()), 0);
+}
+
 TEST_F(PictureTest, CurvesReachAsFarAsTheView)
 {
     clearStage();
