@@ -271,6 +271,17 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
+TEST_F(PictureTest, ThickSurfacesLeaveTheirEdgesInSight)
+{
+    clearStage();
+    frame(400, 300, 40);
+    const de::Objects figure{make(L"box_by_two_points3", {{0, 0, 0}, {3, 3, 2}}),
+                             make(L"triangle_by_three_points3", {{4, -4, 0}, {4, 0, 0}, {2, -2, 3}})};
+    const Picture usual = picture();
+    for (sDEObject* one : figure) dress(one, surface_thickness, L"very_large_surface_thickness");
+    EXPECT_LT(differences(usual, picture(), 40), 400);
+}
+
 // The plane reaches far behind the viewer.
 TEST_F(PictureTest, APlaneEndsAtTheHorizon)
 {
