@@ -75,13 +75,18 @@ int drag(sDEObject* relation, const Construction& construction, Place& place, co
 // ---------------------------------------------------------------------------------------------- animation
 
 // Points run along segments, where they turn back at the ends, and around circles.
-int canRun(const DESubline3Info& line)
+bool canRun(const DESubline3Info& line)
 {
     return line.type == DESegment;
 }
-int canRun(const DESubconic3Info& conic)
+bool canRun(const DESubconic3Info& conic)
 {
     return isRound(conic);
+}
+template <class Place> bool supportsAnimation(sDEObject* relation, const Construction& construction)
+{
+    typename Place::Support track{};
+    return readSupport(inputOf(relation, construction.places[0], false), track) && canRun(track);
 }
 
 int go(const DESubline3Info& line, sMKPoint3* from, sMKReal* way, sMKPoint3* to)
@@ -228,6 +233,7 @@ int registerPointOnLine()
                                                             DEGetAttributeElement(relation, out_point, 0), record) == 1;
           }},
          {do_free_translate, translate<PlaceOnLine>},
+         {support_animation, supportsAnimation<PlaceOnLine>},
          {perform_animation, run<PlaceOnLine>},
          {query_can_be_locus_driver,
           [](sDEObject* relation) {
@@ -295,6 +301,7 @@ int registerPointOnConic()
          {arc_position, writePlaceOnConic<in_conic, &PlaceOnConic::arcpos>, readPlace<&PlaceOnConic::arcpos>}},
         {{set_position_from_coordinates, setFromCoordinates<PlaceOnConic>},
          {query_free_translate, moveWithSelection},
+         {support_animation, supportsAnimation<PlaceOnConic>},
          {perform_animation, run<PlaceOnConic>}});
 }
 

@@ -16,20 +16,26 @@ struct None {};
 // The kernel object behind an object; null when it has none.
 template <class Raw> Raw* handleOf(sDEObject* object, bool toFill);
 
+// The messages that read and write a record, and the classes that answer them.
 template <class Info> struct InfoMessages;
-#define DE_INFO_MESSAGES(Info, read, write)                                                                            \
+#define DE_INFO_MESSAGES(Info, read, write, ...)                                                                       \
     template <> struct InfoMessages<Info> {                                                                            \
         static constexpr int get = names::read, set = names::write;                                                    \
+        static bool isAnsweredBy(sDEObject* object)                                                                    \
+        {                                                                                                              \
+            using namespace names;                                                                                     \
+            return isA<__VA_ARGS__>(object);                                                                           \
+        }                                                                                                              \
     };
-DE_INFO_MESSAGES(DESubline3Info, get_subline3_info, set_subline3_info)
-DE_INFO_MESSAGES(DESubplane3Info, get_subplane3_info, set_subplane3_info)
-DE_INFO_MESSAGES(DEConic3Info, get_conic3_info, set_conic3_info)
-DE_INFO_MESSAGES(DESubconic3Info, get_subconic3_info, set_subconic3_info)
-DE_INFO_MESSAGES(DEQuadric3Info, get_quadric3_info, set_quadric3_info)
-DE_INFO_MESSAGES(DEPolynet3Info, get_polynet3_info, set_polynet3_info)
-DE_INFO_MESSAGES(DEVector3Info, get_vector3_info, set_vector3_type)
-DE_INFO_MESSAGES(DEAngleMark3Info, get_angle_mark3_info, set_angle_mark3_info)
-DE_INFO_MESSAGES(DEDistanceMark3Info, get_distance_mark3_info, set_distance_mark3_info)
+DE_INFO_MESSAGES(DESubline3Info, get_subline3_info, set_subline3_info, line3, subline3, vector3)
+DE_INFO_MESSAGES(DESubplane3Info, get_subplane3_info, set_subplane3_info, plane3, subplane3)
+DE_INFO_MESSAGES(DEConic3Info, get_conic3_info, set_conic3_info, conic3)
+DE_INFO_MESSAGES(DESubconic3Info, get_subconic3_info, set_subconic3_info, conic3, subconic3)
+DE_INFO_MESSAGES(DEQuadric3Info, get_quadric3_info, set_quadric3_info, quadric3)
+DE_INFO_MESSAGES(DEPolynet3Info, get_polynet3_info, set_polynet3_info, polynet3)
+DE_INFO_MESSAGES(DEVector3Info, get_vector3_info, set_vector3_type, vector3)
+DE_INFO_MESSAGES(DEAngleMark3Info, get_angle_mark3_info, set_angle_mark3_info, angle_mark3)
+DE_INFO_MESSAGES(DEDistanceMark3Info, get_distance_mark3_info, set_distance_mark3_info, distance_mark3)
 #undef DE_INFO_MESSAGES
 template <class T>
 concept IsInfo = requires
@@ -37,8 +43,11 @@ concept IsInfo = requires
     InfoMessages<T>::get;
 };
 
-bool readInfo(const Run::Taken& from, int message, void* info);
-bool writeInfo(sDEObject* output, int message, void* info);
+template <IsInfo Info> bool readInfo(sDEObject* from, Info& info)
+{
+    return from && InfoMessages<Info>::isAnsweredBy(from) &&
+           DEProcessMessage(from, InfoMessages<Info>::get, &info) >= 0;
+}
 bool readNumber(const Run::Taken& from, Number& number);
 bool writeNumber(sDEObject* output, Number& number, bool succeeded);
 
@@ -124,7 +133,7 @@ template <class Element> struct Argument<std::span<Element*>> {
 template <IsInfo Info> struct Argument<const Info&> {
     using Kept = None;
     Info info{};
-    bool take(Run& run, Kept&) { return readInfo(run.take(), InfoMessages<Info>::get, &info); }
+    bool take(Run& run, Kept&) { return readInfo(run.take().object, info); }
     const Info& get() { return info; }
     bool give(bool) { return true; }
 };
@@ -135,18 +144,17 @@ template <IsInfo Info> struct Argument<Info&> {
     sDEObject* output = nullptr;
     bool take(Run& run, Kept&)
     {
-        const Run::Taken taken = run.take();
-        output = taken.object;
-        return output ? readInfo(taken, InfoMessages<Info>::get, &info) : run.wasLeftOut();
+        output = run.take().object;
+        return output ? readInfo(output, info) : run.wasLeftOut();
     }
     Info& get() { return info; }
     bool give(bool succeeded)
     {
         if (!succeeded || !output) return true;
         if constexpr (std::is_same_v<Info, DEVector3Info>)
-            return writeInfo(output, InfoMessages<Info>::set, &info.type);
+            return DEProcessMessage(output, InfoMessages<Info>::set, &info.type) > 0;
         else
-            return writeInfo(output, InfoMessages<Info>::set, &info);
+            return DEProcessMessage(output, InfoMessages<Info>::set, &info) > 0;
     }
 };
 

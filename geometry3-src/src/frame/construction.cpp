@@ -202,36 +202,6 @@ int classOf(const Run& run)
     return run.construction.id;
 }
 
-bool readInfo(const Run::Taken& from, int message, void* info)
-{
-    struct Answering {
-        int message;
-        int classes[3];
-    };
-    static constexpr Answering all[] = {
-        {get_subline3_info, {line3, subline3, vector3}},
-        {get_subplane3_info, {plane3, subplane3, subplane3}},
-        {get_conic3_info, {conic3, conic3, conic3}},
-        {get_subconic3_info, {conic3, subconic3, subconic3}},
-        {get_quadric3_info, {quadric3, quadric3, quadric3}},
-        {get_polynet3_info, {polynet3, polynet3, polynet3}},
-        {get_vector3_info, {vector3, vector3, vector3}},
-        {get_angle_mark3_info, {angle_mark3, angle_mark3, angle_mark3}},
-        {get_distance_mark3_info, {distance_mark3, distance_mark3, distance_mark3}},
-    };
-    if (!from.object) return false;
-    for (const auto& [known, classes] : all)
-        if (known == message)
-            for (const int classId : classes)
-                if (DEIsA(from.object, classId) > 0) return DEProcessMessage(from.object, message, info) >= 0;
-    return false;
-}
-
-bool writeInfo(sDEObject* output, int message, void* info)
-{
-    return DEProcessMessage(output, message, info) > 0;
-}
-
 bool readNumber(const Run::Taken& from, Number& number)
 {
     if (!from.object || DEProcessMessage(from.object, get_mk_handle, &number.value) < 0 || !number.value) return false;

@@ -102,26 +102,12 @@ int getDilationFactor(const Point& rep, const DEGetDilationFactor3& request)
 
 // ---------------------------------------------------------------------------------------------- animation
 
-// Points run along segments and around circles.
-bool canRun(sDEObject* point)
-{
-    sDEObject* relation = DEGetControllingRelation(point);
-    if (!relation) return false;
-    if (DEIsA(relation, free_point_on_line3) > 0) {
-        DESubline3Info line{};
-        return getSubline3Info(DEGetAttributeElement(relation, in_line, 0), &line) && line.type == DESegment;
-    }
-    if (DEIsA(relation, free_point_on_conic3) <= 0) return false;
-    DESubconic3Info conic{};
-    sDEObject* support = DEGetAttributeElement(relation, in_conic, 0);
-    return support && DEProcessMessage(support, get_subconic3_info, &conic) > 0 &&
-           (conic.conicType == DECircle || conic.conicType == DECircularConic || conic.type == DECircleArc);
-}
-
 int animate(sDEObject* point, int message, void*)
 {
     std::vector<sDEObject*> found;
-    if (!canRun(point) || DEGetMembersMatchingClass(point, animation_data, DEObjectStreamToVector(found)) < 0) return 0;
+    if (askRelation(point, support_animation, nullptr) <= 0 ||
+        DEGetMembersMatchingClass(point, animation_data, DEObjectStreamToVector(found)) < 0)
+        return 0;
     DEAnimationData data{};
     if (found.empty() || DEProcessMessage(found[0], get_animation_data, &data) != 1) return 0;
     if (data.speedUnit < 0 || data.speedUnit >= DE_ANIMATION_SPEED_UNIT_COUNT) return 0;
@@ -163,7 +149,7 @@ const Class<Point> point3_class{
                       sMKPoint3* center = pointToFill(target);
                       return center && mk().MKCopyPoint3(rep.handle, center) >= 0 ? 1 : -1;
                   }},
-                 {support_animation, [](sDEObject* object) { return canRun(object); }},
+                 {support_animation, askRelation},
                  {query_animated, animate},
                  {perform_animation, animate},
                  {perform_animation_init, animate}},
