@@ -236,8 +236,11 @@ TEST_F(Construction, ANewPointBesideOneUnderThePointerIsThatPoint)
 
     // Unless Shift lifts it, or it is redefined to stay on something where it is.
     useTool(L"free_point_in_space3");
-    click(place, DE_MODIFIER_SHIFT);
-    EXPECT_NE(newest(point3), point);
+    move(beside, DE_MODIFIER_SHIFT);
+    click(place + Vec{0, 0, 2}, DE_MODIFIER_SHIFT);
+    const Vec above = placeOf(newest(point3));
+    EXPECT_NEAR(above.z, 2, 0.3);
+    EXPECT_TRUE(isAt(point, {above.x, above.y, 0}, 1e-9));
     undo();
     build(L"line_by_two_points3", {{2, -3, 0}, {2, 0, 0}});
     sDEObject* bound = build(L"redefinition_tool", {place, place}, point3);
