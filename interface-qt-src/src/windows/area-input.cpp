@@ -1,8 +1,10 @@
 // What the user does in the rendering area, as input events for the document.
 //
 // A press sends nothing. It becomes a click when the button comes up, or a drag when the pointer has gone far enough or
-// the button has been held long enough. A move only notes where the pointer is: the document hears of the last place
-// once all events that are waiting have been read, so a slow figure skips places and never trails behind.
+// the button has been held long enough. A drag that stayed in its place was a slow click, and ends as one.
+//
+// A move only notes where the pointer is: the document hears of the last place once all events that are waiting have
+// been read, so a slow figure skips places and never trails behind.
 //
 // While the document has an event it may run a menu or a dialog, in which anything can happen to it. No other event
 // reaches it meanwhile, and the functions that send one answer false or nothing when the area has gone.
@@ -25,12 +27,20 @@ namespace deqt {
 namespace {
 
 constexpr int dragDistance = 32;                    // pixels of the widget
+constexpr int restDistance = 4;                     // the hand that holds the button still strays less
 constexpr int dragDelay = 600, slowPickDelay = 200; // milliseconds
 constexpr int edgeWidth = 5;                        // pixels on either side of a box's edge that mean the box itself
+
+constexpr Qt::MouseButtons usedButtons = Qt::LeftButton | Qt::RightButton;
 
 unsigned modifiersOf(const QMouseEvent& event)
 {
     return getMouseModifierFlags(event.modifiers(), event.buttons());
+}
+
+double distance(QPointF a, QPointF b)
+{
+    return std::max(std::fabs(a.x() - b.x()), std::fabs(a.y() - b.y()));
 }
 
 bool isArrow(int key)
@@ -92,17 +102,21 @@ bool DocumentRenderingArea::ignoresPress()
 
 void DocumentRenderingArea::mousePressEvent(QMouseEvent* event)
 {
-    if (ignoresPress() || !sendWaitingMove()) return;
-    pointer_ = pointerAt(event->position(), modifiersOf(*event));
-    button_ = Pressed;
-    dragTimer_.start(dragDelay);
+    press(*event, DEClickEvent);
 }
 
 void DocumentRenderingArea::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (ignoresPress() || !sendWaitingMove()) return;
-    pointer_ = pointerAt(event->position(), modifiersOf(*event));
-    sendPointer(DEDoubleClickEvent, *pointer_);
+    press(*event, DEDoubleClickEvent);
+}
+
+void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
+{
+    if (!(event.button() & usedButtons) || ignoresPress() || !sendWaitingMove()) return;
+    pointer_ = pointerAt(event.position(), modifiersOf(event));
+    click_ = {clickKind, *pointer_, dragDistance};
+    button_ = Pressed;
+    dragTimer_.start(dragDelay);
 }
 
 void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
@@ -110,11 +124,10 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
     if (busy_) return;
     movedInBackground_ = button_ == Up && !(QApplication::activeWindow() && isCurrent());
     // The release went to somebody else.
-    if (button_ != Up && !event->buttons()) return mouseReleaseEvent(event);
-    if (button_ == Pressed) {
-        const QPointF way = event->position() - pointer_->inWidget;
-        if (std::max(std::fabs(way.x()), std::fabs(way.y())) < dragDistance || !startDrag()) return;
-    }
+    if (button_ != Up && !(event->buttons() & usedButtons)) return mouseReleaseEvent(event);
+    if (click_ && distance(event->position(), click_->pointer.inWidget) < click_->reach) return;
+    if (!startDrag()) return;
+    click_.reset();
     if (button_ == Dragging) {
         pointer_->inWidget = event->position();
         pointer_->modifiers =
@@ -127,7 +140,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
 
 void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (!busy_ && !event->buttons()) release(event->position(), modifiersOf(*event));
+    if (!busy_ && !(event->buttons() & usedButtons)) release(event->position(), modifiersOf(*event));
 }
 
 bool DocumentRenderingArea::startDrag()
@@ -135,7 +148,9 @@ bool DocumentRenderingArea::startDrag()
     dragTimer_.stop();
     if (busy_ || button_ != Pressed) return true;
     button_ = Dragging;
-    return sendPointer(DEDragStartEvent, *pointer_);
+    const std::optional<int> answer = sendPointer(DEDragStartEvent, *pointer_);
+    if (click_ && answer > DEInputNotTaken) click_->reach = restDistance;
+    return answer.has_value();
 }
 
 bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
@@ -143,9 +158,18 @@ bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
     dragTimer_.stop();
     if (!sendWaitingMove()) return false;
     const ButtonState before = std::exchange(button_, Up);
-    std::optional<Pointer> pressed = std::exchange(pointer_, Pointer{inWidget, modifiers});
-    if (before == Dragging) pressed->inWidget = inWidget;
-    if (before != Up && !sendPointer(before == Dragging ? DEDragEndEvent : DEClickEvent, *pressed)) return false;
+    const std::optional<Click> click = std::exchange(click_, {});
+    std::optional<Pointer> last = std::exchange(pointer_, Pointer{inWidget, modifiers});
+    int answer = DEInputNotTaken;
+    if (before == Dragging) {
+        if (!click) last->inWidget = inWidget;
+        const std::optional<int> ended = sendPointer(DEDragEndEvent, *last);
+        if (!ended) return false;
+        answer = *ended;
+    }
+    // Something may have been completed all the same: what was pasted has been put down.
+    const bool isDone = answer >= DEInputEdited && answer != DEInputDragEnded;
+    if (click && !isDone && !sendPointer(click->kind, click->pointer)) return false;
     resendMouseMoveEvent();
     return true;
 }
@@ -161,8 +185,9 @@ bool DocumentRenderingArea::sendMove()
 {
     moveTimer_.stop();
     if (busy_ || !pointer_ || button_ == Pressed) return true;
-    if (button_ == Dragging) return sendPointer(DEDragMoveEvent, *pointer_);
-    return sendPointer(DEMoveEvent, pointerAt(pointer_->inWidget, pointer_->modifiers));
+    return button_ == Dragging
+               ? sendPointer(DEDragMoveEvent, *pointer_).has_value()
+               : sendPointer(DEMoveEvent, pointerAt(pointer_->inWidget, pointer_->modifiers)).has_value();
 }
 
 // Whatever else happens comes after the moves that were made before it.
@@ -289,21 +314,22 @@ void DocumentRenderingArea::dropEvent(QDropEvent* drop)
 
 // ---------------------------------------------------------------------------------------------- to the document
 
-bool DocumentRenderingArea::sendPointer(int kind, Pointer pointer)
+std::optional<int> DocumentRenderingArea::sendPointer(int kind, Pointer pointer)
 {
     DEInputEvent event{};
     event.kind = kind;
-    if (!pickAndSend(event, pointer)) return false;
-    return !event.dragData || dragOut(de::OwnedObject(event.dragData), event.dragSource);
+    const std::optional<int> answer = pickAndSend(event, pointer);
+    if (answer && event.dragData && !dragOut(de::OwnedObject(event.dragData), event.dragSource)) return {};
+    return answer;
 }
 
-bool DocumentRenderingArea::pickAndSend(DEInputEvent& event, Pointer pointer)
+std::optional<int> DocumentRenderingArea::pickAndSend(DEInputEvent& event, Pointer pointer)
 {
     const QPoint place = toWorkspace(pointer.inWidget);
     const std::shared_ptr boxes = boxes_;
     double left = 0, top = 0;
     if (!boxes || (pointer.over && !DEGetObjectBoxInHierarchy(boxes.get(), pointer.over, &event.box, &left, &top)))
-        return true;
+        return DEInputNotTaken;
     event.x = place.x();
     event.y = place.y();
     event.layoutX = place.x() - left;
@@ -354,16 +380,16 @@ bool DocumentRenderingArea::pickAndSend(DEInputEvent& event, Pointer pointer)
         }
     }
 
-    const bool alive = send(document_, event).has_value();
+    const std::optional<int> answer = send(document_, event);
     event.box = nullptr;
     event.pickVector = nullptr;
     event.renderRequest = nullptr;
-    if (!alive) return false;
+    if (!answer) return {};
     showsTooltip_ = true;
     highlightTimer_.stop();
     if (event.highlightDelay > 0 && !picksBySpeed_) highlightTimer_.start(event.highlightDelay);
     setCursor(getCursor(event.cursor, document_));
-    return true;
+    return answer;
 }
 
 std::optional<int> DocumentRenderingArea::send(sDEObject* receiver, DEInputEvent& event)

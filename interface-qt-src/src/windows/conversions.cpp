@@ -212,8 +212,11 @@ bool convertKeyEvent(const QKeyEvent& event, DEKeyEvent& key)
     case Qt::Key_Space:
         if (event.modifiers() & Qt::ControlModifier) return is(DEControlSpaceKey);
     }
+    // Ctrl makes a command of any character. With Alt it is the AltGr of some keyboards.
+    const bool isCommand = event.modifiers() & Qt::ControlModifier && !(event.modifiers() & Qt::AltModifier);
     const auto typed = event.text().toUcs4();
-    return !typed.empty() && typed[0] >= ' ' ? is(DECharacterKey, typed[0]) : is(DENoKey);
+    if (isCommand || typed.empty() || QChar::category(typed[0]) == QChar::Other_Control) return is(DENoKey);
+    return is(DECharacterKey, typed[0]);
 }
 
 // ---------------------------------------------------------------------------------------------- the screen

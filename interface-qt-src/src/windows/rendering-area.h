@@ -77,6 +77,12 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         sDEObject* over = nullptr; // only compared with the objects of the layout
     };
     enum ButtonState { Up, Pressed, Dragging };
+    // What a press ends as while the pointer stays within reach of its place.
+    struct Click {
+        int kind; // or a double click
+        Pointer pointer;
+        int reach;
+    };
 
     // ------------------------------------------------------------------------------------------ layout and painting
     void ensureLayout();
@@ -92,14 +98,15 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     void connectTimers();
     Pointer pointerAt(QPointF inWidget, unsigned modifiers);
     bool ignoresPress();
+    void press(const QMouseEvent& event, int clickKind);
     bool startDrag();
     bool release(QPointF inWidget, unsigned modifiers);
     bool sendMove();
     bool sendWaitingMove();
     void followModifiers(const QKeyEvent& event);
     void leave();
-    bool sendPointer(int kind, Pointer pointer);
-    bool pickAndSend(DEInputEvent& event, Pointer pointer);
+    std::optional<int> sendPointer(int kind, Pointer pointer);
+    std::optional<int> pickAndSend(DEInputEvent& event, Pointer pointer);
     std::optional<int> sendKey(const DEKeyEvent& key, bool isRepeated = false);
     std::optional<int> send(sDEObject* receiver, DEInputEvent& event);
     bool dragOut(de::OwnedObject data, sDEObject* source);
@@ -118,6 +125,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
 
     std::optional<Pointer> pointer_; // nothing while it is elsewhere
     ButtonState button_ = Up;
+    std::optional<Click> click_;
     bool busy_ = false; // the document has an event, and may be showing a menu or a dialog for it
     bool movedInBackground_ = false, composing_ = false;
     QTimer dragTimer_, moveTimer_, speedTimer_;

@@ -203,7 +203,10 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
     if (input.tip) setTooltip({input.tip, input.tip2, {&input.target, input.target != nullptr}, event.x, event.y + 20});
     // An arrow key that has edited no name is left to the window, which steps through the tools with it.
     const bool isArrowKey = isKey && (event.key.kind == DELeftKey || event.key.kind == DERightKey);
-    return isArrowKey && answer <= DEInputTaken ? DEInputNotTaken : std::max<int>(answer, DEInputTaken);
+    if (isArrowKey && answer <= DEInputTaken) return DEInputNotTaken;
+    // So is a drag that nobody wants, which may still be a click.
+    if (event.kind == DEDragStartEvent && answer == DEInputNotTaken) return DEInputNotTaken;
+    return std::max<int>(answer, DEInputTaken);
 }
 
 // ---------------------------------------------------------------------------------------------- the event

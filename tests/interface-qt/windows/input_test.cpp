@@ -84,11 +84,51 @@ TEST_F(Input, APressBecomesAClickOrADrag)
     mouse(QTest::MousePress, area(), far);
     ASSERT_TRUE(waitFor([] { return !heard.empty(); })) << "holding the button starts a drag too";
     EXPECT_EQ(kinds(), std::vector<int>{DEDragStartEvent});
-    mouse(QTest::MouseRelease, area(), far);
+    move(far + QPoint(2, 1));
+    mouse(QTest::MouseRelease, area(), far + QPoint(2, 1));
     settle();
-    heard.clear();
-    mouse(QTest::MouseDClick, area(), far);
-    EXPECT_EQ(std::ranges::count(kinds(), DEDoubleClickEvent), 1);
+    EXPECT_EQ(kinds(), (std::vector<int>{DEDragEndEvent, DEClickEvent, DEMoveEvent})) << "it was a slow click";
+
+    for (const Qt::MouseButton button : {Qt::MiddleButton, Qt::BackButton})
+        mouse(QTest::MouseClick, area(), middle(), button);
+    settle();
+    EXPECT_EQ(std::ranges::count(kinds(), DEClickEvent), 0);
+}
+
+TEST_F(Input, ADoubleClickWhoseButtonStaysDownIsADrag)
+{
+    listen();
+    mouse(QTest::MouseDClick, area(), middle());
+    settle();
+    EXPECT_EQ(kinds(), (std::vector<int>{DEClickEvent, DEMoveEvent, DEDoubleClickEvent, DEMoveEvent}));
+
+    const auto send = [&](QEvent::Type type, QPoint place, Qt::MouseButton button, Qt::MouseButtons buttons) {
+        QMouseEvent event(type, place, area()->mapToGlobal(place), button, buttons, {});
+        QApplication::sendEvent(area(), &event);
+        settle();
+    };
+    const QPoint far = middle() + QPoint(40, 0);
+    send(QEvent::MouseButtonDblClick, middle(), Qt::LeftButton, Qt::LeftButton);
+    send(QEvent::MouseMove, far, Qt::NoButton, Qt::LeftButton);
+    send(QEvent::MouseButtonRelease, far, Qt::LeftButton, Qt::NoButton);
+    EXPECT_EQ(kinds(), (std::vector<int>{DEDragStartEvent, DEDragMoveEvent, DEDragEndEvent, DEMoveEvent}));
+}
+
+TEST_F(Input, ASlowClickBuildsWhereNothingAndWhereSomethingCanBeDragged)
+{
+    const auto clickSlowly = [&](QPoint place, QPoint trembling) {
+        move(place);
+        mouse(QTest::MousePress, area(), place);
+        QTest::qWait(620);
+        move(place + trembling);
+        mouse(QTest::MouseRelease, area(), place + trembling);
+        settle();
+    };
+    makePoint({2, 2, 0});
+    useTool(L"segment_by_two_points3");
+    clickSlowly(spotOf({2, 2, 0}), {1, 1});
+    clickSlowly(spotOf({-2, 2, 0}), {9, 5});
+    EXPECT_EQ(de::membersOf(document(), subline3).size(), 1u);
 }
 
 TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
@@ -210,7 +250,9 @@ TEST_F(Input, KeysAndDeadKeysTypeAName)
 {
     sDEObject* point = makePoint({2, 2, 0});
     sDEObject* tool = activeTool();
+    key(Qt::Key_Alt); // doesn't call the menu bar
     type("Ab");
+    for (const Qt::Key command : {Qt::Key_Plus, Qt::Key_Minus, Qt::Key_8}) key(command, Qt::ControlModifier);
     key(Qt::Key_Left);
     compose({}, "é");
     EXPECT_EQ(nameOfPoint(point), "Aéb");
