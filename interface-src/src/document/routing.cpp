@@ -234,9 +234,11 @@ void Document::followShift(const DEInputEvent& event)
     if (event.kind == DELeaveEvent) return;
     // Only the pointer tells which keys are down.
     const bool isDown = event.kind == DEKeyInputEvent ? shift != ShiftUp : event.modifiers & DE_MODIFIER_SHIFT;
-    shift = !isDown ? ShiftUp : event.kind == DEMoveEvent && shift != ShiftUsed ? ShiftLifts : ShiftUsed;
+    // Many desktops take Alt and a click for themselves, unless Shift is down too.
+    const bool helpsAlt = event.modifiers & DE_MODIFIER_ALT;
+    shift = !isDown ? ShiftUp : event.kind == DEMoveEvent && shift != ShiftUsed && !helpsAlt ? ShiftLifts : ShiftUsed;
     // It was pressed to lift what is dragged.
-    if (event.kind == DEDragStartEvent && isDown) verticalMode = false;
+    if (helpsAlt || (event.kind == DEDragStartEvent && isDown)) verticalMode = false;
 }
 
 int Document::processInputEvent(DEInputEvent& event)

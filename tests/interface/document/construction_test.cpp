@@ -247,6 +247,25 @@ TEST_F(Construction, ANewPointBesideOneUnderThePointerIsThatPoint)
     EXPECT_EQ(relationClassOf(bound), free_point_on_line3);
 }
 
+// Many desktops take Alt and a click for themselves, and let it through with Shift.
+TEST_F(Construction, ShiftLiftsNothingWhileAltIsDown)
+{
+    sDEObject* ray = build(L"ray_by_two_points3", {{3, -2, 0}, {3, 2, 0}}, subline3);
+    sDEObject* point = build(L"free_point_in_space3", {{-2, 2, 0}}, point3);
+    useTool(L"line_perpendicular_to_plane_by_point3");
+    move(outside, DE_MODIFIER_SHIFT);
+    move(placeOf(point), DE_MODIFIER_SHIFT);
+    const unsigned both = DE_MODIFIER_SHIFT | DE_MODIFIER_ALT;
+    for (const Vec place : {placeOf(point), Vec{3, 1, 0}}) {
+        move(place, both);
+        click(place, both);
+    }
+    sDEObject* perpendicular = DEGetControllingRelation(newest(line3));
+    EXPECT_TRUE(isA(perpendicular, line_perpendicular_to_line_by_point3));
+    EXPECT_EQ(DEGetAttributeElement(perpendicular, in_point, 0), point);
+    EXPECT_EQ(DEGetAttributeElement(perpendicular, in_line, 0), ray);
+}
+
 TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
 {
     sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
