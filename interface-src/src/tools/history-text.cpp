@@ -199,7 +199,9 @@ class Writer {
     std::wstring entry(sDEObject* object, bool isBrief) const
     {
         std::wstring text = mention(object, DEHistoryEntry, nounFor(object, false));
-        if (const std::wstring how = isBrief ? L"" : description(object, nullptr, 0); !how.empty()) text += L", " + how;
+        std::wstring how = isBrief ? L"" : description(object, nullptr, 0);
+        takeDots(how);
+        if (!how.empty()) text += L", " + how;
         if (isHidden(object)) text = inElement(L"font", text, L" color=#A0A0A0");
         return isDefined(object) ? text : inElement(L"s", text);
     }
@@ -226,11 +228,18 @@ class Writer {
             return isParentList && isLit ? inElement(L"font", text, L" color=#0000FF") : text;
         }
         const std::wstring article = role.empty() ? L"the" : L"the_" + role;
-        const std::wstring text = description(object, hasArticles_ ? article.c_str() : nullptr, depth);
-        if (text.empty()) return nounFor(object, true, role);
-        // Only some constructions have words that can stand for their object: "an edge of ...", but "through ...".
-        const bool lacksNoun = hasArticles_ && isA(object, gobject) && text == description(object, nullptr, depth);
-        return lacksNoun ? nounFor(object, true, role) + L" (" + text + L')' : text;
+        std::wstring text = description(object, hasArticles_ ? article.c_str() : nullptr, depth);
+        const bool standsAlone = !text.empty() && !takeDots(text) && givenName(object).empty();
+        if (standsAlone) return text;
+        return nounFor(object, true, role) + (text.empty() ? L"" : L" (" + text + L')');
+    }
+
+    // A text begins with dots where its object must be named before it: "a line (through A and B)", but "an edge of c".
+    static bool takeDots(std::wstring& text)
+    {
+        const bool hasDots = text.starts_with(L'…');
+        if (hasDots) text.erase(0, 1);
+        return hasDots;
     }
 
     // Replaces every "${id}" and "${id:role}".

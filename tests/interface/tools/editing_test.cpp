@@ -255,6 +255,17 @@ TEST_F(Editing, TheHistoryHasANounForAnObjectThatItDoesNotList)
     build(L"length_of_object3", {middle});
     de::setState(segment, DENoDisplay);
     EXPECT_EQ(historyLines().back(), "number n1, the length of a segment (from the point P1 to the point P2)");
+
+    useTool(L"box_by_two_points3");
+    const Vec corner{1, -1, 2};
+    click({3, -3, 0});
+    lift(corner);
+    click(corner, DE_MODIFIER_SHIFT);
+    const double top = placeOf(newest(point3)).z;
+    build(L"point_middle_of_two_points3", {Vec{3, -3, top}, {3, -1, top}});
+    EXPECT_EQ(historyLines().back(), "point P5, the midpoint between a vertex of the box H1 and a vertex of the box H1");
+    build(L"free_point_in_space3", {Vec{2, -3, top}});
+    EXPECT_EQ(historyLines().back(), "point P6, a point on an edge of the box H1");
 }
 
 TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
