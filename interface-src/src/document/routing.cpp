@@ -238,7 +238,7 @@ void Document::followShift(const DEInputEvent& event)
     const bool helpsAlt = event.modifiers & DE_MODIFIER_ALT;
     shift = !isDown ? ShiftUp : event.kind == DEMoveEvent && shift != ShiftUsed && !helpsAlt ? ShiftLifts : ShiftUsed;
     // It was pressed to lift what is dragged.
-    if (helpsAlt || (event.kind == DEDragStartEvent && isDown)) verticalMode = false;
+    if (helpsAlt || (event.kind == DEDragMoveEvent && isDown)) verticalMode = false;
 }
 
 int Document::processInputEvent(DEInputEvent& event)

@@ -155,6 +155,15 @@ TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightS
     EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
 }
 
+TEST_F(Construction, ASlowClickPutsALiftedPointWhereItWasLifted)
+{
+    useTool(L"free_point_in_space3");
+    const Vec foot{2, 2, 0}, above{2, 2, 3};
+    for (const Vec place : {foot, above}) move(place, DE_MODIFIER_SHIFT);
+    for (const int kind : {DEDragStartEvent, DEDragEndEvent, DEClickEvent}) pointer(kind, above, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(isAt(newest(point3), above, 0.3));
+}
+
 TEST_F(Construction, ShiftOverTheFirstEndMakesASegmentExactlyUpright)
 {
     useTool(L"segment_by_two_points3");
