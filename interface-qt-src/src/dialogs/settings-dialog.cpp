@@ -12,6 +12,7 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QListWidget>
+#include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QStackedWidget>
@@ -111,7 +112,16 @@ QListWidgetItem* addMenuEntry(QListWidget* list, sDEObject* entry)
 {
     DEMenuInfo info{};
     if (DEProcessMessage(entry, get_menu_info, &info) != 1 || !info.text) return nullptr;
-    return new QListWidgetItem(convertDEBitmapToPixmap(info.image), cleanMenuString(stringValue(info.text)), list);
+    const QPixmap picture = convertDEBitmapToPixmap(info.image);
+    QIcon icon(picture);
+    if (!picture.isNull()) {
+        // Blue pictures can't be seen on the blue of a selection, so they stay on the colour of the list.
+        QPixmap selected(picture.size());
+        selected.fill(list->palette().base().color());
+        QPainter(&selected).drawPixmap(0, 0, picture);
+        icon.addPixmap(selected, QIcon::Selected);
+    }
+    return new QListWidgetItem(icon, cleanMenuString(stringValue(info.text)), list);
 }
 
 class SettingsDialog : public Dialog {

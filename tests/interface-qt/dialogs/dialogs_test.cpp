@@ -77,7 +77,13 @@ TEST_F(Dialogs, DefaultStylesChangeAndComeBack)
         EXPECT_FALSE(child(hidden, "boldButton")->isEnabled());
         press(open, "cube_point_style_menu");
         choose(child<QComboBox>(open, "fontFamilyCombo"), 2);
+        const auto behindPicture = [&] {
+            const QPoint corner = classes->visualItemRect(classes->item(1)).topLeft();
+            return classes->viewport()->grab({corner + QPoint(6, 4), QSize(1, 1)}).toImage().pixelColor(0, 0);
+        };
+        const QColor unselected = behindPicture();
         classes->setCurrentRow(1);
+        EXPECT_EQ(behindPicture(), unselected) << "a blue picture would vanish in a selected row";
         EXPECT_EQ(child<QListWidget>(dialog, "mIconHiddenStyle")->currentRow(), 1);
         press(hidden, "dot_curve_style_menu");
         classes->setCurrentRow(0);
