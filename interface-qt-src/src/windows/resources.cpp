@@ -1,6 +1,6 @@
 #include "resources.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QHash>
 #include <QPointer>
 #include <QTranslator>
@@ -114,7 +114,10 @@ QCursor makeCursor(sDEObject* resources, const QString& name, Qt::CursorShape ot
             DEProcessMessage(number, names::get_int_value, &place);
         return place > 0 && place < size ? place : size / 2;
     };
-    return QCursor(picture, hotSpot("x", picture.width()), hotSpot("y", picture.height()));
+    // X11 draws cursors pixel by pixel, however large the rest is. Elsewhere they are scaled like windows.
+    const double scale = QGuiApplication::platformName() == "xcb" ? qGuiApp->devicePixelRatio() : 1;
+    return QCursor(picture.scaled(picture.size() * scale, Qt::KeepAspectRatio, Qt::SmoothTransformation),
+                   qRound(hotSpot("x", picture.width()) * scale), qRound(hotSpot("y", picture.height()) * scale));
 }
 
 QCursor makeCursor(int kind, sDEObject* resources)
