@@ -105,7 +105,6 @@ TEST_F(Menus, WhileATextIsEditedTheEditMenuIsAboutTheText)
     };
     EXPECT_FALSE(entry(open("edit_menu"), "edit_cut_menu")->isEnabled()) << "nothing is selected";
     key(Qt::Key_Escape);
-    key(Qt::Key_Escape);
     pick("select_all_menu");
     EXPECT_EQ(selected(), "one two");
     for (const char* command : {"edit_copy_menu", "edit_delete_menu", "edit_paste_menu", "select_all_menu",
