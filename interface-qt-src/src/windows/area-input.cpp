@@ -27,7 +27,7 @@ namespace deqt {
 namespace {
 
 constexpr int dragDistance = 32;                    // pixels of the widget
-constexpr int restDistance = 4;                     // the hand that holds the button still strays less
+constexpr int restDistance = 4;                     // a hand that holds the button in one place strays less
 constexpr int dragDelay = 600, slowPickDelay = 200; // milliseconds
 constexpr int edgeWidth = 5;                        // pixels on either side of a box's edge that mean the box itself
 
