@@ -92,7 +92,13 @@ class ReplayPalette : public Panel {
         slider_->showValue(index);
     }
 
-    void closed(bool) override { leave(replay_construction_quit); }
+    // A replay may also run in a document that was left for another, where nothing would show it any more.
+    void closed(bool) override
+    {
+        for (sDEObject* one : de::membersOf(application(), names::document))
+            for (int message : {replay_construction_quit, refresh_window}) DEProcessMessage(one, message, nullptr);
+        refreshNow();
+    }
 
     void act(int action, int index = 0)
     {

@@ -270,7 +270,6 @@ TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
     mainWindow()->show();
     settle();
     EXPECT_EQ(state(), std::pair(2, 1));
-    replay->close();
     command(L"view_view_palette_menu");
     EXPECT_EQ(state(), std::pair(1, 0));
 }
@@ -320,6 +319,11 @@ TEST_F(Palettes, AReplayStepsAndCutsOff)
     drag(slider, {2, 1}, [] {});
     click(palette, button + "Next");
     EXPECT_EQ(undoSteps(), 0);
+    sDEObject* left = document();
+    command(L"file_new_menu");
+    replay->close();
+    DEProcessMessage(left, activate_document, nullptr);
+    EXPECT_EQ(document(), left);
 
     click(palette, button + "Truncate");
     EXPECT_EQ(de::membersOf(document(), point3).size(), 2u);
