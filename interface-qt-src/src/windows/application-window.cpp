@@ -44,6 +44,8 @@ class ApplicationWindow : public QMainWindow {
     {
         setAcceptDrops(true);
         setCentralWidget(workspace_);
+        workspace_->setActivationOrder(
+            QMdiArea::ActivationHistoryOrder); // who closes a document is back at the last one
         menuBar()->setContextMenuPolicy(Qt::PreventContextMenu);
         // Qt would close the window and open it anew for the first widget that draws with OpenGL.
         if (canDraw()) (new QOpenGLWidget(this))->hide();

@@ -53,6 +53,14 @@ TEST_F(Windows, AClosedWindowEndsItsDocumentAndTheNextTakesItsPlace)
     EXPECT_TRUE(area()->hasFocus());
     EXPECT_TRUE(mainWindow()->windowTitle().contains(QString::fromStdWString(host.documents().nameOf(first))));
     EXPECT_FALSE(mainWindow()->isWindowModified());
+
+    // With several left, the one before comes back, not the oldest.
+    sDEObject* second = host.documents().create();
+    host.documents().create();
+    settle();
+    host.documents().close(document());
+    settle();
+    EXPECT_EQ(document(), second);
 }
 
 TEST_F(Windows, TheClickThatBringsADocumentToTheFrontDoesNothingElse)
