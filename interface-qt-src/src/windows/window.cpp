@@ -252,11 +252,7 @@ std::optional<QWidget*> parentWindowFor(sDEObject* creator)
 
 DEWindowInfo WindowGetInfo(const QWidget* widget)
 {
-    QRect frame = widget->frameGeometry();
-    if (widget->isWindow() && frame.x() < 0) {
-        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-        frame = {0, 0, std::min(screen.width() - 1, 800), (screen.height() - 1 - 20) * 4 / 5};
-    }
+    const QRect frame = widget->frameGeometry();
     const int state = widget->isFullScreen()  ? DEWindowFullScreen
                       : widget->isMinimized() ? DEWindowMinimized
                       : widget->isMaximized() ? DEWindowMaximized

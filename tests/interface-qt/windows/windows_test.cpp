@@ -129,6 +129,13 @@ TEST_F(Windows, PlacesComeBackDockedAndOnTheScreen)
     const QRect screen = mainWindow()->screen()->availableGeometry();
     EXPECT_EQ(mainWindow()->frameGeometry(), QRect(screen.width() - 900, 0, 900, screen.height()));
     EXPECT_EQ(infoOf(host.mainWindow()).state, DEWindowNormal);
+
+    // A window that hangs over the edge keeps its size.
+    mainWindow()->move(-40, 0);
+    settle();
+    DEProcessMessage(host.mainWindow(), save_window_info, app());
+    DEProcessMessage(host.mainWindow(), load_window_info, app());
+    EXPECT_EQ(mainWindow()->frameGeometry(), QRect(0, 0, 900, screen.height()));
 }
 
 TEST_F(Windows, ABareViewerHasNoToolsAndNoScrollBars)
