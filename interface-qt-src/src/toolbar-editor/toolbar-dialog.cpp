@@ -326,6 +326,12 @@ class ToolbarDialog : public Dialog {
         surface_->start(makeModel(columns, full_), {size + 2, 3 * size / 4 + 2});
     }
 
+    void showEvent(QShowEvent* event) override
+    {
+        surface_->edited();
+        Dialog::showEvent(event);
+    }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool ends =

@@ -157,6 +157,22 @@ TEST_F(Dialogs, ANewToolBarLeavesRoomForWhatRedoBringsBack)
     EXPECT_EQ(de::membersOf(document(), tview).size(), texts);
 }
 
+TEST_F(Dialogs, LargeToolPicturesLeaveRoomForTheButtons)
+{
+    // On this large screen it takes the largest pictures, and a help of two lines even there.
+    de::setSettingsStringValue(app(), L"app_settings/bitmaps_size", L"128");
+    std::wstring help;
+    for (int i = 0; i < 100; ++i) help += L"Drag a tool. ";
+    de::setStringValue(app(), L"toolbar_configuration_dialog_help_string", help.c_str());
+    answerDialog([](QWidget* dialog) {
+        const QWidget* surface = child<QWidget>(dialog, "drawingArea");
+        EXPECT_GE(surface->height(), surface->minimumHeight());
+        EXPECT_LT(surface->geometry().bottom(), child<QWidget>(dialog, "layoutDialogButtons")->y());
+        press(dialog, "buttonCancel");
+    });
+    command(L"toolbar_customize_menu");
+}
+
 TEST_F(Dialogs, AnEditedToolBarIsSavedWithTheDocument)
 {
     const auto sets = [&](const wchar_t* bar) { return de::elementsOf(named(bar), toolsets); };
