@@ -67,6 +67,8 @@ class SkinStyle : public QProxyStyle {
         if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return false;
         if (hint == SH_MenuBar_AltKeyNavigation) return false; // Alt belongs to the tools: the next key types a name
         if (hint == SH_ComboBox_Popup && has("toolbtn_0")) return false;
+        // Whoever scrolls past a list must not choose from it.
+        if (hint == SH_ComboBox_AllowWheelScrolling) return widget && widget->hasFocus();
         if (hint == SH_Menu_Scrollable && has("popscroll_up")) return true;
         if (hint == SH_ToolTip_WakeUpDelay && widget && widget->objectName() == "drawingArea") return 300;
         return QProxyStyle::styleHint(hint, option, widget, more);

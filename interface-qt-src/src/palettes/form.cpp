@@ -9,7 +9,9 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPainter>
 #include <QPointer>
+#include <QStyleOptionSlider>
 
 namespace deqt {
 
@@ -98,10 +100,36 @@ StepSlider::StepSlider() : QSlider(Qt::Horizontal)
     });
 }
 
-void StepSlider::showValue(int value)
+void StepSlider::showValue(std::optional<int> value)
 {
+    if (isSliderDown()) return;
     const QSignalBlocker quiet(this);
-    if (!isSliderDown()) setValue(value);
+    setValue(value.value_or(minimum()));
+    if (hasValue_ != value.has_value()) update();
+    hasValue_ = value.has_value();
+}
+
+void StepSlider::mousePressEvent(QMouseEvent* event)
+{
+    if (hasValue_ || event->button() != Qt::LeftButton) return QSlider::mousePressEvent(event);
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    const int handle = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this).width();
+    const int position = QStyle::sliderValueFromPosition(
+        minimum(), maximum(), event->position().toPoint().x() - handle / 2, width() - handle, option.upsideDown);
+    showValue(position);
+    emit changing(position);
+    emit changed(position);
+}
+
+void StepSlider::paintEvent(QPaintEvent* event)
+{
+    if (hasValue_) return QSlider::paintEvent(event);
+    QPainter painter(this);
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    option.subControls = QStyle::SC_SliderGroove | QStyle::SC_SliderTickmarks;
+    style()->drawComplexControl(QStyle::CC_Slider, &option, &painter, this);
 }
 
 ColorButton::ColorButton()

@@ -7,6 +7,9 @@
 #include <QSlider>
 #include <QTextBrowser>
 #include <QToolButton>
+#include <QWheelEvent>
+
+#include <optional>
 
 class QLineEdit;
 
@@ -30,22 +33,28 @@ Widget* make(const QByteArray& name, const QByteArray& textKey = {}, const QByte
 // The keys for undo and redo go to the document when the field has no typing of its own to undo or redo.
 void leaveUndoToDocument(QLineEdit* field);
 
-// A slider whose drag is one change of the document, however many positions it passes.
+// A slider whose drag is one change of the document, however many positions it passes. The wheel scrolls what it
+// stands in.
 class DE_EXPORT StepSlider : public QSlider {
     Q_OBJECT
 
   public:
     StepSlider();
 
-    // Sends no signal, and leaves a handle alone that the user is holding.
-    void showValue(int value);
+    // Sends no signal, and leaves a handle alone that the user is holding. Without a value, such as that of objects
+    // which differ, there is no handle, and a click sets one where it is.
+    void showValue(std::optional<int> value);
 
   signals:
-    void changing(int value); // for every new position, whether by dragging, by the wheel or by a click
+    void changing(int value); // for every new position, whether by dragging or by a click
     void changed(int value);  // after `changing`: at once, or when a handle that was moved is let go
 
   private:
-    bool moved_ = false;
+    void mousePressEvent(QMouseEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+
+    bool moved_ = false, hasValue_ = true;
 };
 
 // Shows a colour, and opens the application's palette of colours.

@@ -10,6 +10,7 @@
 #include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
+#include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QStyle>
@@ -83,7 +84,7 @@ class Scroller : public QScrollArea {
 void shareHeight(QDockWidget* changed)
 {
     auto* main = qobject_cast<QMainWindow*>(changed->parentWidget());
-    if (!main || changed->isFloating()) return;
+    if (!main || !main->centralWidget() || changed->isFloating()) return;
     auto docks = main->findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly);
     docks.removeIf([&](QDockWidget* dock) {
         return dock->isHidden() || dock->isFloating() || main->dockWidgetArea(dock) != main->dockWidgetArea(changed);
@@ -128,6 +129,12 @@ struct PanelFrame {
             dock->setWidget(new Scroller(panel));
             dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
             main->addDockWidget(Qt::RightDockWidgetArea, dock);
+            // The height that it had in the dock may be much more than it needs.
+            QObject::connect(dock, &QDockWidget::topLevelChanged, panel, [=](bool floats) {
+                if (floats && !canUseMoreHeight(panel))
+                    dock->resize(
+                        QSize(dock->width(), dock->sizeHint().height()).boundedTo(dock->screen()->availableSize()));
+            });
             panel->outer_ = dock;
         } else {
             panel->setWindowFlags(Qt::Tool);

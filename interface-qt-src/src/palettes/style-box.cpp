@@ -168,7 +168,7 @@ void StyleBox::addSizes(QGridLayout* group, const QByteArray& name, const QByteA
     displays_.push_back([=](const Info& values) {
         for (QWidget* part : parts) part->setEnabled(values.mask & size.bit && !items.isEmpty());
         const auto found = std::ranges::find(items, values.*size.field, &ChoiceItem::object);
-        slider->showValue(found == items.end() ? 0 : found - items.begin());
+        slider->showValue(found == items.end() ? std::nullopt : std::optional<int>(found - items.begin()));
     });
 }
 

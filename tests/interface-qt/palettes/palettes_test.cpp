@@ -7,6 +7,7 @@
 #include <QDockWidget>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMainWindow>
 #include <QMenu>
 #include <QSlider>
 #include <QTextBrowser>
@@ -103,6 +104,43 @@ TEST_F(Palettes, AllFitASmallWindowAndOutliveTheDocument)
     EXPECT_TRUE(child(open(view_palette), "checkBoxShowHidden")->isEnabled());
 }
 
+TEST_F(Palettes, TheWheelScrollsAndChangesNothing)
+{
+    select({point(2)});
+    int controls = 0;
+    for (const auto& [id, entry] : palette_entries) {
+        QList<QWidget*> turned = open(id)->findChildren<QWidget*>();
+        turned.removeIf([](QWidget* any) { return !qobject_cast<QSlider*>(any) && !qobject_cast<QComboBox*>(any); });
+        for (QWidget* control : turned) {
+            const QPointF middle = control->rect().center();
+            QWheelEvent notch(middle, control->mapToGlobal(middle), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(control, &notch);
+            controls += control->isEnabled();
+        }
+    }
+    settle();
+    EXPECT_GE(controls, 4);
+    EXPECT_EQ(undoSteps(), 0);
+}
+
+TEST_F(Palettes, AFloatingPaletteIsNoHigherThanItNeedsToBe)
+{
+    auto* dock = static_cast<QDockWidget*>(open(animation_palette));
+    open(help_window)->hide();
+    settle();
+    ASSERT_GT(dock->height(), 2 * dock->sizeHint().height());
+    dock->setFloating(true);
+    EXPECT_EQ(dock->height(), dock->sizeHint().height());
+
+    // A window of somebody else may have no centre beside which a palette stands.
+    auto* main = static_cast<QMainWindow*>(mainWindow());
+    QWidget* centre = main->takeCentralWidget();
+    dock->setFloating(false);
+    settle();
+    EXPECT_TRUE(dock->isVisible());
+    main->setCentralWidget(centre);
+}
+
 TEST_F(Palettes, AnObjectOutlivesItsWidget)
 {
     sDEObject* palette = DECreateObject(view_palette, app(), host.mainWindow());
@@ -154,7 +192,17 @@ TEST_F(Palettes, AStyleIsOneStepAndOnlyWhatWasTouchedChanges)
 
     command(L"edit_undo_menu");
     select({point(1)});
-    EXPECT_EQ(child<QSlider>(box, "pointSizeSelect")->value(), 2);
+    auto* sizes = child<QSlider>(box, "pointSizeSelect");
+    EXPECT_EQ(sizes->value(), 2);
+
+    // Where objects differ every size can be chosen, also that at which the slider would begin.
+    drag(sizes, {4}, [] {});
+    select({point(0), point(1)});
+    QTest::mouseClick(sizes, Qt::LeftButton, {}, {2, sizes->height() / 2});
+    EXPECT_EQ(undoSteps(), 3);
+    const std::string smallest = attribute(point(0), point_size);
+    EXPECT_EQ(attribute(point(1), point_size), smallest);
+    EXPECT_NE(smallest, "very_large_point_size");
 }
 
 TEST_F(Palettes, AColourIsPreviewedAndKeptOnlyWhenPicked)
@@ -271,6 +319,11 @@ TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
     settle();
     EXPECT_EQ(state(), std::pair(2, 1));
     command(L"view_view_palette_menu");
+    sDEObject* left = document();
+    command(L"file_new_menu");
+    replay->close();
+    DEProcessMessage(left, activate_document, nullptr);
+    EXPECT_EQ(document(), left);
     EXPECT_EQ(state(), std::pair(1, 0));
 }
 
@@ -319,11 +372,6 @@ TEST_F(Palettes, AReplayStepsAndCutsOff)
     drag(slider, {2, 1}, [] {});
     click(palette, button + "Next");
     EXPECT_EQ(undoSteps(), 0);
-    sDEObject* left = document();
-    command(L"file_new_menu");
-    replay->close();
-    DEProcessMessage(left, activate_document, nullptr);
-    EXPECT_EQ(document(), left);
 
     click(palette, button + "Truncate");
     EXPECT_EQ(de::membersOf(document(), point3).size(), 2u);
