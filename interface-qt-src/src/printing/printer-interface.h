@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 
 class QPainter;
@@ -59,7 +60,8 @@ class DE_EXPORT PrinterInterface {
     de::Objects pagesToPrint();
     bool printSheet(sDEObject* page, const QImage& picture, QPainter& painter);
     bool printPageText(sDEObject* page, QPainter& painter);
-    bool reportFailure(); // false
+    bool printToFile(const std::function<bool()>& printSheets);
+    bool reportFailure(const QString& reason = {}); // false
 
     sDEObject* object_;
     QPointer<QWidget> parent_;

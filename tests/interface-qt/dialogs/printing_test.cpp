@@ -11,6 +11,9 @@
 #include <QProcess>
 #include <QSpinBox>
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace deqt;
 
 namespace {
@@ -128,6 +131,25 @@ TEST_F(Printing, AFailureIsReported)
     closer.start(10);
     EXPECT_FALSE(printer.print());
     EXPECT_EQ(reports, 1);
+
+    // On a full disk the older file stays, and nothing else does.
+    printer.printer().setOutputFileName(file);
+    ASSERT_TRUE(printer.print());
+    const std::string before = printedText();
+    printer.printer().setFromTo(1, 1);
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{2000, limit.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool printed = printer.print();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, handler);
+    EXPECT_FALSE(printed);
+    EXPECT_EQ(reports, 2);
+    EXPECT_EQ(printedText(), before);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList{"sheets.pdf"});
+    EXPECT_EQ(printer.printer().outputFileName(), file);
 }
 
 TEST_F(Printing, ThePreviewPrintsWhatItShows)
