@@ -349,17 +349,21 @@ void Application::loadSettings()
     DEProcessTasks(0);
 }
 
-void Application::storeSettings()
+void Application::storeSettings(bool reportsFailure)
 {
-    std::error_code ignored; // writing fails then
-    create_directories(settingsFile().parent_path(), ignored);
+    std::error_code error;
+    create_directories(settingsFile().parent_path(), error);
     const std::wstring path = wide(settingsFile());
     DESettingsFile file{path.c_str(), 1};
     if (!missingTemplates_.empty()) de::setSettingsStringValue(object_, template_folder_key, missingTemplates_.c_str());
-    if (DEProcessMessage(object_, io_settings, &file) != 1)
-        de::Message(DEWarning) << text(L"settings_not_stored_string", {path});
+    errno = 0;
+    const bool isStored = DEProcessMessage(object_, io_settings, &file) == 1;
+    if (!error) error = {errno ? errno : EIO, std::generic_category()};
     if (!missingTemplates_.empty())
         DEProcessMessage(object_, remove_settings_entry, std::wstring(template_folder_key).data());
+    if (!isStored && reportsFailure)
+        showMessage(DEWarningBox, text(L"settings_not_stored_string",
+                                       {path, QString::fromStdString(error.message()).toStdWString()}));
 }
 
 void Application::savePlaces()

@@ -46,7 +46,7 @@ class Application : public QObject {
     std::wstring text(const wchar_t* key, std::initializer_list<std::wstring> arguments = {}) const;
     std::wstring setting(const std::wstring& name) const;
     std::filesystem::path templateFile(const std::wstring& name) const;
-    void storeSettings();
+    void storeSettings(bool reportsFailure = false);
 
     // Makes a dialog over the main window, runs it and answers as it did.
     int runDialog(int classId, void* data);

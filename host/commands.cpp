@@ -78,8 +78,9 @@ constexpr Command step_command{entry,
 
 void editPreferences(const Scene& scene)
 {
-    scene.application.runDialog(settings_dialog, nullptr);
-    scene.application.storeSettings();
+    int isAccepted = 0;
+    scene.application.runDialog(settings_dialog, &isAccepted);
+    scene.application.storeSettings(isAccepted);
 }
 
 DEToolbarsInfo toolbarsOf(const Scene& scene)

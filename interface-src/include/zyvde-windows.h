@@ -53,8 +53,9 @@
 //
 // These are members of the application object too, and answer run_modal_dialog with -1 when they can't run:
 //
-// settings_dialog               No data. At OK it writes the settings and styles, and sends its owner
-//                               notify_settings_changed when language, size of pictures or antialiasing have changed.
+// settings_dialog               No data, or an int that becomes 1 at OK. It then writes the settings and styles, and
+//                               sends its owner notify_settings_changed when language, size of pictures or antialiasing
+//                               have changed.
 // toolbar_configuration_dialog  The data is the document, which gets its own tool bar at OK.
 // template_selection_dialog     DETemplateDialogData: 1 chosen, 0 not. It asks its owner load_document_preview, and
 //                               takes another title with set_window_title (wchar_t*).

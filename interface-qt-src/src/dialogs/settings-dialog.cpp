@@ -160,7 +160,7 @@ class SettingsDialog : public Dialog {
         addButtonRow(this, rows, {useDefault});
     }
 
-    int run(void*) override
+    int run(void* data) override
     {
         for (StylePage& page : pages_) {
             if (!page.box) build(page);
@@ -169,7 +169,9 @@ class SettingsDialog : public Dialog {
         fillStrip();
         load(false);
         for (StylePage& page : pages_) page.list->setCurrentRow(0);
-        if (isAccepted()) apply();
+        if (!isAccepted()) return 1;
+        apply();
+        if (data) *static_cast<int*>(data) = 1;
         return 1;
     }
 

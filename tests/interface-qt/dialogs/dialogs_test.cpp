@@ -5,6 +5,7 @@
 
 #include <QLabel>
 #include <QListWidget>
+#include <QMessageBox>
 
 using namespace names;
 
@@ -53,6 +54,21 @@ TEST_F(Dialogs, SettingsAreWrittenAtOkOnly)
     edit("buttonOk");
     EXPECT_EQ(host.setting(L"print_quality"), L"low_print_quality");
     EXPECT_GT(deqt::pictureNamed("arrow_tool_bitmap").width(), width);
+
+    // What can't be stored is not lost in silence.
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/zyv";
+    QDir(folder).removeRecursively();
+    QFile inTheWay(folder);
+    ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
+    edit("buttonCancel");
+    answerDialog([=](QWidget* dialog) { press(dialog, "buttonOk"); });
+    answerDialog([](QWidget* message) {
+        EXPECT_TRUE(static_cast<QMessageBox*>(message)->text().endsWith(
+            "Not a directory. They hold until you leave the program."));
+        message->close();
+    });
+    command(L"edit_preferences_menu");
+    inTheWay.remove();
 }
 
 TEST_F(Dialogs, DefaultStylesChangeAndComeBack)
