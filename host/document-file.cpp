@@ -39,6 +39,7 @@ int refuseWrongOutputs(sDEObject* document)
         DEGetAttributeNames(relation, DEIntegerStreamToVector(attributes));
         for (const int name : attributes) {
             if (!std::wstring_view(DEGetString(name)).starts_with(L"out_")) continue;
+            if (name == names::out_real && de::isA(relation, names::expression_instance)) continue; // it computes none
             const de::Objects outputs = de::elementsOf(relation, name);
             const auto isTaken = [&](sDEObject* output) { return output && !made.insert(output).second; };
             DEQueryAcceptAttribute query{static_cast<int>(outputs.size()), name};
@@ -74,8 +75,8 @@ ReadDocument readDocument(sDEObject* application, const std::filesystem::path& f
     int problems = 0;
     sDEObject* document = DEParseObjectChecked(tree.get(), application, nullptr, &problems);
     if (!document) return {nullptr, ReadDocument::Damaged};
-    problems += refuseWrongOutputs(document);
     DEAssignIDToMembers(document);
+    problems += refuseWrongOutputs(document); // a reference to nothing may have found something by now
     DEProcessMessage(document, names::queue_document_tasks, nullptr);
     DEProcessTasks(0);
     return {document, problems ? ReadDocument::Incomplete : ReadDocument::Whole};

@@ -375,7 +375,7 @@ int readClass(sDEObject* object, Trace& trace, const wchar_t* text)
     trace.clear();
     trace.classId = 0;
     const bool isKnown = classId > 0 && fixClass(object, trace, classId);
-    trace.capacity = defaultCapacity(object, trace.classId);
+    trace.capacity = isKnown ? defaultCapacity(object, trace.classId) : 0;
     setDefined(object, isKnown);
     notifyValueChanged(object);
     return isKnown || (text && text == no_class);

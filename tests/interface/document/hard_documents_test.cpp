@@ -95,6 +95,17 @@ TEST_F(HardDocuments, ARelationGetsNoOutputThatIsNotItsOwn)
         EXPECT_EQ(read.outcome, isWhole ? zyv::ReadDocument::Whole : zyv::ReadDocument::Incomplete) << members;
         for (sDEObject* one : membersOf(owned.get(), gobject)) EXPECT_TRUE(isDefined(one)) << members;
     }
+    // What has no name gets one, which may be that of an object that is missing.
+    read(points + "<subline3/><edge_of_polynet3><out_subline>%1</out_subline></edge_of_polynet3>");
+    EXPECT_TRUE(isReadBackWhole());
+}
+
+TEST_F(HardDocuments, ATraceOfNothingStaysOne)
+{
+    read("<trace3/>");
+    const std::string text = saved();
+    open(file);
+    EXPECT_EQ(saved(), text);
 }
 
 TEST_F(HardDocuments, APageHoldsAViewOnce)
