@@ -141,7 +141,8 @@ void DEGraphicDeviceToGL::begin(int kind, int id)
         const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));
         strokes_.push_back({{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, 1, look->textureShift},
                             *look,
-                            hiddenParts});
+                            hiddenParts,
+                            picking_});
     };
     const bool isSurface = kind_->primitive == SurfaceClass;
     addStroke(isSurface ? drawing_.surfaces : drawing_.visible, false);

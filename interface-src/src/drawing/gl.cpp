@@ -278,10 +278,12 @@ void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batche
     // Surfaces give way to the curves that lie in them.
     glPolygonOffset(0, 1);
     enable(GL_POLYGON_OFFSET_FILL, pass == Surfaces);
-    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, GL_TRUE);
     for (const auto& [finish, mesh] : batches) {
         if (mesh.triangles.empty()) continue;
         enableTexture(finish.pattern);
+        // What shows only its front needs no light on the other side, which would cost as much again.
+        const bool showsBack = pass == Surfaces || (pass == VisibleParts && !isPlain(finish.pattern));
+        glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, showsBack);
         enable(GL_POLYGON_STIPPLE, finish.halfTone);
         enable(highlight_light, finish.highlightLight);
         enable(selection_light, finish.selectionLight);

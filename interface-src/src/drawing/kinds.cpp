@@ -28,7 +28,9 @@ void addWholeSphere(const Stroke& stroke, const Vec& centre, double radius)
 Tube tubeAt(const Stroke& stroke, const Vec& place)
 {
     constexpr double thinnest = 0.55, thin = 2.5; // radii in pixels
-    return {stroke.look.size, pixelsOf(stroke, place, stroke.look.size) < thin ? 2 : 3, thinnest};
+    const bool isThin = pixelsOf(stroke, place, stroke.look.size) < thin;
+    const int level = !isThin ? 3 : stroke.picking ? 2 : stroke.hiddenParts ? Tube::strip : Tube::band;
+    return {stroke.look.size, level, thinnest};
 }
 
 Cubic cubicOf(Group group)
@@ -48,11 +50,9 @@ void addBall(const Stroke& stroke, const Vec& centre, double radius)
 {
     if (!stroke.brush.frontOnly) return addWholeSphere(stroke, centre, radius);
     const double pixels = pixelsOf(stroke, centre, radius);
-    glRenderHemisphere(stroke.brush, centre, radius, stroke.brush.camera->towardsViewer(centre),
-                       pixels < 3    ? 2
-                       : pixels < 7  ? 3
-                       : pixels < 16 ? 5
-                                     : 8);
+    const int level = pixels < 3 ? 2 : pixels < 7 ? 3 : pixels < 16 ? 5 : 8;
+    glRenderHemisphere(stroke.brush, centre, radius, stroke.brush.camera->towardsViewer(centre), level,
+                       pixels < 3 || (stroke.hiddenParts && pixels < 16));
 }
 
 void addMarker(Stroke& stroke, Group group)

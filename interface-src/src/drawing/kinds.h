@@ -17,7 +17,7 @@ struct Piece {
 struct Stroke {
     Brush brush;
     Look look;
-    bool hiddenParts;
+    bool hiddenParts, picking;
     double along = 0; // where the pattern stands, for kinds that carry it from group to group
 };
 

@@ -79,10 +79,96 @@ bool isSurface(sDEObject* object)
     return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == surface;
 }
 
-bool isEmpty(const Pass& pass)
-{
-    return std::ranges::all_of(pass.batches, [](const Batch& batch) { return batch.mesh.triangles.empty(); });
-}
+// Hidden parts show only where a surface lies in front of them, and to find that out costs far less than to draw them.
+// For squares of the screen this keeps how near the nearest surface is there, or nearer.
+class Cover {
+  public:
+    explicit Cover(const Camera& camera)
+        : camera_(camera),
+          columns_(camera.viewport.width / side + 1),
+          rows_(camera.viewport.height / side + 1),
+          nearest_(size_t(columns_) * rows_, HUGE_VAL)
+    {
+    }
+
+    void add(const Mesh& surface)
+    {
+        forEachTriangle(surface, [&](const Triangle& shown) {
+            // The depth at a place is a + b x + c y, as long as all of the triangle lies before the viewer.
+            const auto& [p, q, r] = shown.corners;
+            const Vec normal = cross(q - p, r - p);
+            const double b = -normal.x / normal.z, c = -normal.y / normal.z, rise = (std::fabs(b) + std::fabs(c)) / 2;
+            forEachSquare(shown, [&](int column, int row) {
+                const double here = p.z + b * (column + 0.5 - p.x) + c * (row + 0.5 - p.y) - rise;
+                double& nearest = nearest_[row * columns_ + column];
+                nearest = std::min(nearest, here > shown.least.z ? here : shown.least.z);
+                return false;
+            });
+        });
+    }
+
+    void removeUncovered(Mesh& hidden) const
+    {
+        std::vector<unsigned> covered;
+        forEachTriangle(hidden, [&](const Triangle& shown) {
+            if (forEachSquare(shown,
+                              [&](int column, int row) { return nearest_[row * columns_ + column] < shown.most.z; }))
+                covered.insert(covered.end(), shown.first, shown.first + 3);
+        });
+        hidden.triangles.swap(covered);
+    }
+
+  private:
+    static constexpr int side = 16; // of a square, in pixels
+
+    struct Triangle {
+        const unsigned* first;
+        std::array<Vec, 3> corners; // in squares, and in depth
+        Vec least, most;
+    };
+
+    template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
+    {
+        std::vector<Vec> places;
+        places.reserve(mesh.corners.size());
+        for (const Corner& corner : mesh.corners) {
+            const Vec everywhere{HUGE_VAL, HUGE_VAL, HUGE_VAL};
+            const std::optional<Vec> place = camera_.inWindow(camera_.both * vec(corner.place).homogeneous());
+            places.push_back(
+                place ? Vec{(place->x - camera_.viewport.x) / side, (place->y - camera_.viewport.y) / side, place->z}
+                      : everywhere);
+        }
+        for (size_t i = 0; i < mesh.triangles.size(); i += 3) {
+            const unsigned* first = &mesh.triangles[i];
+            const Vec &a = places[first[0]], &b = places[first[1]], &c = places[first[2]];
+            Triangle shown{first, {a, b, c}, {}, {}};
+            if (std::max({a.x, b.x, c.x}) < HUGE_VAL) {
+                shown.least = {std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}), std::min({a.z, b.z, c.z})};
+                shown.most = {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})};
+            } else { // it reaches behind the viewer
+                shown.least = {0, 0, -1};
+                shown.most = {double(columns_), double(rows_), 1};
+            }
+            use(shown);
+        }
+    }
+
+    // Until `use` answers true, which is then the answer.
+    template <class Use> bool forEachSquare(const Triangle& shown, Use use) const
+    {
+        const auto within = [](double place, int count) {
+            return static_cast<int>(std::clamp(place, 0.0, count - 1.0));
+        };
+        for (int row = within(shown.least.y, rows_); row <= within(shown.most.y, rows_); ++row)
+            for (int column = within(shown.least.x, columns_); column <= within(shown.most.x, columns_); ++column)
+                if (use(column, row)) return true;
+        return false;
+    }
+
+    const Camera& camera_;
+    int columns_, rows_;
+    std::vector<double> nearest_;
+};
 
 void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, const DEGLRenderView& request)
 {
@@ -108,7 +194,9 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
-    if (isEmpty(drawing.surfaces)) drawing.hidden.clear();
+    Cover cover(camera);
+    for (const Batch& batch : drawing.surfaces.batches) cover.add(batch.mesh);
+    for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
     gl::clear(camera.viewport, stage.background);
     gl::clearDepths();
     gl::drawPass(stage, gl::Surfaces, drawing.surfaces.batches);

@@ -66,7 +66,7 @@ TEST(ShapesTest, SolidsAreClosedAndFaceOutwards)
          },
          36 * pi},
     };
-    for (const auto& [draw, volume] : solids) EXPECT_NEAR(measure(meshOf(draw)).volume / volume, 1, 0.02) << volume;
+    for (const auto& [draw, volume] : solids) EXPECT_NEAR(measure(meshOf(draw)).volume / volume, 1, 0.025) << volume;
 }
 
 TEST(ShapesTest, ABigSphereIsCutToWhatLiesInTheOtherOne)

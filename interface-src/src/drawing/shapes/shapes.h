@@ -19,8 +19,9 @@ DE_EXPORT void glRenderXYZBox(const Brush& brush, const Vec& centre, const Vec& 
 DE_EXPORT void glRenderXYZOctahedron(const Brush& brush, const Vec& centre, double radius);
 // A cube with n x n squares on each face, blown up.
 DE_EXPORT void glRenderSphere(const Brush& brush, const Vec& centre, double radius, int n);
-// The half around an axis, with `level` rings of that level.
-DE_EXPORT void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level);
+// The half around an axis, with `level` rings, the widest of that level; or with that one alone, as a flat cone.
+DE_EXPORT void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level,
+                                  bool flat = false);
 // The part of a sphere that lies in another one. False, with nothing drawn, when that is all of it.
 DE_EXPORT bool glRenderBigSphere(const Brush& brush, const Vec& centre, double radius, const Vec& clipCentre,
                                  double clipRadius, int bands, int n);
@@ -49,6 +50,8 @@ DE_EXPORT void glRenderBezierBiCubicPatch(const Brush& brush, const BicubicNet& 
 // ---------------------------------------------------------------------------------------------- tubes.cpp
 
 struct Tube {
+    // In place of a level: only the side towards the viewer, as two flat strips that meet in the middle, or as one.
+    static constexpr int band = 0, strip = -1;
     double radius;
     int level = 3;
     double thinnest = 0; // in pixels: no part of the tube gets a smaller radius

@@ -102,25 +102,26 @@ void glRenderSphere(const Brush& brush, const Vec& centre, double radius, int n)
         }
 }
 
-void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level)
+void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, const Vec& axis, int level, bool flat)
 {
     const Basis frame = obasis({axis});
-    const std::span<const Turn> turns = turnsOf(level);
-    const auto count = static_cast<unsigned>(turns.size());
-    const unsigned pole = brush.corner(centre + radius * frame.axes[0], frame.axes[0]);
-    for (const auto& [height, width] : turns.subspan(1, count / 4)) {
-        const unsigned ring = brush.nextCorner();
-        for (const auto& [cosine, sine] : turns) {
-            const Vec normal = height * frame.axes[0] + width * (cosine * frame.axes[1] + sine * frame.axes[2]);
-            brush.corner(centre + radius * normal, normal);
-        }
+    const auto add = [&](const Vec& normal) { return brush.corner(centre + radius * normal, normal); };
+    unsigned inner = add(frame.axes[0]), innerCount = 1;
+    for (int ring = flat ? level : 1; ring <= level; ++ring) {
+        const unsigned outer = brush.nextCorner(), count = 4 * ring;
+        const double angle = std::numbers::pi / 2 * ring / level, height = std::cos(angle), width = std::sin(angle);
+        for (const auto& [cosine, sine] : turnsOf(ring))
+            add(height * frame.axes[0] + width * (cosine * frame.axes[1] + sine * frame.axes[2]));
+        // In each quarter a ring has one step more than the one inside it.
         for (unsigned step = 0; step < count; ++step) {
-            const unsigned at = ring + step, next = ring + (step + 1) % count;
-            if (ring == pole + 1)
-                brush.triangle(pole, at, next);
-            else
-                brush.quad(at - count, at, next, next - count);
+            const unsigned quarter = step / ring, next = outer + (step + 1) % count,
+                           corner = inner + (step - quarter) % innerCount;
+            brush.triangle(corner, outer + step, next);
+            if (innerCount > 1 && (step + 1) % ring)
+                brush.triangle(corner, next, inner + (step - quarter + 1) % innerCount);
         }
+        inner = outer;
+        innerCount = count;
     }
 }
 

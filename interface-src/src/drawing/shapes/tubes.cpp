@@ -23,20 +23,44 @@ unsigned addRing(const Brush& brush, const Tube& tube, const Ring& ring)
 {
     const unsigned first = brush.nextCorner();
     const double radius = radiusAt(brush, tube, ring.centre);
-    for (const auto& [cosine, sine] : turnsOf(tube.level)) {
-        const Vec outwards = cosine * ring.cosine + sine * ring.sine;
-        brush.corner(ring.centre + radius * outwards, outwards, ring.along);
+    const auto add = [&](const Vec& outwards) { brush.corner(ring.centre + radius * outwards, outwards, ring.along); };
+    if (tube.level <= Tube::band) {
+        const Vec viewer = brush.camera->towardsViewer(ring.centre);
+        const double x = dot(viewer, ring.cosine), y = dot(viewer, ring.sine);
+        const double size = std::max(std::hypot(x, y), no_length);
+        const Vec front = x / size * ring.cosine + y / size * ring.sine;
+        const Vec side = x / size * ring.sine - y / size * ring.cosine;
+        // So far forward the edges make a band as high and as bright as a round tube on the whole.
+        constexpr double forward = 0.35;
+        add(forward * front + side);
+        if (tube.level == Tube::band) add(front);
+        add(forward * front - side);
+        return first;
     }
+    for (const auto& [cosine, sine] : turnsOf(tube.level)) add(cosine * ring.cosine + sine * ring.sine);
     return first;
 }
 
 // The first corner of one ring meets corner `twist` of the other.
 void joinRings(const Brush& brush, const Tube& tube, unsigned from, unsigned to, unsigned twist = 0)
 {
+    if (tube.level <= Tube::band) {
+        for (unsigned step = 0; step < (tube.level == Tube::band ? 2 : 1); ++step)
+            brush.quad(from + step, from + step + 1, to + step + 1, to + step);
+        return;
+    }
     const auto count = static_cast<unsigned>(turnsOf(tube.level).size());
     for (unsigned step = 0; step < count; ++step)
         brush.quad(from + step, from + (step + 1) % count, to + (step + twist + 1) % count,
                    to + (step + twist) % count);
+}
+
+// Whether an arc with these unit tangents at its ends stays within a fifth of a pixel of its chord.
+bool isFlat(const Vec& chordInPixels, const Vec& first, const Vec& last)
+{
+    // An arc that turns by a small angle rises above its chord by an eighth of both multiplied.
+    constexpr double highest = 0.2;
+    return dot(chordInPixels, chordInPixels) * (1 - dot(first, last)) < 32 * highest * highest;
 }
 
 Ring ringAcross(const Vec& centre, const Vec& tangent, double along)
@@ -50,12 +74,13 @@ Ring ringAcross(const Vec& centre, const Vec& tangent, double along)
 void generateConicSegment(const Brush& brush, const Tube& tube, const Ring& from, const Ring& to)
 {
     if (!reaches(brush, tube, from.centre, to.centre)) return;
+    const unsigned first = addRing(brush, tube, from);
+    if (tube.level <= Tube::band) return joinRings(brush, tube, first, addRing(brush, tube, to));
     // Frames may be turned against each other, and the tube must not be wrung between them.
     const std::span<const Turn> turns = turnsOf(tube.level);
     const double x = dot(to.cosine, from.cosine), y = dot(to.sine, from.cosine);
     const auto best =
         std::ranges::max_element(turns, {}, [&](const Turn& turn) { return turn.cosine * x + turn.sine * y; });
-    const unsigned first = addRing(brush, tube, from);
     joinRings(brush, tube, first, addRing(brush, tube, to), static_cast<unsigned>(best - turns.begin()));
 }
 
@@ -63,16 +88,27 @@ void generateConicTube(const Brush& brush, const Tube& tube, std::span<const Arc
 {
     const Arc* last = nullptr;
     unsigned lastRing = 0;
-    for (const Arc& arc : arcs) {
+    for (size_t i = 0; i < arcs.size(); ++i) {
+        Arc arc = arcs[i];
         if (!reaches(brush, tube, arc.start, arc.end)) continue;
+        // The kernel cuts every conic alike. One that is small on the screen needs fewer steps.
+        const Vec tangent = unit(arc.pole - arc.start);
+        const double pixels = brush.camera ? brush.camera->pixelsPerUnit(arc.start) : HUGE_VAL;
+        while (i + 1 < arcs.size() && arcs[i + 1].start == arc.end &&
+               isFlat(pixels * (arcs[i + 1].end - arc.start), tangent, unit(arcs[i + 1].end - arcs[i + 1].pole))) {
+            ++i;
+            arc.pole = arcs[i].pole;
+            arc.end = arcs[i].end;
+            arc.endAlong = arcs[i].endAlong;
+        }
         const auto ring = [&](const Vec& centre, const Vec& tangent, double along) {
             return addRing(brush, tube, {centre, unit(cross(normal, tangent)), normal, along});
         };
         const bool continues = last && last->end == arc.start && last->endAlong == arc.startAlong;
-        const unsigned from = continues ? lastRing : ring(arc.start, arc.pole - arc.start, arc.startAlong);
+        const unsigned from = continues ? lastRing : ring(arc.start, tangent, arc.startAlong);
         lastRing = ring(arc.end, arc.end - arc.pole, arc.endAlong);
         joinRings(brush, tube, from, lastRing);
-        last = &arc;
+        last = &arcs[i];
     }
 }
 
