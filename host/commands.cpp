@@ -324,6 +324,7 @@ void fillList(sDEObject* application, int list, const std::vector<std::wstring>&
 bool runCommand(Application& application, sDEObject* entry)
 {
     const Scene scene{application};
+    de::turnToPageInSight(scene.document);
     const std::vector<fs::path> recent = application.recentFiles().all();
     if (const Command* command = commandOf(entry)) {
         // A shortcut comes without the menu having been asked.
@@ -341,6 +342,7 @@ bool runCommand(Application& application, sDEObject* entry)
 int getMenuValue(Application& application, DEMenuValue& asked)
 {
     const Scene scene{application};
+    de::turnToPageInSight(scene.document);
     if (const Command* command = commandOf(asked.menu))
         asked.state = stateOf(*command, scene);
     else if (indexIn(scene, file_open_recent_menu, asked.menu, SIZE_MAX) >= 0)

@@ -210,4 +210,11 @@ inline bool isInDocumentSet(sDEObject* document, int set, sDEObject* object)
     return DEProcessMessage(document, names::is_in_document_set, &info) > 0;
 }
 
+// Commands and keys work on the page that the user sees, and scrolling alone makes none active. So whoever sends some
+// calls this first. The document asks its window, which answers get_active_page with the page in sight.
+inline void turnToPageInSight(sDEObject* document)
+{
+    DEProcessMessage(document, names::set_active_page, nullptr);
+}
+
 } // namespace de

@@ -227,6 +227,8 @@ bool Panel::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched == outer_ && event->type() == QEvent::Show) refreshNow();
     if (watched == outer_ && event->type() == QEvent::Close) closed(true);
+    // What it shows and changes belongs to the page in sight.
+    if (watched == outer_ && event->type() == QEvent::Enter) de::turnToPageInSight(document());
     auto* dock = qobject_cast<QDockWidget*>(watched);
     if (dock && dock->parentWidget()->isVisible() &&
         (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent))

@@ -342,6 +342,9 @@ std::optional<int> DocumentRenderingArea::pickAndSend(DEInputEvent& event, Point
         speed_.calculateMouseSpeed(QPointF(place) / layout_.resolutionX, DEGetTimeInMS());
     else
         speed_.resetMouseSpeed();
+    if (event.kind != DEMoveEvent)
+        for (const DEBoxHierarchy* box = event.box; box; box = box->parent)
+            if (de::isA(box->object, page)) usedPage_ = box->object;
     event.speedX = speed_.getCurrentMouseSpeed().x();
     event.speedY = speed_.getCurrentMouseSpeed().y();
 

@@ -200,6 +200,7 @@ class DocumentWindow : public QMainWindow {
             toolbar_->installEventFilter(this);
             connect(toolbar_, &DocumentToolBar::toolActivated, this, [this](sDEObject* tool) {
                 setFocus();
+                de::turnToPageInSight(document_);
                 DEProcessMessage(document_, activate_tool, tool);
                 area_->update();
             });
@@ -251,6 +252,7 @@ class DocumentWindow : public QMainWindow {
     }
     void giveArea(DEWindowCreationData& data) { data = {0, area_.get()}; }
     bool getObjectLayout(DEObjectLayoutInWindow& layout) { return area_->getObjectLayout(layout); }
+    void getPageInSight(sDEObject*& page) { page = area_->pageInSight(); }
     bool resendMove() { return area_->resendMouseMoveEvent(); }
 
     void mapToScreen(DEWindowPoint& point)
@@ -458,6 +460,7 @@ const de::Class<> document_window_class{
                  {get_child_window_creation_data, toWidget<&DocumentWindow::giveParent>},
                  {get_screen_window, toWidget<&DocumentWindow::giveArea>},
                  {get_object_layout_in_window, toWidget<&DocumentWindow::getObjectLayout>},
+                 {get_active_page, toWidget<&DocumentWindow::getPageInSight>},
                  {request_mouse_move_event, toWidget<&DocumentWindow::resendMove>},
                  {get_screen_coordinates, toWidget<&DocumentWindow::mapToScreen>},
                  {map_picked_coord_in_window, toWidget<&DocumentWindow::mapToArea>},

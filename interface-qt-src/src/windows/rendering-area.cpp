@@ -147,6 +147,7 @@ void DocumentRenderingArea::layOut()
     }
 
     const DEDocumentWorkspaceLayout before = std::exchange(layout_, layout);
+    if (layout.width != before.width || layout.height != before.height) usedPage_ = nullptr;
     const double growth = layout.scale * layout.resolutionX / (before.scale * before.resolutionX);
     const bool staysAlone =
         layout.flags & DE_LAYOUT_ALONE && layout.page == before.page && layout.view == before.view && growth == 1;
@@ -201,6 +202,7 @@ void DocumentRenderingArea::scrollTo(QPoint offset)
 {
     ensureLayout();
     wantedOffset_ = offset;
+    usedPage_ = nullptr;
     applyOffset();
 }
 
@@ -240,6 +242,31 @@ void DocumentRenderingArea::scrollToLayoutObject(sDEObject* object)
     const bool spansWindow = box.x <= 0 && box.x + box.width >= pixelSize().width();
     scrollTo(offset_ + QPoint(spansWindow ? 0 : way(box.x, box.width, pixelSize().width()),
                               way(box.y, box.height, pixelSize().height())));
+}
+
+// The active page, unless another shows much more of itself. Of a page that is larger than the window no more can be
+// seen than fills it.
+sDEObject* DocumentRenderingArea::pageInSight()
+{
+    ensureLayout();
+    sDEObject* active = de::askObject(document_, get_active_page);
+    if (!boxes_ || active == usedPage_) return active;
+    const QRectF window(offset_, pixelSize());
+    const auto shareOf = [&](const DEBoxHierarchy& box) {
+        const QRectF whole(box.x, box.y, box.width, box.height), seen = whole & window;
+        const QSizeF most = whole.size().boundedTo(window.size());
+        return seen.width() * seen.height() / (most.width() * most.height());
+    };
+    const DEBoxHierarchy* best = nullptr;
+    double most = 0, ofActive = 0;
+    for (const DEBoxHierarchy* box = boxes_->firstChild; box; box = box->nextSibling) {
+        const double share = shareOf(*box);
+        if (box->object == active) ofActive = share;
+        if (share <= most) continue;
+        most = share;
+        best = box;
+    }
+    return best && ofActive < most / 2 ? best->object : active;
 }
 
 QPoint DocumentRenderingArea::toWorkspace(QPointF inWidget)

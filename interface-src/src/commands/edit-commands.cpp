@@ -17,12 +17,12 @@ namespace {
 
 bool hasFigureSelected(const Document& document)
 {
-    return document.sizeOfSet(DESelectionSet) > 0;
+    return !document.selection().empty();
 }
 
 bool hasViewsSelected(const Document& document)
 {
-    return document.sizeOfSet(DELayoutSelectionSet) > 0;
+    return !document.objectsOnActivePage(DELayoutSelectionSet).empty();
 }
 
 std::optional<int> setting(const Document& document, std::wstring_view name)
@@ -124,7 +124,7 @@ int deleteSelection(Document& document, const DEMenuActivated&)
     const int set = ofViews ? DELayoutSelectionSet : DESelectionSet;
     // Ending what the tool has begun may empty the selection, and may destroy some of its objects.
     std::vector<int> ids;
-    for (sDEObject* selected : document.objectsInSet(set))
+    for (sDEObject* selected : document.objectsOnActivePage(set))
         if (!hasState(selected, DENoSerialize)) ids.push_back(DEGetID(selected));
     document.resetDocumentState();
     Objects doomed;
@@ -181,12 +181,22 @@ sDEObject* layerOf(sDEObject* member)
     return DELookupAttributeElement(member, graphic_layers, 0, 0, 0);
 }
 
+// The other layer of the object's own page, which may be shown by a view of the active one.
+sDEObject* otherLayerOf(Document& document, sDEObject* member)
+{
+    for (sDEObject* one : membersOf(document.object, page)) {
+        const DEPageInfo info = pageInfoOf(one);
+        if (layerOf(member) == info.visibleLayer) return info.hiddenLayer;
+        if (layerOf(member) == info.hiddenLayer) return info.visibleLayer;
+    }
+    return document.getVisibleLayer();
+}
+
 int hideOrShow(Document& document, const DEMenuActivated&)
 {
-    sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
-    if (!visible || !hidden) return 0;
+    if (!document.getVisibleLayer() || !document.getHiddenLayer()) return 0;
     for (sDEObject* selected : document.selection()) {
-        DEGraphicAttributesInfo moved{.layers = layerOf(selected) == visible ? hidden : visible};
+        DEGraphicAttributesInfo moved{.layers = otherLayerOf(document, selected)};
         // A name doesn't stay behind on its own.
         sDEObject* name = getNameLabel(selected);
         if (!document.isInSet(DESelectionSet, name) && layerOf(name) == layerOf(selected))

@@ -57,6 +57,7 @@ Objects getLockable(const Objects& selection, bool locked)
 
 sDEObject* getTargetNet(const Document& document)
 {
+    const Objects selection = document.selection();
     Objects nets, selected;
     for (sDEObject* net : membersOf(document.object, polynet3)) {
         DEPolynet3Info info{};
@@ -64,7 +65,7 @@ sDEObject* getTargetNet(const Document& document)
             info.type != DEFoldedPolynet)
             continue;
         nets.push_back(net);
-        if (hasState(net, DESelected)) selected.push_back(net);
+        if (std::ranges::count(selection, net)) selected.push_back(net);
     }
     const Objects& candidates = selected.empty() ? nets : selected;
     return candidates.size() == 1 ? candidates[0] : nullptr;

@@ -178,14 +178,9 @@ sDEObject* ballToCenter(Document& document)
     return DEProcessMessage(ball, query_set_projection_center, nullptr) > 0 ? ball : nullptr;
 }
 
-sDEObject* onlySelected(const Document& document)
-{
-    return document.sizeOfSet(DESelectionSet) == 1 ? document.selection()[0] : nullptr;
-}
-
 int centerOnSelection(Document& document, const DEMenuActivated&)
 {
-    sDEObject *ball = ballToCenter(document), *selected = onlySelected(document);
+    sDEObject *ball = ballToCenter(document), *selected = document.onlySelected();
     if (!ball || !selected) return 0;
     const OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
     setState(middle.get(), DEDefined | DENoDisplay | DENoPicking);
@@ -197,7 +192,7 @@ int centerOnSelection(Document& document, const DEMenuActivated&)
 unsigned centerState(Document& document, sDEObject*)
 {
     return enabledIf(ballToCenter(document) &&
-                     DEProcessMessage(onlySelected(document), query_get_barycenter, nullptr) == 1);
+                     DEProcessMessage(document.onlySelected(), query_get_barycenter, nullptr) == 1);
 }
 
 // ---------------------------------------------------------------------------------------------- the window

@@ -74,7 +74,7 @@ bool tick(Document& document)
 
 sDEObject* selectedRunner(const Document& document)
 {
-    sDEObject* selected = document.sizeOfSet(DESelectionSet) == 1 ? document.selection().front() : nullptr;
+    sDEObject* selected = document.onlySelected();
     return DEProcessMessage(selected, support_animation, nullptr) == 1 ? selected : nullptr;
 }
 

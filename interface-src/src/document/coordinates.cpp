@@ -9,15 +9,10 @@ namespace de {
 
 namespace {
 
-sDEObject* onlySelected(const Document& document)
-{
-    return document.sizeOfSet(DESelectionSet) == 1 ? document.selection().front() : nullptr;
-}
-
 // A label that shows coordinates stands for their object.
 sDEObject* targetOf(const Document& document)
 {
-    sDEObject* target = onlySelected(document);
+    sDEObject* target = document.onlySelected();
     if (isA(target, glabel)) {
         std::wstring type;
         appendTextFacet(target, L"type", type);
@@ -35,13 +30,13 @@ bool acceptsValues(const Document& document, int message, void* values)
 
 int getCoordinates(const Document& document, DEEditionCoordinates& coordinates)
 {
-    if (document.sizeOfSet(DESelectionSet) == 0) {
+    if (document.selection().empty()) {
         coordinates = {1, 0, 0, 0};
         return 1;
     }
     sDEObject* target = targetOf(document);
     double place[3];
-    if (DEProcessMessage(target ? target : onlySelected(document), get_affine_double_coordinates, place) != 1)
+    if (DEProcessMessage(target ? target : document.onlySelected(), get_affine_double_coordinates, place) != 1)
         return -1;
     coordinates = {0, place[0], place[1], place[2]};
     return target != nullptr;
@@ -88,7 +83,7 @@ bool linkWindow(const Document& document)
     if (!palette) return false;
     DEUnregisterObserverInAllSubjects(palette);
     sDEObject* shown = targetOf(document);
-    if (!shown) shown = onlySelected(document);
+    if (!shown) shown = document.onlySelected();
     return shown && DERegisterObserverInSubject(palette, shown, DEValueChanged, DESendMessage) >= 0;
 }
 

@@ -151,18 +151,10 @@ int queueTasks(sDEObject* document)
 
 // ---------------------------------------------------------------------------------------------- stored values
 
-bool addId(sDETreeRep& node, int name, int pendingId, const sDEObject* member)
-{
-    std::wstring text;
-    DESerializeID(pendingId ? pendingId : DEGetID(member), DEOutStreamToString(text));
-    return addElement(&node, name, text);
-}
-
 // The label is not written: it is the path of the file, which concerns neither its readers nor undo.
 int writeValues(const Document& document, sDETreeRep& node)
 {
-    bool written = addId(node, active_page, document.pendingActivePage, document.activePage) &&
-                   addId(node, active_view, document.pendingActiveView, document.activeView);
+    bool written = document.writeActiveLayout(node);
     if (written && !node.forUndo)
         written = addElement(&node, display_scale, numberText(document.displayScale, 3)) &&
                   addElement(&node, replay_construction_cycling_mode, document.replay.cycling ? L"on" : L"off") &&

@@ -54,7 +54,14 @@ struct DE_EXPORT Document : Uncopied {
     bool removeFromDocumentSet(int set, sDEObject* member);
     bool clearDocumentSet(int set);
     Objects objectsInSet(int set) const { return sets[set].members.objects(); } // oldest first
-    Objects selection() const { return objectsInSet(DESelectionSet); }
+    // What commands and keys work on. Objects of other pages stay selected, but are left alone.
+    Objects selection() const { return objectsOnActivePage(DESelectionSet); }
+    Objects objectsOnActivePage(int set) const; // pages.cpp
+    sDEObject* onlySelected() const             // null for none and for several
+    {
+        const Objects selected = selection();
+        return selected.size() == 1 ? selected.front() : nullptr;
+    }
     bool isInSet(int set, sDEObject* member) const { return sets[set].members.contains(member); }
     int sizeOfSet(int set) const { return sets[set].size; }
 
@@ -71,12 +78,15 @@ struct DE_EXPORT Document : Uncopied {
     int getPageIndex(sDEObject* page) const;
     sDEObject* getActivePage();
     sDEObject* getActiveView();
-    int setActivePage(sDEObject* page);
+    int setActivePage(sDEObject* page, bool keepsTool = false);
+    void turnToPage(sDEObject* page); // in passing, by a click or a key: the tool stays, and undo doesn't lead back
+    sDEObject* pageInSight() const;   // null without a window
     int setActiveView(sDEObject* view);
     void setActiveLayout(const DEBoxHierarchy* box);
     sDEObject* getVisibleLayer();
     sDEObject* getHiddenLayer();
     void putOnVisibleLayer(sDEObject* member);
+    bool writeActiveLayout(sDETreeRep& node) const;
     void updateLayout() const; // tells window and owner that pages or views changed
 
     bool addPageFromTemplate(const wchar_t* path, bool before);
@@ -97,6 +107,8 @@ struct DE_EXPORT Document : Uncopied {
 
     // ------------------------------------------------------------------------------------------ undo.cpp
 
+    // The next step begins on the page and in the view that are active now.
+    void beginStepHere();
     // Runs the task queue, and makes what changed since the last call one step: 1, or 0 when nothing did.
     int markRecoveryState(bool setDirty = true, bool stopPoint = true);
     int undo(int count);
@@ -111,7 +123,8 @@ struct DE_EXPORT Document : Uncopied {
     struct Step {
         OwnedTree undoTree, redoTree;
         bool chained; // undo and redo don't stop at the state after this step
-        bool isEdit;  // false when it only turned or zoomed a view
+        bool isEdit;  // false when it only turned or zoomed a view, or went to another page
+        int page;     // the one that is active after it
     };
     OwnedTree undoSnapshot;
     std::vector<Step> undoList, redoList; // the next step to take stands last in both

@@ -42,7 +42,7 @@ int Document::getPageIndex(sDEObject* page) const
 }
 
 // Pending ids are cleared before anybody is told, since the window then asks what is active.
-int Document::setActivePage(sDEObject* page)
+int Document::setActivePage(sDEObject* page, bool keepsTool)
 {
     if (page != activePage && !isA(page, names::page)) return -1;
     pendingActivePage = 0;
@@ -56,8 +56,23 @@ int Document::setActivePage(sDEObject* page)
     if (getAnimationState() == DEAnimationRunning) setAnimationState(DEAnimationStarting);
     if (checkSettingsBoolValue(DEGetTopOwner(object), L"default_app_settings/dont_select_views") > 0)
         de::clearDocumentSet(object, DESelectionSet);
-    setActiveTool(nullptr);
+    // What was begun with it belongs to the other page, but a formula may take values from all pages.
+    if (!keepsTool || (!isA(activeTool, construction_tool) && !isA(activeTool, expression_tool)))
+        setActiveTool(nullptr);
+    verticalMode = false;
+    destroyHints();
+    clearToolState(true);
     return 1;
+}
+
+void Document::turnToPage(sDEObject* page)
+{
+    if (page && page != getActivePage() && setActivePage(page, true) == 1) beginStepHere();
+}
+
+sDEObject* Document::pageInSight() const
+{
+    return askObject(documentWindow, get_active_page);
 }
 
 sDEObject* Document::getActivePage()
@@ -99,13 +114,48 @@ sDEObject* Document::getActiveView()
 
 void Document::setActiveLayout(const DEBoxHierarchy* box)
 {
-    // A view's box lies inside that of its page, so that it is met first.
-    while (box && !isA(box->object, view) && !isA(box->object, page)) box = box->parent;
-    if (!box) return;
-    if (isA(box->object, view))
-        setActiveView(box->object);
-    else
-        setActivePage(box->object);
+    sDEObject* clickedView = nullptr;
+    for (; box; box = box->parent) {
+        if (!clickedView && isA(box->object, view)) clickedView = box->object;
+        if (isA(box->object, page)) turnToPage(box->object);
+    }
+    if (clickedView && setActiveView(clickedView) == 1) beginStepHere();
+}
+
+bool Document::writeActiveLayout(sDETreeRep& node) const
+{
+    const auto addId = [&](int name, int pendingId, const sDEObject* active) {
+        std::wstring text;
+        DESerializeID(pendingId ? pendingId : DEGetID(active), DEOutStreamToString(text));
+        return addElement(&node, name, text);
+    };
+    return addId(active_page, pendingActivePage, activePage) && addId(active_view, pendingActiveView, activeView);
+}
+
+// What the views of the page show belongs to it as well, such as the net that was built on another one.
+Objects Document::objectsOnActivePage(int set) const
+{
+    Objects found = objectsInSet(set), here, elsewhere;
+    if (found.empty() || !activePage) return found;
+    for (sDEObject* one : membersOf(object, page)) {
+        Objects& parts = one == activePage ? here : elsewhere;
+        const DEPageInfo info = pageInfoOf(one);
+        parts.insert(parts.end(), {info.visibleLayer, info.hiddenLayer});
+        for (sDEObject* element : elementsOf(one, views)) {
+            parts.push_back(element);
+            if (one == activePage)
+                for (const int attribute : {layers, target_polynet})
+                    std::ranges::copy(elementsOf(element, attribute), std::back_inserter(parts));
+        }
+    }
+    std::erase_if(found, [&](sDEObject* member) {
+        sDEObject* itsLayer = DEGetAttributeElement(member, graphic_layers, 0);
+        const auto isPartOf = [&](const Objects& parts) {
+            return std::ranges::count(parts, member) || (itsLayer && std::ranges::count(parts, itsLayer));
+        };
+        return isPartOf(elsewhere) && !isPartOf(here);
+    });
+    return found;
 }
 
 sDEObject* Document::getVisibleLayer()
@@ -306,7 +356,10 @@ DocumentAnswers pageAnswers()
     return {
         {get_active_page, [](Document& d, sDEObject*& out) { out = d.getActivePage(); }},
         {get_active_view, [](Document& d, sDEObject*& out) { out = d.getActiveView(); }},
-        {set_active_page, [](Document& d, sDEObject* chosen) { d.setActivePage(chosen); }},
+        {set_active_page,
+         [](Document& d, sDEObject* chosen) {
+             chosen ? void(d.setActivePage(chosen)) : d.turnToPage(d.pageInSight());
+         }},
         {scroll_to_layout_object,
          [](Document& d, const DEScrollToLayoutObject& request) {
              return d.scrollLayout(request.object, request.mode);

@@ -246,6 +246,7 @@ int Document::processInputEvent(DEInputEvent& event)
     event.serial = ++eventSerial;
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;
+    if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);
         // A name that is typed stands where the last click was.

@@ -79,6 +79,12 @@ template <class Test> void dropElements(sDETreeRep* parent, Test test)
     }
 }
 
+void dropActiveLayout(sDETreeRep& document)
+{
+    dropElements(&document,
+                 [](const sDETreeRep& element) { return element.name == active_page || element.name == active_view; });
+}
+
 void showDirty(Document& document, bool dirty)
 {
     if (std::exchange(document.dirty, dirty) != dirty) document.send(set_window_title);
@@ -96,8 +102,9 @@ bool differsFromFile(const Document& document)
 
 void clearRedo(Document& document)
 {
+    const int depth = document.getUndoStackSize();
+    if (document.savedUndoDepth > depth) document.savedUndoDepth = differsFromFile(document) ? -1 : depth;
     document.redoList.clear();
-    if (document.savedUndoDepth > document.getUndoStackSize()) document.savedUndoDepth = -1;
 }
 
 // Moves steps from one list to the other. The state that is reached is always the one after the last step of the undo
@@ -109,6 +116,8 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     while (count > 0 && !from.empty()) {
         to.push_back(std::move(from.back()));
         from.pop_back();
+        // Changes hold the active page only when the step went to another one.
+        document.turnToPage(DEGetMemberByID(document.object, to.back().page));
         if (!applyChanges(document, to.back().*tree)) return -1;
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
@@ -119,6 +128,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
     document.updateLayout();
+    if (document.pageInSight() != document.activePage) document.scrollLayout(document.activePage, DEScrollToPage);
     return taken;
 }
 
@@ -151,6 +161,13 @@ int getStackSize(const Document& document, DEDocumentStackInfo& request)
 
 } // namespace
 
+void Document::beginStepHere()
+{
+    if (!undoSnapshot) return;
+    dropActiveLayout(*undoSnapshot);
+    writeActiveLayout(*undoSnapshot);
+}
+
 int Document::markRecoveryState(bool setDirty, bool stopPoint)
 {
     OwnedTree snapshot = takeSnapshot(object);
@@ -159,14 +176,18 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint)
         undoSnapshot = std::move(snapshot);
         return 1;
     }
-    Step step{{}, {}, !stopPoint, setDirty};
+    Step step{{}, {}, !stopPoint, setDirty, DEGetID(activePage)};
     const int status = compare(undoSnapshot, snapshot, step);
     if (status < 0) Message(DEWarning) << L"An error occured during undo/redo operation.";
     // An edit that was begun in passing ends here, even when nothing was added to it.
     if (status == 0 && stopPoint && !undoList.empty()) undoList.back().chained = false;
     if (status <= 0) return status < 0 ? -1 : 0;
     ++revision;
-    clearRedo(*this);
+    // Looking around leaves what can be redone, and the saved state with it.
+    if (setDirty)
+        clearRedo(*this);
+    else if (savedUndoDepth > getUndoStackSize())
+        ++savedUndoDepth;
     undoList.push_back(std::move(step));
     undoSnapshot = std::move(snapshot);
     if (setDirty) showDirty(*this, true);
@@ -199,9 +220,8 @@ int Document::recoverLastState()
     if (status <= 0) return status < 0 ? -1 : 0;
     // The user goes on looking at the same page from the same side, and what moves by itself goes on moving. Only its
     // looks go back.
-    dropElements(step.undoTree.get(), [](const sDETreeRep& element) {
-        return element.name == free_crystal_ball3 || element.name == active_page || element.name == active_view;
-    });
+    dropActiveLayout(*step.undoTree);
+    dropElements(step.undoTree.get(), [](const sDETreeRep& element) { return element.name == free_crystal_ball3; });
     const ObjectSet running = findRunning();
     for (sDETreeRep* element = step.undoTree->child; element; element = element->next) {
         const bool runs = running.contains(DEGetMemberByID(object, element->objectId));

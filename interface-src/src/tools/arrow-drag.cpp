@@ -8,6 +8,7 @@
 #include "arrow-tool.h"
 #include "selection-move.h"
 
+#include "document/document.h"
 #include "zyvde-commands.h"
 
 #include <algorithm>
@@ -67,7 +68,7 @@ bool grabView(ArrowDrag& drag, DEProcessManipulatorInput& input)
 bool grabSelection(ArrowDrag& drag, sDEObject* object, DEProcessManipulatorInput& input)
 {
     if (!isInDocumentSet(input.document, DESelectionSet, object)) return false;
-    const Objects selection = documentSet(input.document, DESelectionSet);
+    const Objects selection = documentOf(input.document)->selection();
     if (selection.size() > 1 && std::ranges::none_of(selection, [](auto* one) { return hasState(one, DELocked); }))
         drag.move = SelectionMove::begin(selection, object, input, SelectionMove::Dragged);
     return drag.move != nullptr;
@@ -155,7 +156,7 @@ int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
 {
     int answer = DEInputTaken;
     if (drag.move)
-        drag.move->move(drag.target ? Objects{drag.target} : documentSet(input.document, DESelectionSet), input);
+        drag.move->move(drag.target ? Objects{drag.target} : documentOf(input.document)->selection(), input);
     else if (dragLabelOut(drag.target, *input.event))
         return DEInputTaken;
     else

@@ -3,7 +3,7 @@
 
 #include "arrow-tool.h"
 
-#include "document/name-edit.h"
+#include "document/document.h"
 #include "zyvde-commands.h"
 #include "zyvde-geometry3-names.h"
 #include "zyvde-views.h"
@@ -273,10 +273,10 @@ std::optional<int> changePrecision(sDEObject* document, const DEKeyEvent& key)
 int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
-    if (documentSetSize(document, DESelectionSet) == 1) {
+    if (sDEObject* selected = documentOf(document)->onlySelected()) {
         if (const std::optional<int> answer = changePrecision(document, key)) return *answer;
-        DEProcessLabelInputEvent naming{documentSet(document, DESelectionSet).front(), &key};
-        if (DEProcessMessage(document, process_label_input_event, &naming) == 1 || movesCaret(naming.target, key))
+        DEProcessLabelInputEvent naming{selected, &key};
+        if (DEProcessMessage(document, process_label_input_event, &naming) == 1 || movesCaret(selected, key))
             return DEInputEdited;
     }
     // A key that is held down was pressed to erase a name, or has deleted its object already.

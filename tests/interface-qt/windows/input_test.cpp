@@ -308,6 +308,30 @@ TEST_F(Input, TheWheelScrollsAndClicksStillHit)
     EXPECT_EQ(drawing().offset().y(), 0);
 }
 
+TEST_F(Input, CommandsWorkOnThePageThatIsInSight)
+{
+    const auto active = [&] { return de::askObject(document(), get_active_page); };
+    sDEObject* first = active();
+    for (int i = 0; i < 2; ++i) command(L"document_insert_empty_page_menu");
+    sDEObject* third = active();
+    const auto isLastInMenu = [&] { return stateOf(L"document_goto_next_page_menu") == DEMenuGrayed; };
+    const auto scrollDownTo = [&](double part) { // of the window's height, where the third page begins
+        drawing().scrollTo(drawing().offset() + QPoint(0, int(boxOf(third).top() - part * area()->height())));
+    };
+    scrollDownTo(0.4);
+    EXPECT_TRUE(isLastInMenu());
+    scrollDownTo(0.8);
+    EXPECT_FALSE(isLastInMenu());
+    click({area()->width() / 2, area()->height() - 9});
+    EXPECT_TRUE(isLastInMenu()) << "what was clicked is meant until the user scrolls on";
+
+    drawing().scrollTo({0, 0});
+    EXPECT_EQ(active(), third);
+    command(L"document_remove_page_menu");
+    EXPECT_NE(active(), third);
+    EXPECT_FALSE(std::ranges::count(de::membersOf(document(), page), first));
+}
+
 TEST_F(Input, DroppedFilesAreOpenedOneByOne)
 {
     const QTemporaryDir folder;

@@ -107,6 +107,84 @@ TEST_F(Pages, ANewPageLooksLikeItsTemplate)
     EXPECT_EQ(contents(), before);
 }
 
+TEST_F(Pages, CommandsAndKeysLeaveOtherPagesAlone)
+{
+    sDEObject *first = activePage(), *there = addPoint(a);
+    run(L"document_insert_empty_page");
+    sDEObject *second = activePage(), *here = addPoint(b);
+    const auto written = [](sDEObject* object) {
+        std::wstring text;
+        DESerializeTreeRep(OwnedTree(DESerializeObject(object)).get(), DEOutStreamToString(text));
+        return text;
+    };
+    const std::wstring before = written(there);
+    const int id = DEGetID(here);
+    for (const auto& change : std::initializer_list<std::function<void()>>{
+             [&] { run(L"edit_hide_show"); }, [&] { run(L"context_lock"); }, [&] { run(L"large_point_size"); },
+             [&] { drag(b, c); }, [&] { type(L"B"); }, [&] { key(DEDeleteKey); }}) {
+        choose({there, withID(id)});
+        const std::wstring own = written(withID(id));
+        change();
+        EXPECT_TRUE(!withID(id) || written(withID(id)) != own || getNameLabel(withID(id)));
+        EXPECT_EQ(written(there), before);
+        EXPECT_EQ(getNameLabel(there), nullptr);
+        undo();
+        ASSERT_EQ(written(withID(id)), own);
+    }
+    choose({there});
+    EXPECT_EQ(stateOf(L"edit_delete") & stateOf(L"edit_copy") & stateOf(L"edit_hide_show"), DEMenuGrayed);
+    EXPECT_EQ(selection(), Objects{there});
+
+    // After scrolling, keys mean the page in sight.
+    window.answers[get_active_page] = [&](void* data) { return *static_cast<sDEObject**>(data) = first, 1; };
+    type(L"A");
+    EXPECT_EQ(activePage(), first);
+    EXPECT_EQ(looksOf(getNameLabel(there)).layers, pageInfoOf(first).visibleLayer);
+    useTool(L"segment_by_two_points3");
+    rep().turnToPage(second);
+    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+}
+
+TEST_F(Pages, UndoAndRedoShowThePageThatTheyChange)
+{
+    std::vector<int> shown; // after each step
+    sDEObject* seen = activePage();
+    window.answers[get_active_page] = [&](void* data) { return *static_cast<sDEObject**>(data) = seen, 1; };
+    window.answers[scroll_to_layout_object] = [&](void* data) {
+        seen = static_cast<DEScrollToLayoutObject*>(data)->object;
+        return 1;
+    };
+    const auto note = [&] {
+        EXPECT_EQ(seen, activePage());
+        shown.push_back(active());
+    };
+    note();
+    run(L"document_insert_empty_page"), note();
+    addPoint(a), note();
+    run(L"document_goto_previous_page"), note();
+    rep().turnToPage(seen = withID(shown[1])); // by the wheel
+    addPoint(b), note();
+    rep().turnToPage(seen = withID(shown[0]));
+    run(L"document_duplicate_page"), note();
+    run(L"document_remove_page"), note();
+    ASSERT_EQ(undoSteps() + 1, std::ssize(shown));
+
+    // Where undo leads: to the page of the edit, or back to the one that was left or removed.
+    const std::vector<int> undone{shown[0], shown[1], shown[1], shown[1], shown[0], shown[5]};
+    for (int step = undoSteps(); step-- > 0;) {
+        rep().turnToPage(seen = withID(shown[0]));
+        undo();
+        EXPECT_EQ(active(), undone[step]) << step;
+        EXPECT_EQ(seen, activePage()) << step;
+    }
+    for (size_t step = 1; step < shown.size(); ++step) {
+        rep().turnToPage(seen = withID(shown[0]));
+        redo();
+        EXPECT_EQ(active(), shown[step]) << step;
+        EXPECT_EQ(seen, activePage()) << step;
+    }
+}
+
 TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
 {
     addSegment(a, b);

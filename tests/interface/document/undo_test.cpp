@@ -167,6 +167,38 @@ TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
     EXPECT_TRUE(isDirty());
 }
 
+TEST_F(Undo, LookingAroundCostsNeitherRedoNorTheSavedState)
+{
+    const int point = DEGetID(addPoint({2, 2, 0}));
+    turnView();
+    setDirty(0);
+    undo();
+    turnView();
+    EXPECT_FALSE(isDirty());
+    undo();
+    EXPECT_FALSE(isDirty());
+    undo();
+    EXPECT_TRUE(isDirty());
+    const Spot before = spotOf({2, 2, 0});
+    turnView();
+    const Spot turned = spotOf({2, 2, 0});
+    EXPECT_NE(turned.x, before.x);
+    EXPECT_TRUE(isDirty());
+    EXPECT_EQ(redo(), 1);
+    EXPECT_TRUE(find(point));
+    EXPECT_FALSE(isDirty());
+    EXPECT_EQ(undo(2), 2);
+    EXPECT_EQ(spotOf({2, 2, 0}).x, before.x);
+    EXPECT_EQ(redo(9), 4);
+    EXPECT_FALSE(isDirty());
+
+    undo(2);
+    addPoint({-2, 2, 0});
+    EXPECT_EQ(redo(), 0);
+    undo();
+    EXPECT_FALSE(isDirty()) << "only looks lay between";
+}
+
 TEST_F(Undo, DrawingChangesNotEvenAnUndefinedObject)
 {
     rep().putOnVisibleLayer(DECreateObject(point3, doc, nullptr));
