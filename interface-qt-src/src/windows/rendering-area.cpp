@@ -113,6 +113,15 @@ unsigned DocumentRenderingArea::fitOfLastLayout() const
     return 0;
 }
 
+QRectF DocumentRenderingArea::boxOfActivePage() const
+{
+    DEBoxHierarchy* box = nullptr;
+    double x = 0, y = 0;
+    sDEObject* active = de::askObject(document_, get_active_page);
+    if (!boxes_ || !DEGetObjectBoxInHierarchy(boxes_.get(), active, &box, &x, &y)) return {};
+    return {x, y, box->width, box->height};
+}
+
 void DocumentRenderingArea::layOut()
 {
     layoutIsStale_ = false;
@@ -127,6 +136,7 @@ void DocumentRenderingArea::layOut()
     if (window != laidOutFor_ && values.displayScale == layout_.scale && !(layout.flags & of_active))
         layout.flags |= fitOfLastLayout();
     laidOutFor_ = window;
+    const QRectF pageBefore = boxOfActivePage();
     boxes_.reset();
     layout.resolutionX = layout.resolutionY = getScreenResolution(screen());
     layout.width = window.width();
@@ -154,9 +164,19 @@ void DocumentRenderingArea::layOut()
     if ((layout.page || layout.view) && !staysAlone) {
         wantedOffset_ = {wholePixels(layout.offsetX), wholePixels(layout.offsetY)};
     } else if (before.scale > 0 && growth != 1) {
-        // What is in the middle stays there.
-        const QPointF half(window.width() / 2.0, window.height() / 2.0), corner = (half + offset_) * growth - half;
-        wantedOffset_ = {wholePixels(corner.x()), wholePixels(corner.y())};
+        // What is in the middle stays there, if it is the active page. That fills the window as far as it can.
+        const QRectF page = boxOfActivePage();
+        const double air = layout.margin * layout.resolutionX;
+        const auto along = [&](double middle, double half, double startBefore, double endBefore, double start,
+                               double end) {
+            const double first = start - air, last = end + air - 2 * half;
+            const double wanted = (middle - startBefore + air) * growth + first - half;
+            const bool isOnPage = middle >= startBefore && middle <= endBefore;
+            return wholePixels(isOnPage ? std::clamp(wanted, std::min(first, last), std::max(first, last)) : first);
+        };
+        const QPointF half(window.width() / 2.0, window.height() / 2.0), middle = half + offset_;
+        wantedOffset_ = {along(middle.x(), half.x(), pageBefore.left(), pageBefore.right(), page.left(), page.right()),
+                         along(middle.y(), half.y(), pageBefore.top(), pageBefore.bottom(), page.top(), page.bottom())};
     }
     applyOffset();
 }

@@ -88,6 +88,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     // ------------------------------------------------------------------------------------------ layout and painting
     void ensureLayout();
     void layOut();
+    QRectF boxOfActivePage() const;
     void applyOffset();
     bool isCurrent() const; // not one of the documents in the background
     DERenderDocumentWorkspace requestFor(DEBoxHierarchy* node, QPointF origin, const QRect& clip) const;

@@ -126,6 +126,13 @@ TEST_F(Drawing, ZoomingKeepsTheMiddleAndSmallPagesAreCentred)
     EXPECT_EQ(drawing().offset().x(), across);
     command(L"document_scale_1_4_menu");
     EXPECT_LE((boxOf(page).center() - half).manhattanLength(), 3);
+
+    for (int i = 0; i < 5; ++i) command(L"document_insert_empty_page_menu");
+    for (const wchar_t* scale : {L"document_scale_2_1_menu", L"document_scale_1_4_menu", L"document_scale_4_1_menu"}) {
+        command(scale);
+        const QRectF seen = boxOf(de::askObject(document(), get_active_page)) & QRectF(area()->rect());
+        EXPECT_GT(seen.height(), std::min<double>(area()->height() - 40, boxOf(page).height() - 1));
+    }
 }
 
 TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
