@@ -5,6 +5,7 @@
 #include "window.h"
 
 #include <QApplication>
+#include <QInputDialog>
 #include <QKeyEvent>
 #include <QTimer>
 
@@ -233,6 +234,21 @@ void MenuHandler::highlight(DEMenuActivated entry)
     if (entry.menu) DEProcessMessage(target_, notify_menu_highlighted, &entry);
 }
 
+// The number travels in the string that is the menu's data, and is that of the active page at first.
+sDEObject* MenuHandler::askForPage(sDEObject* menu) const
+{
+    const auto value = valueOf(menu);
+    const auto last = static_cast<int>(de::membersOf(de::askObject(target_, get_active_document), page).size());
+    if (!value || !last) return nullptr;
+    bool confirmed = false;
+    const QString title = cleanMenuString(textNamed("document_goto_page_menu_string")).remove(u'…');
+    const int number = QInputDialog::getInt(top()->window(), title, QString("1 – %1").arg(last),
+                                            stringValue(value->data).toInt(), 1, last, 1, &confirmed);
+    if (!confirmed) return nullptr;
+    DEProcessMessage(value->data, set_string_value, QString::number(number).toStdWString().data());
+    return value->data;
+}
+
 void MenuHandler::activate(DEMenuActivated entry)
 {
     highlight({});
@@ -244,6 +260,9 @@ void MenuHandler::activate(DEMenuActivated entry)
     const int command = DEGetID(entry.menu);
     if (command == file_exit_menu) return QTimer::singleShot(0, top()->parentWidget()->window(), &QWidget::close);
     if (command == file_close_menu && insideModalLoop()) return;
+    const QPointer<MenuHandler> alive(this); // menus are made anew when documents come and go
+    if (command == document_goto_page_menu && !entry.value && (!(entry.value = askForPage(entry.menu)) || !alive))
+        return;
     const bool takesTime = command == edit_undo_menu || command == edit_redo_menu;
     if (takesTime) QApplication::setOverrideCursor(Qt::WaitCursor);
     DEProcessMessage(target_, notify_menu_activated, &entry);

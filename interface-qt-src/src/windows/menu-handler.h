@@ -35,6 +35,7 @@ class DE_EXPORT MenuHandler : public QObject {
     QWidget* openEditor() const; // the one that lies over the active document
     std::optional<DEMenuValue> valueOf(sDEObject* menu) const;
     void showStates(QMenu* menu) const;
+    sDEObject* askForPage(sDEObject* menu) const; // null when the user cancels
     void highlight(DEMenuActivated entry);
     void activate(DEMenuActivated entry);
 

@@ -4,6 +4,7 @@
 #include "windows/color-picker.h"
 
 #include <QMenuBar>
+#include <QSpinBox>
 #include <QToolButton>
 
 using namespace names;
@@ -55,6 +56,31 @@ TEST_F(Menus, ACommandMayReplaceTheMenuThatItCameFrom)
     EXPECT_TRUE(waitFor([&] { return settle(), file.isNull(); }));
     key(Qt::Key_W, Qt::ControlModifier);
     EXPECT_EQ(host.documents().all().size(), 1u) << "no other action has the same keys";
+}
+
+TEST_F(Menus, APageIsChosenByItsNumber)
+{
+    for (int i = 0; i < 2; ++i) command(L"document_insert_empty_page_menu");
+    const auto active = [&] {
+        DEPageInfo info{};
+        DEProcessMessage(de::askObject(document(), get_active_page), get_page_info, &info);
+        return info.number;
+    };
+    const auto answer = [&](int wanted, Qt::Key key) {
+        answerDialog([=, this](QWidget* dialog) {
+            auto* number = dialog->findChild<QSpinBox*>();
+            EXPECT_EQ(number->value(), active());
+            EXPECT_EQ(number->maximum(), 3);
+            number->setValue(wanted);
+            QTest::keyClick(dialog, key);
+        });
+        choose(open("document_menu"), "document_goto_page_menu");
+        settle();
+    };
+    answer(1, Qt::Key_Return);
+    EXPECT_EQ(active(), 1);
+    answer(2, Qt::Key_Escape);
+    EXPECT_EQ(active(), 1);
 }
 
 TEST_F(Menus, TheContextMenuPreviewsAColourAndSetsIt)
