@@ -6,6 +6,7 @@
 #include "copy-paste.h"
 
 #include "zyvde-views.h"
+#include "zyvde-windows.h"
 
 #include <algorithm>
 
@@ -136,6 +137,16 @@ int menuActivated(Document& document, const DEMenuActivated& chosen)
         for (const MenuChoice& row : commands->choices)
             if (sDEObject* meant = menuResultChoiceMenu(chosen, row.suffix, row.replacement))
                 return row.run(document, meant);
+    return 0;
+}
+
+int reportFailure(const Document& document, const wchar_t* key, const wchar_t* file)
+{
+    std::wstring why;
+    appendStringValue(document.object, key, why);
+    setStringArg(why, 0, file);
+    DEMessageBoxData box{0, DEOkButton, DEWarningBox, 0, why.c_str()};
+    document.tellOwner(run_message_box_dialog, &box);
     return 0;
 }
 

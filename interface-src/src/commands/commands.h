@@ -57,6 +57,9 @@ inline int finish(Document& document, bool needsSaving = true)
     return 1;
 }
 
+// Shows the text, which may mention a file, and answers 0 for the command.
+int reportFailure(const Document& document, const wchar_t* key, const wchar_t* file = L"");
+
 inline sDEObject* addMember(const Document& document, int classId)
 {
     sDEObject* member = DECreateObject(classId, document.object, nullptr);

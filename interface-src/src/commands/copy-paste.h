@@ -29,8 +29,12 @@ DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* ta
 // when it is null. `first` receives the first view or page. After a failure the document is as it was.
 DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sDEObject* clipboard, double x, double y,
                                         sDEObject** first = nullptr);
-// The pasted objects become the selection. After a failure the document is as it was.
+// Text boxes go onto the page, all else into the view. The pasted objects become the selection. After a failure the
+// document is as it was.
 DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard);
+
+// Whether the user can find it on the page.
+bool canBeSelected(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- deleting
 

@@ -104,15 +104,13 @@ int paste(Document& document, const DEMenuActivated&)
         document.scrollLayout(first, DEScrollToNewObject);
         return finish(document);
     }
-    if (pasteDynamicObjects(document.object, target, document.getActiveView(), source)) {
+    if (pasteDynamicObjects(document.object, target, document.getSpaceView(), source)) {
+        const Objects pasted = document.objectsInSet(DESelectionSet);
+        if (std::ranges::any_of(pasted, [](sDEObject* one) { return isA(one, gobject); })) document.turnToSpaceView();
         startPlacing(document, false);
         return 1;
     }
-    std::wstring why;
-    appendStringValue(document.object, L"paste_failed_string", why);
-    DEMessageBoxData box{0, DEOkButton, DEWarningBox, 0, why.c_str()};
-    document.tellOwner(run_message_box_dialog, &box);
-    return 0;
+    return reportFailure(document, L"paste_failed_string");
 }
 
 // ---------------------------------------------------------------------------------------------- deleting

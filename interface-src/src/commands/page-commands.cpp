@@ -80,7 +80,8 @@ template <int step> int movePage(Document& document, const DEMenuActivated&)
 int addPage(Document& document, const wchar_t* path, bool before)
 {
     document.resetDocumentState();
-    return document.addPageFromTemplate(path, before) && finish(document);
+    return document.addPageFromTemplate(path, before) ? finish(document)
+                                                      : reportFailure(document, L"page_failed_string", path);
 }
 
 template <bool before> int addDefaultPage(Document& document, const DEMenuActivated&)

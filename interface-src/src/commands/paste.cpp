@@ -110,13 +110,14 @@ void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
     setElements(target, views, onPage);
 }
 
-// A page without layers of its own uses those of the application, which its copy must not share with it.
+// A page without layers of its own uses those of the application, which its copy must not share with it. In damaged
+// data the number of a layer that is missing may be that of another page's.
 void giveOwnLayers(sDEObject* document, sDEObject* pasted, const Objects& created)
 {
     const DEPageInfo info = pageInfoOf(pasted);
     Objects both{info.visibleLayer, info.hiddenLayer};
     for (sDEObject*& one : both) {
-        if (one && DEGetID(one) < 0) continue;
+        if (one && DEGetID(one) < 0 && std::ranges::count(created, one)) continue;
         sDEObject* shared = std::exchange(one, DECreateObject(layer, document, nullptr));
         DEAssignID(one);
         for (sDEObject* user : created)
@@ -200,13 +201,13 @@ Objects createFigure(sDEObject* document, sDEObject* clipboard)
     return created;
 }
 
+} // namespace
+
 bool canBeSelected(sDEObject* object)
 {
     return isA(object, widget) ||
            (isA(object, gobject) && !isA(object, gstyle) && !DEGetObjectStateBits(object, DENoDisplay | DENoPicking));
 }
-
-} // namespace
 
 void numberPages(const Objects& pages)
 {
@@ -258,7 +259,8 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 
 bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard)
 {
-    const DEPageInfo paper = pageInfoOf(target);
+    sDEObject* holder = DEGetControllingRelation(shownIn);
+    const DEPageInfo paper = pageInfoOf(isA(holder, page) ? holder : target);
     if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
     const Objects former = membersOf(document, gobject);
     Objects created = createFigure(document, clipboard);

@@ -44,6 +44,7 @@ int getCoordinates(const Document& document, DEEditionCoordinates& coordinates)
 
 bool addPoint(Document& document, double* place)
 {
+    document.turnToSpaceView();
     if (!document.getVisibleLayer()) return false;
     OwnedObject relation(DECreateObject(free_point_in_space3, document.object, nullptr));
     OwnedObject point(DECreateObject(point3, document.object, nullptr));

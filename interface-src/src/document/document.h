@@ -78,6 +78,10 @@ struct DE_EXPORT Document : Uncopied {
     int getPageIndex(sDEObject* page) const;
     sDEObject* getActivePage();
     sDEObject* getActiveView();
+    // Where a figure can be seen: the active view or, since those of nets show none, another of its page, or the last
+    // active one. Turning to it makes it active and shows it.
+    sDEObject* getSpaceView();
+    sDEObject* turnToSpaceView();
     int setActivePage(sDEObject* page, bool keepsTool = false);
     void turnToPage(sDEObject* page); // in passing, by a click or a key: the tool stays, and undo doesn't lead back
     sDEObject* pageInSight() const;   // null without a window
@@ -97,6 +101,7 @@ struct DE_EXPORT Document : Uncopied {
     int changeViewDefinition(sDEObject* view, sDEObject* source);
 
     sDEObject *activePage = nullptr, *activeView = nullptr;
+    sDEObject* lastSpaceView = nullptr;
     int pendingActivePage = 0, pendingActiveView = 0; // ids that were read, until somebody asks
 
     // ------------------------------------------------------------------------------------------ animation.cpp

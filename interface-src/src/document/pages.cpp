@@ -93,6 +93,7 @@ int Document::setActiveView(sDEObject* view)
     for (sDEObject* one : membersOf(object, page)) {
         if (!holds(one, view)) continue;
         activeView = view;
+        if (isA(view, gview3)) lastSpaceView = view;
         setActivePage(one);
         announceActiveLayout(*this);
         return 1;
@@ -110,6 +111,26 @@ sDEObject* Document::getActiveView()
     for (sDEObject* one : elementsOf(pages.empty() ? nullptr : pages.front(), views))
         if (!activeView && isA(one, view) && isDefined(one) && !hasState(one, DENoPicking)) setActiveView(one);
     return activeView;
+}
+
+sDEObject* Document::getSpaceView()
+{
+    Objects candidates{getActiveView()};
+    std::ranges::copy(elementsOf(activePage, views), std::back_inserter(candidates));
+    candidates.push_back(lastSpaceView);
+    std::ranges::copy(membersOf(object, gview3), std::back_inserter(candidates));
+    const auto found = std::ranges::find_if(candidates, [](sDEObject* one) { return isA(one, gview3); });
+    return found == candidates.end() ? activeView : *found;
+}
+
+sDEObject* Document::turnToSpaceView()
+{
+    sDEObject* wanted = getSpaceView();
+    if (wanted != activeView) {
+        turnToPage(DEGetControllingRelation(wanted));
+        scrollLayout(wanted, DEScrollToNewObject);
+    }
+    return wanted;
 }
 
 void Document::setActiveLayout(const DEBoxHierarchy* box)
@@ -225,7 +246,7 @@ bool copyTemplate(sDEObject* application, const wchar_t* path, sDEObject* layout
     Objects objects = membersOf(source.get());
     std::erase_if(objects,
                   [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real) && !isA(one, expression); });
-    copyDynamicObjects(source.get(), objects, figure, true);
+    if (std::ranges::any_of(objects, canBeSelected)) copyDynamicObjects(source.get(), objects, figure, true);
     return copyLayoutObjectsToClipboard(source.get(), parts.objects(), layout);
 }
 
@@ -255,14 +276,21 @@ bool Document::addPageFromTemplate(const wchar_t* path, bool before)
     const OwnedObject figure(DECreateObject(clipboard, nullptr, nullptr));
     if (!layout || !figure || !copyTemplate(owner, path, layout.get(), figure.get())) return false;
 
-    sDEObject* previous = getActivePage();
+    sDEObject *formerView = getActiveView(), *former = getActivePage(), *previous = former;
     if (before) {
         const int index = getPageIndex(previous);
         previous = index > 0 ? getSortedPages()[index - 1] : nullptr;
     }
     sDEObject* first = nullptr;
     if (!pasteLayoutFromClipboard(object, previous, layout.get(), -1, -1, &first)) return false;
-    pasteDynamicObjects(object, getActivePage(), getActiveView(), figure.get());
+    DEClipboardItem figureItem{DEClipboardFigure, nullptr};
+    if (getActiveView() && DEProcessMessage(figure.get(), has_clipboard_data, &figureItem) == 1 &&
+        !pasteDynamicObjects(object, activePage, activeView, figure.get())) {
+        recoverLastState();
+        setActivePage(former);
+        setActiveView(formerView);
+        return false;
+    }
     de::clearDocumentSet(object, DESelectionSet);
     scrollLayout(first, DEScrollToNewObject);
     return true;

@@ -6,6 +6,7 @@
 #include "tool.h"
 #include "weak-object.h"
 
+#include "document/document.h"
 #include "zyvde-commands.h"
 #include "zyvde-geometry3-names.h"
 
@@ -236,8 +237,8 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)
 {
     updateExpression(tool, rep);
-    sDEObject* view = askObject(input.owner, get_active_view);
-    if (!rep.hasResult() || !view) return false;
+    sDEObject* view = rep.hasResult() ? documentOf(input.owner)->turnToSpaceView() : nullptr;
+    if (!view) return false;
     takeFormula(tool, rep, kernelText(rep.text, rep.inputCount()), rep.inputObjects());
     DEUnregisterObserverInSubject(tool, rep.result);
 

@@ -2,7 +2,10 @@
 
 #include "command-fixture.h"
 
+#include "zyvde-tools.h"
 #include "zyvde-windows.h"
+
+#include <fstream>
 
 using namespace names;
 using namespace de;
@@ -102,9 +105,23 @@ TEST_F(Pages, ANewPageLooksLikeItsTemplate)
         EXPECT_TRUE(draw().pixels == wanted.pixels) << name;
     }
     const std::wstring before = contents();
-    answerDialog(template_selection_dialog, [](void*) { return 1; });
-    EXPECT_EQ(run(L"document_insert_page"), 0);
-    EXPECT_EQ(contents(), before);
+    std::wstring said;
+    application.answers[run_message_box_dialog] = [&](void* data) {
+        said = static_cast<DEMessageBoxData*>(data)->text;
+        return 1;
+    };
+    const std::string damaged = testing::TempDir() + "damaged-template.zyv";
+    std::ofstream(damaged) << "<document><page><views>";
+    for (const std::string& path : {damaged, std::string("gone.zyv")}) {
+        answerDialog(template_selection_dialog, [&](void* data) {
+            std::wcscpy(static_cast<DETemplateDialogData*>(data)->path, zyv::wide(path).c_str());
+            return 1;
+        });
+        EXPECT_EQ(run(L"document_insert_page"), 0);
+        EXPECT_NE(said.find(zyv::wide(path)), said.npos);
+        EXPECT_EQ(sorted(contents()), sorted(before));
+    }
+    std::filesystem::remove(damaged);
 }
 
 TEST_F(Pages, CommandsAndKeysLeaveOtherPagesAlone)
@@ -238,6 +255,39 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     expectOneStep(L"document_remove_page");
     EXPECT_EQ(all(gnetview3).size(), 0);
     draw();
+}
+
+TEST_F(Pages, WhatIsMadeOnTheNetsPageGoesWhereItCanBeSeen)
+{
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    choose({addPoint(c)});
+    run(L"edit_copy");
+    run(L"document_insert_empty_page");
+    run(L"document_goto_previous_page");
+    sDEObject *space = activeView(), *first = activePage();
+    run(L"document_insert_net_page");
+    const int netPage = active();
+    const auto expectSeen = [&](sDEObject* made) {
+        EXPECT_EQ(activeView(), space);
+        EXPECT_EQ(looksOf(made).layers, pageInfoOf(first).visibleLayer);
+        useTool(L"arrow_tool");
+        rep().setActivePage(withID(netPage));
+    };
+    run(L"edit_paste");
+    expectSeen(selection().at(0));
+    useTool(L"expression_tool");
+    DEExpressionWindowInput typed{DEExpressionTextChanged, L"1+2", 3};
+    DEProcessMessage(named(L"expression_tool"), process_expression_window_input, &typed);
+    key(DEReturnKey);
+    expectSeen(newest(glabel));
+    DEEditionCoordinates place{1, 1, 1, 1};
+    send(set_edition_coordinates, &place);
+    expectSeen(newest(point3));
+
+    useTool(L"arrow_tool");
+    run(L"normal_text_view");
+    EXPECT_EQ(active(), netPage);
 }
 
 TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
