@@ -222,7 +222,9 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     }
     DEKeyEvent key{};
     const bool isKnown = convertKeyEvent(*event, key);
-    if (isKnown && sendKey(key, event->isAutoRepeat()) != DEInputNotTaken) return;
+    // A key that is held down comes up and goes down again at the same moment, which Qt overlooks when it is busy.
+    const bool isRepeated = event->isAutoRepeat() || (keyReleasedAt_ && event->timestamp() == keyReleasedAt_);
+    if (isKnown && sendKey(key, isRepeated) != DEInputNotTaken) return;
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.
     if (isArrow(event->key()) && !focusProxy())
         emit arrowKeyLeftOver(event->key());
@@ -232,6 +234,7 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
 
 void DocumentRenderingArea::keyReleaseEvent(QKeyEvent* event)
 {
+    keyReleasedAt_ = event->timestamp();
     if (!busy_) followModifiers(*event);
     event->ignore();
 }
