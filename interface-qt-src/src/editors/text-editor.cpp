@@ -16,6 +16,7 @@ namespace deqt {
 namespace {
 
 constexpr int border = 2;
+constexpr int side_width = 5; // of the text, by which its box is made wider
 
 QTextCursor::MoveOperation moveFor(int key, bool far)
 {
@@ -228,9 +229,11 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
         return true;
     }
     if (!QRectF(0, 0, view->width, view->height).contains(point)) return false;
+    const bool isOnSide = point.x() < side_width || point.x() >= view->width - side_width;
     if (mouse.type() == QEvent::MouseMove) {
-        if (!mouse.buttons()) area_->setCursor(Qt::IBeamCursor);
-        return !mouse.buttons();
+        if (mouse.buttons() || isOnSide) return false;
+        area_->setCursor(Qt::IBeamCursor);
+        return true;
     }
 
     if (getMouseModifierFlags(mouse.modifiers(), mouse.buttons() | mouse.button()) & DE_MODIFIER_SECONDARY) {
@@ -239,13 +242,16 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
     }
     if (isComposing_) QGuiApplication::inputMethod()->commit();
     moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
-    mouse_ = mouse.type() == QEvent::MouseButtonDblClick ? WordSelected : Selecting;
-    if (mouse_ == WordSelected) caret().select(QTextCursor::WordUnderCursor);
+    if (mouse.type() == QEvent::MouseButtonDblClick) {
+        mouse_ = WordSelected;
+        caret().select(QTextCursor::WordUnderCursor);
+    } else if (!isOnSide)
+        mouse_ = Selecting;
     moved();
-    return true;
+    return mouse_ != Idle;
 }
 
-// ---------------------------------------------------------------------------------------------- the frame
+// ---------------------------------------------------------------------------------------------- the place
 
 void ZyvTextEdit::synchronizeLayout()
 {
@@ -269,24 +275,21 @@ void ZyvTextEdit::updateLayout()
     const int height = std::max(first.height(), second.height());
     const bool isStacked = textRect_.width() < first.width() + second.width();
     const QMargins around(border, border, border, border);
-    const QRect frame = textRect_ + around;
     const QSize needed = isStacked ? QSize(std::max(first.width(), second.width()), 2 * height) : QSize(0, height);
     QRect bars = QRect({0, 0}, needed.expandedTo({textRect_.width(), 0})) + around;
-    bars.moveBottomLeft({frame.left(), textRect_.top() - 1});
+    bars.moveBottomLeft({textRect_.left() - border, textRect_.top() - 1});
     if (bars.top() < areaRect_.top())
         bars.moveTop(std::min(textRect_.bottom(), areaRect_.bottom() - bars.height()) + 1);
     bars.moveLeft(std::max(std::min(bars.left(), areaRect_.right() + 1 - bars.width()), areaRect_.left()));
 
-    const QRect whole = bars | frame;
-    setGeometry(whole);
-    barsRect_ = bars - around;
-    const QPoint corner = barsRect_.topLeft() - whole.topLeft();
+    setGeometry(bars);
+    const QPoint corner(border, border);
     fontBar_->setGeometry({corner, QSize(first.width(), height)});
     styleBar_->setGeometry(
         {corner + (isStacked ? QPoint(0, height) : QPoint(first.width(), 0)), QSize(second.width(), height)});
     // An empty mask would be no mask at all.
-    const QRegion shown = (QRegion(frame) - textRect_ + bars) & areaRect_;
-    setMask(shown.isEmpty() ? QRegion(0, 0, 1, 1) : shown.translated(-whole.topLeft()));
+    const QRect shown = bars & areaRect_;
+    setMask(shown.isEmpty() ? QRect(0, 0, 1, 1) : shown.translated(-pos()));
     update();
 }
 
@@ -294,8 +297,7 @@ void ZyvTextEdit::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.setPen(QColor(189, 206, 213));
-    for (const QRect& part : {textRect_, barsRect_})
-        painter.drawRect(part.translated(-pos()).adjusted(-border, -border, border - 1, border - 1));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
 } // namespace deqt

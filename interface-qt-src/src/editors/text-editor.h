@@ -1,5 +1,4 @@
-// The editor of a whole text: a frame with two tool bars that lies around a text view, and works on the document that
-// the view draws.
+// The editor of a whole text: two tool bars above a text view. It works on the document that the view draws.
 #pragma once
 
 #include "editor.h"
@@ -67,7 +66,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QComboBox *familyBox_ = nullptr, *sizeBox_ = nullptr;
     QToolButton* colorButton_ = nullptr;
     QMenu *colors_ = nullptr, *tools_ = nullptr;
-    QRect textRect_, barsRect_, areaRect_; // in the parent
+    QRect textRect_, areaRect_; // in the parent
     enum { Idle, Selecting, WordSelected, AskingForMenu } mouse_ = Idle;
     bool isComposing_ = false;
 };

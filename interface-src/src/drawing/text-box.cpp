@@ -24,6 +24,8 @@ struct TextBox {
     double top() const { return std::floor(request.bottom + request.node->height - scaleY * info.values.y + 0.5); }
 };
 
+constexpr Rgba editing_colour{189, 206, 213, 255};
+
 int wholePixels(double pixels)
 {
     constexpr double most = 1e7;
@@ -56,6 +58,10 @@ void addFrame(const TextBox& box, const ImageQuad& place, Canvas& canvas)
 {
     const bool highlighted = !(box.request.flags & DE_RENDER_NO_HIGHLIGHT) && hasState(box.object, DEHighlighted);
     const bool selected = !(box.request.flags & DE_RENDER_NO_SELECTION) && hasState(box.object, DESelected);
+    if (TKIsInEdit(box.text) > 0) {
+        if (selected) canvas.frame(place.x, place.y, place.width, place.height, editing_colour, 2);
+        return;
+    }
     if (!highlighted && !selected && !box.info.frameColor) return;
     const Rgba colour = highlighted && selected ? Rgba{175, 208, 246, 255}
                         : highlighted           ? Rgba{204, 204, 204, 255}
@@ -89,7 +95,7 @@ bool paint(TextBox& box)
         return false;
     }
     Canvas canvas{box.request.viewport};
-    if (TKIsInEdit(box.text) <= 0) addFrame(box, *place, canvas);
+    addFrame(box, *place, canvas);
     gl::drawCanvas(canvas);
     return true;
 }
@@ -98,7 +104,8 @@ bool paint(TextBox& box)
 
 void pick(const TextBox& box, DEPickVector& entries)
 {
-    constexpr int border = 3; // pixels on either side of the edge, by which the box itself is taken
+    // Pixels on either side of the edge, by which the box itself is taken. While a text is edited they make it wider.
+    const int border = TKIsInEdit(box.text) > 0 ? 5 : 3;
     DETextPicked picked{};
     DEProcessMessage(box.info.text, set_text_picked_element, &picked);
     const DERectRef& square = box.request.viewport;

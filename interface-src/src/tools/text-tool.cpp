@@ -168,6 +168,10 @@ int click(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInput& input
 {
     if (!rep.edited) return clickWhileIdle(tool, rep, input);
     if (const DEPickInfo* pick = pickOfEditedLabel(rep, *input.event)) return clickInEditedLabel(rep, *pick, input);
+    // The sides of the box that is written in don't belong to its editor, but neither are they another place.
+    if (findPick(*input.event,
+                 [&](sDEObject* box) { return box && DEGetAttributeElement(box, in_text, 0) == rep.edited; }))
+        return DEInputTaken;
     const LiveItem field = pickField(*input.event);
     if (field.object)
         insertTextObject(rep.edited, field.object, field.markup);

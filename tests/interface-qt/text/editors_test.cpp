@@ -144,18 +144,42 @@ TEST_F(Editors, AToolBecomesAButtonThatChoosesIt)
     EXPECT_NE(activeTool(), named(L"arrow_tool"));
 }
 
-TEST_F(Editors, TheFrameFollowsItsTextAndLeavesItUncovered)
+TEST_F(Editors, TheBarsFollowTheirTextAndLeaveItUncovered)
 {
     beginText();
     compose({}, QString("more words ").repeated(8));
     command(L"document_scale_1_2_menu");
-    const auto isAround = [&] {
+    const auto isAbove = [&] {
         const QRect text = rectOf(box()).translated(editor()->mapFromGlobal(area()->mapToGlobal(QPoint())));
         return !editor()->mask().intersects(text.adjusted(1, 1, -1, -1)) &&
-               editor()->mask().intersects(QRect(text.bottomRight(), QSize(3, 3)));
+               editor()->mask().intersects(QRect(text.topLeft(), QSize(3, 3)).translated(0, -5));
     };
-    EXPECT_TRUE(QTest::qWaitFor(isAround, patience));
+    EXPECT_TRUE(QTest::qWaitFor(isAbove, patience));
     EXPECT_EQ(shownText(), QString("more words ").repeated(8).toStdString());
+}
+
+TEST_F(Editors, TheSidesOfTheTextMakeItWider)
+{
+    beginText();
+    type("wide");
+    const auto widthOf = [&] {
+        DEWidgetValues place{};
+        DEProcessMessage(box(), get_widget_values, &place);
+        return place.width;
+    };
+    for (int from = -6; from <= 5; ++from) {
+        const QRect text = rectOf(box());
+        const double before = widthOf();
+        const QPoint side(text.right() + 1 + from, text.center().y()), far = side + QPoint(40, 0);
+        mouse(area(), QEvent::MouseMove, side, Qt::NoButton);
+        mouse(area(), QEvent::MouseButtonPress, side);
+        mouse(area(), QEvent::MouseMove, far);
+        mouse(area(), QEvent::MouseMove, far);
+        mouse(area(), QEvent::MouseButtonRelease, far);
+        EXPECT_EQ(widthOf() > before, from >= -5 && from < 5) << from;
+        if (from == 5) break;
+        ASSERT_TRUE(editor()) << from;
+    }
 }
 
 TEST_F(Editors, SavingKeepsWhatIsBeingTyped)
