@@ -38,8 +38,8 @@ bool canBeSelected(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- deleting
 
-// Takes along what depends on the objects and, if asked for, the points and hidden objects that only they used.
-DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects, bool withUnusedInputs = false);
+// Takes along what depends on the objects, and what was made for them alone and is never shown.
+DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects);
 DE_EXPORT int deleteObject(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- placing

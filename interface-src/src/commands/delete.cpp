@@ -2,7 +2,8 @@
 //
 // 1. the objects, and the relations of which nothing else would be left;
 // 2. all that depends on them;
-// 3. what is there only for one of these, like the number of a measure's label, and again all that depends on it.
+// 3. what is there only for one of these, like the number of a measure's label or the hidden edge on which a point
+//    stood, and again all that depends on it.
 //
 // An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight.
 
@@ -26,16 +27,22 @@ sDEObject* makerOf(sDEObject* object)
     return isA(relation, page) ? nullptr : relation;
 }
 
-bool containsAll(const ObjectSet& doomed, const Objects& objects, const sDEObject* but = nullptr)
+// An object that is never shown is there for those that are made from it.
+bool isUseless(const ObjectSet& doomed, sDEObject* object)
 {
-    return std::ranges::all_of(objects, [&](sDEObject* object) { return object == but || doomed.contains(object); });
+    if (!hasState(object, DENoDisplay)) return false;
+    Objects users;
+    DEGetMatchingObservers(object, DEValueChanged, 0, DEObjectStreamToVector(users));
+    return std::ranges::all_of(users, [&](sDEObject* user) { return doomed.contains(user); });
 }
 
 bool makesNothingElse(const ObjectSet& doomed, sDEObject* relation, const sDEObject* output)
 {
     Objects outputs;
     DEGetSubjects(relation, DEOutputOf, DENoAction, DEObjectStreamToVector(outputs));
-    return containsAll(doomed, outputs, output);
+    return std::ranges::all_of(outputs, [&](sDEObject* other) {
+        return other == output || doomed.contains(other) || isUseless(doomed, other);
+    });
 }
 
 void addParts(sDEObject* object, Objects& parts)
@@ -48,21 +55,16 @@ void addParts(sDEObject* object, Objects& parts)
     if (isA(labelled, angle_mark3) || isA(labelled, distance_mark3)) parts.push_back(labelled);
 }
 
-void addUnusedInputs(const ObjectSet& doomed, sDEObject* object, Objects& unused)
+void addUselessInputs(const ObjectSet& doomed, sDEObject* object, Objects& useless)
 {
-    if (!isA(object, gobject) || isA(object, glabel)) return;
     Objects inputs;
     DEGetSubjects(makerOf(object), DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
-    for (sDEObject* input : inputs) {
-        if (doomed.contains(input) || !makerOf(input) || !(isA(input, point3) || hasState(input, DENoDisplay)))
-            continue;
-        Objects users;
-        DEGetObservers(input, DEValueChanged, DEOperateAction, DEObjectStreamToVector(users));
-        if (containsAll(doomed, users) && makesNothingElse(doomed, makerOf(input), input)) unused.push_back(input);
-    }
+    for (sDEObject* input : inputs)
+        if (!doomed.contains(input) && isUseless(doomed, input) && makesNothingElse(doomed, makerOf(input), input))
+            useless.push_back(input);
 }
 
-ObjectSet findDoomed(const Objects& objects, bool withUnusedInputs)
+ObjectSet findDoomed(const Objects& objects)
 {
     ObjectSet doomed(objects);
     for (sDEObject* object : objects)
@@ -71,11 +73,11 @@ ObjectSet findDoomed(const Objects& objects, bool withUnusedInputs)
     DEExtendSetToOutputs(doomed);
 
     // A formula that goes with a number has a label of its own, and so on.
-    for (bool isFirst = true, grew = true; grew; isFirst = false) {
+    for (bool grew = true; grew;) {
         Objects more;
         for (sDEObject* object : doomed.objects()) {
             addParts(object, more);
-            if (withUnusedInputs && isFirst) addUnusedInputs(doomed, object, more);
+            addUselessInputs(doomed, object, more);
         }
         grew = false;
         for (sDEObject* object : more) grew |= doomed.insert(object) | doomed.insert(makerOf(object));
@@ -86,11 +88,11 @@ ObjectSet findDoomed(const Objects& objects, bool withUnusedInputs)
 
 } // namespace
 
-int deleteObjects(sDEObject* owner, const Objects& objects, bool withUnusedInputs)
+int deleteObjects(sDEObject* owner, const Objects& objects)
 {
     if (!owner) return 0;
     DEProcessTasks(0);
-    const ObjectSet doomed = findDoomed(objects, withUnusedInputs);
+    const ObjectSet doomed = findDoomed(objects);
     Objects destroyed;
     for (sDEObject* object : doomed.objects()) {
         if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;

@@ -2,6 +2,7 @@
 
 #include "tool-fixture.h"
 
+#include "commands/copy-paste.h"
 #include "zyvde-geometry3-names.h"
 
 #include <set>
@@ -477,8 +478,16 @@ class EveryTool : public ToolTest, public testing::WithParamInterface<Chapter> {
         return false;
     }
 
+    de::Objects since(const de::Objects& former) const
+    {
+        de::Objects added = all();
+        std::erase_if(added, [&](sDEObject* one) { return std::ranges::count(former, one) > 0; });
+        return added;
+    }
+
     void tryOut(const Use& use)
     {
+        const de::Objects empty = all();
         for (const Step& step : std::span(use.steps).first(use.steps.size() - 1)) perform(step);
         const std::wstring before = contents();
         const int steps = undoSteps();
@@ -498,6 +507,11 @@ class EveryTool : public ToolTest, public testing::WithParamInterface<Chapter> {
         perform(use.steps.back());
         ASSERT_TRUE(newest(use.relation));
         EXPECT_TRUE(follows(newest(use.relation)));
+
+        de::Objects seen = since(empty);
+        std::erase_if(seen, [](sDEObject* one) { return !de::isA(one, gobject) || de::hasState(one, DENoDisplay); });
+        de::deleteObjects(doc, seen);
+        for (sDEObject* left : since(empty)) ADD_FAILURE() << "left behind: " << narrow(DEGetString(DEGetClass(left)));
     }
 };
 
