@@ -91,6 +91,8 @@ int setSelectionData(Document& document, DEAnimationData& data)
 {
     sDEObject* runner = selectedRunner(document);
     if (!runner) return 0;
+    // Nothing of such data would be written into the file but the empty element.
+    if (data.speedUnit < 0 || data.speedUnit >= DE_ANIMATION_SPEED_UNIT_COUNT) return -1;
     const Objects stored = membersOf(runner, animation_data);
     sDEObject* holder = stored.empty() ? DECreateObject(animation_data, runner, nullptr) : stored.front();
     if (DEProcessMessage(holder, set_animation_data, &data) != 1) return -1;
