@@ -20,6 +20,9 @@
 // (Rep&), the row of the family table (const Family&), the message (int), and the data of the message, by reference
 // when it must be there and by pointer when it may be missing. It returns the answer to the message: an int, a bool, or
 // nothing for 1. `passOn` lets the parent class answer. An exception becomes the answer -1.
+//
+// A message to the class itself comes without an object, and reaches only the functions that need none. One that takes
+// an ObjectOrClass is called either way.
 #pragma once
 
 #include "zyvde-base-names.h"
@@ -34,6 +37,12 @@
 namespace de {
 
 inline constexpr int passOn = INT_MIN;
+
+// The object, or null when the message is one to the class.
+struct ObjectOrClass {
+    sDEObject* object;
+    operator sDEObject*() const { return object; }
+};
 
 struct NoRep {};
 struct NoFamily {};
@@ -117,7 +126,7 @@ struct ClassDescription {
 
 namespace binding {
 
-enum Role { Receiver, Rep, Family, Message, Data };
+enum Role { Receiver, AnyReceiver, Rep, Family, Message, Data };
 
 template <class Argument, class R, class F> constexpr Role role(bool& first, bool& repTaken)
 {
@@ -125,6 +134,8 @@ template <class Argument, class R, class F> constexpr Role role(bool& first, boo
     const bool isFirst = std::exchange(first, false);
     if constexpr (std::is_same_v<Argument, sDEObject*>)
         return isFirst ? Receiver : Data;
+    else if constexpr (std::is_same_v<Argument, ObjectOrClass>)
+        return AnyReceiver;
     else if constexpr (std::is_same_v<Argument, int>)
         return Message;
     else if constexpr (std::is_reference_v<Argument> && std::is_same_v<Plain, F>)
@@ -146,6 +157,8 @@ Argument argument(sDEObject* object, void* rep, const void* family, int message,
 {
     if constexpr (role == Receiver)
         return object;
+    else if constexpr (role == AnyReceiver)
+        return {object};
     else if constexpr (role == Rep)
         return *static_cast<std::remove_cvref_t<Argument>*>(rep);
     else if constexpr (role == Family)
@@ -171,6 +184,7 @@ int invoke(Function function, const ClassDescription& owner, sDEObject* object, 
         std::size_t i = 0;
         return (... || (all[i++] == Data && std::is_reference_v<Arguments>));
     }();
+    if ((has(Receiver) || has(Rep)) && !object) return passOn;
     void* rep = nullptr;
     if constexpr (has(Rep)) {
         rep = repOf<R>(object, owner.id);

@@ -225,7 +225,7 @@ using Step = int (*)(const Frame&, sDEObject*, int, void*);
 template <Step step> Handler lifeStep()
 {
     return {[](const Handler&, const ClassDescription& owner, sDEObject* object, int message, void* data) {
-                return step(static_cast<const Frame&>(owner), object, message, data);
+                return object ? step(static_cast<const Frame&>(owner), object, message, data) : passOn;
             },
             0};
 }

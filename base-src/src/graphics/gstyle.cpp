@@ -35,7 +35,7 @@ constexpr char styleDefFile[] = "<zyv_objects>" //
     "</zyv_objects>";
 #undef CONSTANT
 
-int loadConstants(sDEObject*, sDEObject* owner)
+int loadConstants(ObjectOrClass, sDEObject* owner)
 {
     const std::unique_ptr<sDETreeRep, int (*)(sDETreeRep*)> tree(
         DEParseTreeRepFromString(styleDefFile, sizeof styleDefFile - 1), DEDestroyTreeRep);

@@ -90,7 +90,7 @@ int setCoordinates(sDEObject* object, double (&coordinates)[3])
     return askRelation(object, set_affine_double_coordinates, coordinates) == 1 ? 1 : -1;
 }
 
-int checkCoordinates(sDEObject* object, const double (&coordinates)[3])
+int checkCoordinates(ObjectOrClass object, const double (&coordinates)[3])
 {
     double limit = 0;
     if (!getEditCoordinatesThresholdValue(object, &limit)) return -1;

@@ -136,14 +136,14 @@ int create(sDEObject* self, void* data)
     return 1;
 }
 
-void loadConstants(sDEObject*, sDEObject* application)
+void loadConstants(de::ObjectOrClass, sDEObject* application)
 {
     installAppResources(application);
     QApplication::setEffectEnabled(Qt::UI_FadeMenu, false);
     installAppStyle("darwin_");
 }
 
-void unloadConstants(sDEObject*, sDEObject* application)
+void unloadConstants(de::ObjectOrClass, sDEObject* application)
 {
     removeAppResources(application);
     uninstallAppStyle();

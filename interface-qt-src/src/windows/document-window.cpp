@@ -428,7 +428,7 @@ int create(sDEObject* self, sDEObject* creator)
     return 1;
 }
 
-bool printToBitmap(sDEObject* self, const DEPrintDocumentToBitmap& request)
+bool printToBitmap(de::ObjectOrClass self, const DEPrintDocumentToBitmap& request)
 {
     return setBitmap(request.bitmap, renderDocumentImage(request, widgetOf(self)));
 }

@@ -2,6 +2,7 @@
 
 #include "interface/document-fixture.h"
 
+#include <set>
 #include <unistd.h>
 
 using namespace de;
@@ -270,6 +271,9 @@ TEST_F(DocumentMessages, APointRunsAlongItsCircleWhileThePageIsAnimated)
     select({runner});
     DEAnimationData data{};
     EXPECT_EQ(send(get_selection_animation_data, &data), 1);
+    data.speedUnit = DE_ANIMATION_SPEED_UNIT_COUNT;
+    EXPECT_EQ(send(set_selection_animation_data, &data), -1);
+    EXPECT_TRUE(membersOf(runner, animation_data).empty());
     data = {1, 50, DECentimetresPerSecond, 0, 0, 0};
     EXPECT_EQ(send(set_selection_animation_data, &data), 1);
     EXPECT_EQ(send(get_selection_animation_data, &data), 2);
@@ -305,6 +309,20 @@ TEST_F(DocumentMessages, FreePointsPulseUnlessLockedOrHidden)
     EXPECT_EQ(send(hilite_free_points), 1);
     EXPECT_EQ(send(hilite_free_points), 1); // also while they still pulse
     EXPECT_EQ(documentSet(doc, DEPulsingSet), Objects{free});
+}
+
+TEST_F(DocumentMessages, AClassPassesOnWhatOnlyAnObjectCanDo)
+{
+    for (const int message :
+         {get_graphic_attributes_info, set_graphic_attributes_info, get_selection_numerical_precision,
+          set_selection_numerical_precision, get_target_net, process_manipulator_input}) {
+        std::array<char, 4096> record{};
+        EXPECT_EQ(DEProcessClassMessage(document, message, record.data()), 0) << message;
+    }
+    const std::set standIns{names::application, names::window, document_window, text_interface};
+    for (int classId = 1000; classId < 7000; ++classId)
+        if (!standIns.contains(classId) && DEIsClassA(classId, object) > 0)
+            for (int message = 1000; message < 7000; ++message) DEProcessClassMessage(classId, message, nullptr);
 }
 
 // ---------------------------------------------------------------------------------------------- routing
