@@ -623,6 +623,7 @@ class RestlessUser : public testing::Test, FreshSettings {
         hands_.then([this] {
             if (area() && area()->focusProxy()) note("text-open");
         });
+        if (dice_.percent(30)) makeLink();
         for (int rounds = dice_.between(1, 4); rounds--;) {
             typeSome();
             if (dice_.percent(25)) shortcut();
@@ -630,6 +631,15 @@ class RestlessUser : public testing::Test, FreshSettings {
             if (dice_.percent(25)) workAnyWidgetOf(area()->parentWidget());
         }
         if (dice_.percent(25)) interrupt("text");
+    }
+
+    // Of the whole text under the pointer, through its menu.
+    void makeLink()
+    {
+        hands_.type("link");
+        hands_.key(Qt::CTRL | Qt::Key_A);
+        hands_.click(Qt::RightButton);
+        hands_.key(Qt::Key_L, "l");
     }
 
     // After a while of scrolling, hiding and deleting there is nothing left to work with.

@@ -205,7 +205,6 @@ QMenu* ZyvTextEdit::createPopupMenu()
 {
     auto* menu = new QMenu(this);
     menu->setObjectName("text_edit_menu");
-    connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater);
     updateActionsState();
     // Another program may be slow to tell what it offers, so it is asked only for the menu.
     action("edit_paste")->setEnabled(!QApplication::clipboard()->text().isEmpty());

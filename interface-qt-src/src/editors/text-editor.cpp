@@ -2,6 +2,7 @@
 
 #include "text/text-handle.h"
 #include "windows/conversions.h"
+#include "windows/window.h"
 
 #include <QApplication>
 #include <QMenu>
@@ -220,7 +221,7 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
 
     if (mouse.type() == QEvent::MouseButtonRelease) {
         const auto was = std::exchange(mouse_, Idle);
-        if (was == AskingForMenu) createPopupMenu()->popup(mouse.globalPosition().toPoint());
+        if (was == AskingForMenu) runMenu(createPopupMenu(), mouse.globalPosition().toPoint());
         return was != Idle;
     }
     if (mouse.type() == QEvent::MouseMove && mouse_ != Idle) {

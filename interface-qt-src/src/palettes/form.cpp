@@ -2,6 +2,7 @@
 
 #include "windows/color-picker.h"
 #include "windows/resources.h"
+#include "windows/window.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
@@ -152,15 +153,13 @@ void ColorButton::openPalette()
 {
     sDEObject* palette = de::memberNamed(application_, L"default_palette");
     if (!palette) return;
-    // The button may be destroyed while its pop-up is open, and takes that along.
-    const QPointer picker = new ColorPicker(palette, color_, this);
+    const QPointer alive(this);
+    auto* picker = new ColorPicker(palette, color_, this);
     sDEObject* picked = nullptr;
     connect(picker, &ColorPicker::colorHovered, this, &ColorButton::hovered);
     connect(picker, &ColorPicker::colorPicked, [&](sDEObject* color) { picked = color; });
-    picker->exec(mapToGlobal(rect().bottomLeft()));
-    if (!picker) return;
-    delete picker;
-    emit finished(picked);
+    runMenu(picker, mapToGlobal(rect().bottomLeft()));
+    if (alive) emit finished(picked);
 }
 
 RichTextView::RichTextView()

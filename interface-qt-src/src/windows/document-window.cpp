@@ -236,10 +236,8 @@ class DocumentWindow : public QMainWindow {
     {
         const MenuHandler* handler = MenuHandler::createPopupMenuHandler(DEGetOwner(document_), request.menu, this);
         if (!handler) return -1;
-        const QPointer<QMenu> popup = handler->popup(); // a command may end this window
         area_->unsetCursor();
-        popup->exec(onScreen({request.x, request.y}));
-        delete popup;
+        runMenu(handler->popup(), onScreen({request.x, request.y}));
         return 0;
     }
 

@@ -5,6 +5,7 @@
 #include <QDockWidget>
 #include <QMainWindow>
 #include <QMdiSubWindow>
+#include <QMenu>
 #include <QPointer>
 #include <QScreen>
 #include <QThread>
@@ -313,6 +314,13 @@ void WindowSaveInfo(const DEWindowInfo& info, const std::wstring& prefix, sDEObj
 bool insideModalLoop()
 {
     return QThread::currentThread()->loopLevel() > 1 || QApplication::activeModalWidget();
+}
+
+void runMenu(QMenu* menu, QPoint place)
+{
+    const QPointer alive(menu); // the command may end the window that it belongs to
+    menu->exec(place);
+    delete alive;
 }
 
 } // namespace deqt

@@ -1,4 +1,5 @@
 #include "desk.h"
+#include "support/forms.h"
 
 #include "editors/line-editor.h"
 #include "editors/text-editor.h"
@@ -95,6 +96,33 @@ TEST_F(Editors, UndoTakesBackTheTypingFirst)
     for (int count = 0; count < 3; ++count) key(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_FALSE(editor());
     EXPECT_LT(undoSteps(), steps);
+}
+
+TEST_F(Editors, AMenuOutlivesTheDialogOfItsCommand)
+{
+    beginText();
+    type("words");
+    key(Qt::Key_A, Qt::ControlModifier);
+    const QPoint place = rectOf(box()).topLeft() + QPoint(12, 9);
+    mouse(area(), QEvent::MouseButtonPress, place, Qt::RightButton);
+    QPointer<QMenu> menu;
+    QTimer::singleShot(0, editor(), [&] {
+        menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        QStringList letters;
+        for (const QAction* entry : menu->actions())
+            if (const QString letter = QKeySequence::mnemonic(entry->text()).toString(); !letter.isEmpty())
+                letters << letter;
+        EXPECT_EQ(letters.removeDuplicates(), 0);
+        QTest::keyClick(menu->windowHandle(), Qt::Key_L);
+    });
+    answerDialog([&](QWidget* dialog) {
+        EXPECT_TRUE(menu);
+        child<QLineEdit>(dialog)->setText("a.org");
+        QTest::keyClick(dialog, Qt::Key_Return);
+    });
+    mouse(area(), QEvent::MouseButtonRelease, place, Qt::RightButton);
+    EXPECT_FALSE(menu);
+    EXPECT_EQ(endText(), "<a href=\"a.org\">words</a>");
 }
 
 TEST_F(Editors, PlainTextIsPastedAsItIs)
