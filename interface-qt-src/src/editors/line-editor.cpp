@@ -42,6 +42,7 @@ void ZyvLineEdit::tkInsertText(const QString& markup)
         insert(" ");
     }
     mText->setMarkup((stored + (hasValues ? ", " : "") + markup).toStdWString());
+    setModified(true);
     shown_.reset();
     markDocumentChanged();
     changed();

@@ -2,8 +2,6 @@
 
 #include "text/text-lines.h"
 
-#include "windows/conversions.h"
-
 #include <QTextDocument>
 
 namespace deqt {
@@ -74,9 +72,7 @@ void changeFormat(QTextCursor& cursor, const std::function<void(QTextCharFormat&
 
 void scaleFont(QTextCursor& cursor, int steps)
 {
-    changeFormat(cursor, [&](QTextCharFormat& format) {
-        setPointSize(format, pointSizeOfSizeClass(sizeClassOfPointSize(int(pointSizeOf(format))) + steps));
-    });
+    changeFormat(cursor, [&](QTextCharFormat& format) { stepPointSize(format, steps); });
 }
 
 void indent(QTextCursor& cursor, bool backwards)

@@ -93,6 +93,7 @@ void ZyvTextEdit::opened()
         bar->show();
     }
     raise();
+    widthAtOpening_ = widthOfBox();
     updateActionsState();
     synchronizeLayout();
 }
@@ -226,7 +227,9 @@ QMenu* ZyvTextEdit::createPopupMenu()
     if (tools_) menu->addMenu(tools_);
 
     const auto setBackground = [this](sDEObject* color) {
-        edit([&](QTextCursor&) { de::setElement(mObject, background_color, color); });
+        de::setElement(mObject, background_color, color);
+        DEProcessMessage(engineDocument(), mark_document_recovery_state, nullptr);
+        moved();
     };
     auto* backgrounds = new ColorPicker(memberNamed(engineDocument(), u"default_palette"_s), nullptr, menu);
     backgrounds->setTitle(menuText("document_view_background_color"));

@@ -3,6 +3,7 @@
 #include "text/text-handle.h"
 #include "windows/conversions.h"
 #include "windows/window.h"
+#include "zyvde-views.h"
 
 #include <QApplication>
 #include <QMenu>
@@ -79,6 +80,19 @@ QTextCursor& ZyvTextEdit::caret() const
 QString ZyvTextEdit::tkGetText()
 {
     return mText ? document().text() : QString();
+}
+
+// Its lines are stored with a text, so that it changes with the width of its box.
+bool ZyvTextEdit::tkHasTextChanged() const
+{
+    return mText && (document().isEdited() || widthOfBox() != widthAtOpening_);
+}
+
+double ZyvTextEdit::widthOfBox() const
+{
+    DEWidgetValues box{};
+    DEProcessMessage(mObject, get_widget_values, &box);
+    return box.width;
 }
 
 void ZyvTextEdit::tkInsertText(const QString& markup)

@@ -21,7 +21,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
 
     QWidget* widget() override { return this; }
     QString tkGetText() override;
-    bool tkHasTextChanged() const override { return true; }
+    bool tkHasTextChanged() const override;
     void tkInsertText(const QString& markup) override;
 
     // The actions are named after their texts: "te_font_bold", "edit_cut".
@@ -50,6 +50,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
 
     // text-editor.cpp: the frame, keys and the mouse
     TextDocument& document() const;
+    double widthOfBox() const;
     QTextCursor& caret() const;
     void edit(const std::function<void(QTextCursor&)>& change);
     void restyle(const std::function<void(QTextCharFormat&)>& change);
@@ -69,6 +70,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QRect textRect_, areaRect_; // in the parent
     enum { Idle, Selecting, WordSelected, AskingForMenu } mouse_ = Idle;
     bool isComposing_ = false;
+    double widthAtOpening_ = 0;
 };
 
 } // namespace deqt

@@ -69,6 +69,8 @@ struct Value {
 
 double pointSizeOf(const QTextCharFormat& format);
 void setPointSize(QTextCharFormat& format, double points);
+// Along the seven sizes that are written. With 0 it becomes the nearest of them.
+void stepPointSize(QTextCharFormat& format, int steps);
 
 // ---------------------------------------------------------------------------------------------- reading
 

@@ -4,6 +4,8 @@
 
 #include "text-paragraphs.h"
 
+#include "windows/conversions.h"
+
 #include <QHash>
 #include <QTextCursor>
 #include <QTextDocument>
@@ -464,6 +466,11 @@ double pointSizeOf(const QTextCharFormat& format)
 void setPointSize(QTextCharFormat& format, double points)
 {
     format.setProperty(QTextFormat::FontPixelSize, qRound(points * units_per_point));
+}
+
+void stepPointSize(QTextCharFormat& format, int steps)
+{
+    setPointSize(format, pointSizeOfSizeClass(sizeClassOfPointSize(int(pointSizeOf(format))) + steps));
 }
 
 // ---------------------------------------------------------------------------------------------- reading

@@ -1,5 +1,6 @@
 #include "text-document.h"
 
+#include "editors/text-cursor.h"
 #include "windows/conversions.h"
 
 #include <QPainter>
@@ -268,14 +269,21 @@ void TextDocument::beginEditing()
 {
     lines_->setStoredLines(nullptr);
     paragraphs_.clear();
-    document_.setUndoRedoEnabled(true);
     cursor = QTextCursor(&document_);
+    // The size in which a letter is seen is the one in which it will be written.
+    cursor.select(QTextCursor::Document);
+    scaleFont(cursor, 0);
+    cursor.clearSelection();
+    document_.setUndoRedoEnabled(true);
+    document_.setModified(false);
 }
 
 void TextDocument::insert(const QString& markup, const QTextCharFormat& format)
 {
     std::vector<Paragraph> paragraphs = read(markup, format, true);
     numberItems(paragraphs);
+    for (Paragraph& paragraph : paragraphs)
+        for (Run& run : paragraph.runs) stepPointSize(run.format, 0);
     cursor.beginEditBlock();
     cursor.removeSelectedText();
     if (document_.isEmpty()) cursor.mergeBlockFormat(paragraphs.front().format);

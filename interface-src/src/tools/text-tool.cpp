@@ -30,7 +30,10 @@ int endEdit(TextTool& rep)
     if (ended < 0) return ended;
     std::wstring left;
     const auto read = isA(edited, glabel) ? TKGetLabelText : TKTextSerialize;
-    if (read(text, DEOutStreamToString(left)) >= 0 && left.empty()) deleteObject(edited);
+    const bool isEmpty = read(text, DEOutStreamToString(left)) >= 0 && left.empty();
+    // A text that was only looked at is no edit, whatever its box has done meanwhile.
+    if (!ended && !isEmpty) return ended;
+    if (isEmpty) deleteObject(edited);
     DEProcessMessage(document, mark_document_recovery_state, nullptr);
     return ended;
 }

@@ -69,6 +69,43 @@ TEST_F(Editors, TypingAndFormatsAreStoredAsOneStep)
     EXPECT_TRUE(area()->hasFocus());
 }
 
+TEST_F(Editors, OnlyAnEditChangesATextAndItsBox)
+{
+    beginText();
+    type("x");
+    endText();
+    const QString own = "<p style=margin-top:0><span style=\"font-size:11pt\">" + QString("odd  sizes ").repeated(20);
+    TKTextParse(de::getTextHandle(words()), own.toStdWString().c_str());
+    area()->repaint();
+    send(mark_document_recovery_state);
+    makeClean();
+    const auto size = [&] { return rectOf(box()).size(); };
+    const QSize before = size();
+    const int steps = undoSteps();
+    const auto open = [&] {
+        for (int count = 0; count < 2; ++count) click(rectOf(box()).center());
+        ASSERT_TRUE(editor());
+        area()->repaint();
+    };
+
+    open();
+    key(Qt::Key_Escape);
+    EXPECT_EQ(markupOf(words()).toStdString(), own.toStdString());
+    EXPECT_EQ(undoSteps(), steps);
+    EXPECT_FALSE(send(is_document_dirty));
+
+    open();
+    type("!");
+    key(Qt::Key_Escape);
+    area()->repaint();
+    EXPECT_NE(markupOf(words()), own);
+    EXPECT_EQ(size().width(), before.width());
+    command(L"edit_undo_menu");
+    area()->repaint();
+    EXPECT_EQ(markupOf(words()).toStdString(), own.toStdString());
+    EXPECT_EQ(size(), before);
+}
+
 TEST_F(Editors, AnInputMethodChangesTheDocument)
 {
     beginText();
