@@ -273,7 +273,7 @@ TEST_F(ObjectsTest, ShowAndTakeCoordinates)
     EXPECT_NE(facet(point, L"coords").find(L"facet=y edit=1"), std::wstring::npos);
 
     EXPECT_EQ(type(L"x", L"1000"), 1);
-    EXPECT_EQ(type(L"y", L"2*\u221a9"), 1);
+    EXPECT_EQ(type(L"y", L"2\u221a9"), 1);
     EXPECT_EQ(type(L"z", L"\u221a(2+2)/4"), 1);
     EXPECT_AT(at(point), 1000, 6, 0.5);
     for (const wchar_t* refused : {L"1000.5", L"\u221aa", L"1/0", L"", L"(("})

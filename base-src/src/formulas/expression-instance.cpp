@@ -3,6 +3,7 @@
 
 #include "zyvde-class.h"
 
+#include "texts/roots.h"
 #include "zyvde-base.h"
 
 #include <cwchar>
@@ -13,8 +14,6 @@ using namespace names;
 namespace de {
 
 namespace {
-
-constexpr wchar_t root_sign = L'\u221a';
 
 sDEObject* formulaOf(sDEObject* relation)
 {
@@ -141,29 +140,13 @@ bool canEdit(sDEObject* relation, const wchar_t& facet)
     return formula && mk().MKGetNumberOfVariables(getMKExpression(formula)) == 0;
 }
 
-// Exact numbers are shown with root signs, which formulas write as a function. False for a root of nothing.
-bool writeRoots(std::wstring& text)
-{
-    for (size_t at; (at = text.find(root_sign)) != text.npos;) {
-        if (text[at + 1] != L'(') {
-            const wchar_t *start = text.c_str() + at + 1, *end = nullptr;
-            int radicand = 0;
-            if (DEParseInt(start, &end, &radicand) <= 0) return false;
-            text.insert(end - text.c_str(), L")");
-            text.insert(at + 1, L"(");
-        }
-        text.replace(at, 1, L"sqrt");
-    }
-    return true;
-}
-
 bool setFacet(sDEObject* relation, const DESetTextFacetRequest& request)
 {
     if (!request.facet || !request.value || std::wstring_view(request.facet) != L"x") return false;
     sDEObject* formula = formulaOf(relation);
     std::wstring text = request.value;
     const Real value;
-    return formula && writeRoots(text) && evaluateExpressionToReal(text.c_str(), value) == 1 &&
+    return formula && nameRoots(text) && evaluateExpressionToReal(text.c_str(), value) == 1 &&
            DEProcessMessage(formula, set_expression, text.data()) == 1;
 }
 

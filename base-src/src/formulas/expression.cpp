@@ -2,6 +2,7 @@
 
 #include "zyvde-class.h"
 
+#include "texts/roots.h"
 #include "zyvde-base.h"
 
 #include <cwchar>
@@ -128,8 +129,9 @@ int setFacet(sDEObject* object, DESetTextFacetRequest& request)
     if (DEGetControllingRelation(object)) return askRelation(object, set_text_facet, &request);
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
-    if (!request.value || mk().MKInitializeExpression(trial, request.value) != 1) return 0;
-    DEProcessMessage(object, set_expression, const_cast<wchar_t*>(request.value));
+    std::wstring text = request.value ? request.value : L"";
+    if (!nameRoots(text) || mk().MKInitializeExpression(trial, text.c_str()) != 1) return 0;
+    DEProcessMessage(object, set_expression, text.data());
     return 1;
 }
 

@@ -2,6 +2,7 @@
 
 #include "zyvde-class.h"
 
+#include "texts/roots.h"
 #include "zyvde-base.h"
 
 using namespace names;
@@ -116,8 +117,10 @@ int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
     try {
         const Expression compiled;
         MKUnits units{};
-        return mk().MKInitializeExpression(compiled, expression) == 1 && mk().MKGetNumberOfVariables(compiled) == 0 &&
-               mk().MKEvaluateExpression(compiled, real, &units) == 1 && !units.angle && !units.length && !units.time;
+        std::wstring text = expression;
+        return nameRoots(text) && mk().MKInitializeExpression(compiled, text.c_str()) == 1 &&
+               mk().MKGetNumberOfVariables(compiled) == 0 && mk().MKEvaluateExpression(compiled, real, &units) == 1 &&
+               !units.angle && !units.length && !units.time;
     } catch (...) {
         return -1;
     }

@@ -2,6 +2,7 @@
 
 #include "zyvde-class.h"
 
+#include "roots.h"
 #include "zyvde-base.h"
 
 #include <algorithm>
@@ -153,6 +154,21 @@ int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_
         appendInt(text, d);
     }
     return 1;
+}
+
+bool nameRoots(std::wstring& text)
+{
+    for (size_t sign; (sign = text.find(root_sign)) != text.npos;) {
+        if (text[sign + 1] != L'(') {
+            const wchar_t *start = text.c_str() + sign + 1, *end = nullptr;
+            int radicand = 0;
+            if (DEParseInt(start, &end, &radicand) <= 0) return false;
+            text.insert(end - text.c_str(), L")").insert(sign + 1, L"(");
+        }
+        const bool isFactor = sign && (std::iswalnum(text[sign - 1]) || text[sign - 1] == L')');
+        text.replace(sign, 1, isFactor ? L"*sqrt" : L"sqrt");
+    }
+    return true;
 }
 
 void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request)

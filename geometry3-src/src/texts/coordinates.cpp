@@ -55,30 +55,13 @@ int answerRealFacet(sDEObject* object, DERealFacetRequest& request)
     return mk().MKSetRealDoubleValue(coordinates[axis], request.value) < 0 ? -1 : 1;
 }
 
-// Texts show roots with their sign, formulas name them: a sign before a bracket or a whole number becomes "sqrt".
-bool nameRoots(std::wstring& text)
-{
-    for (size_t sign; (sign = text.find(L'\u221a')) != text.npos;) {
-        if (text[sign + 1] != L'(') {
-            const wchar_t *start = text.c_str() + sign + 1, *end = nullptr;
-            int number = 0;
-            if (DEParseInt(start, &end, &number) <= 0) return false;
-            text.insert(end - text.c_str(), L")").insert(sign + 1, L"(");
-        }
-        text.replace(sign, 1, L"sqrt");
-    }
-    return true;
-}
-
 int typeCoordinate(sDEObject* object, const DESetTextFacetRequest& request)
 {
     const int axis = axisOf(request.facet);
     double coordinates[3];
     if (axis < 0 || !request.value || !isEditable(object) || !getCoordinates(object, coordinates)) return 0;
-    std::wstring text = request.value;
     const Real typed;
-    if (!nameRoots(text) || evaluateExpressionToReal(text.c_str(), typed) <= 0 ||
-        mk().MKGetRealDoubleValue(typed, &coordinates[axis]) < 0)
+    if (evaluateExpressionToReal(request.value, typed) <= 0 || mk().MKGetRealDoubleValue(typed, &coordinates[axis]) < 0)
         return 0;
     return DEProcessMessage(object, query_set_affine_double_coordinates_values, coordinates) == 1 &&
            DEProcessMessage(object, set_affine_double_coordinates, coordinates) == 1;
