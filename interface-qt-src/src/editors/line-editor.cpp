@@ -105,6 +105,14 @@ void ZyvLineEdit::inputMethodEvent(QInputMethodEvent* event)
     changed();
 }
 
+QVariant ZyvLineEdit::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    const std::optional<QPointF> from = query == Qt::ImCursorRectangle && mText ? corner() : std::nullopt;
+    if (!from) return QLineEdit::inputMethodQuery(query);
+    const QRectF place = mText->update().caretRect();
+    return QRectF((place.topLeft() + *from) / pixelRatio(), place.size() / pixelRatio());
+}
+
 // ---------------------------------------------------------------------------------------------- the mouse
 
 bool ZyvLineEdit::eventFilter(QObject* watched, QEvent* event)
@@ -112,10 +120,10 @@ bool ZyvLineEdit::eventFilter(QObject* watched, QEvent* event)
     return watched == area_ && mText && takeMouse(*event);
 }
 
-// From a point of the field, or of the drawing area.
-std::optional<QPoint> ZyvLineEdit::inText(QPointF point) const
+// Of the text, in the pixels of the field or of the drawing area.
+std::optional<QPointF> ZyvLineEdit::corner() const
 {
-    if (isAttached()) return point.toPoint() - origin_;
+    if (isAttached()) return origin_;
     const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
     if (!view) return {};
     QPointF corner(view->x, view->y);
@@ -127,7 +135,7 @@ std::optional<QPoint> ZyvLineEdit::inText(QPointF point) const
         corner += {view->width / 2 + label.position.x / view->scaleX,
                    view->height / 2 - label.position.y / view->scaleY - mText->update().size().height()};
     }
-    return (point * area_->devicePixelRatioF() - corner).toPoint();
+    return corner;
 }
 
 // In the typed text. With `strict`, -1 for a point beside it.
@@ -153,8 +161,9 @@ bool ZyvLineEdit::takeMouse(QEvent& event)
     const auto& mouse = static_cast<QMouseEvent&>(event);
     const bool isSelecting = type == QEvent::MouseMove && anchor_ >= 0;
     if (type == QEvent::MouseMove ? mouse.buttons() && !isSelecting : mouse.button() != Qt::LeftButton) return false;
-    const std::optional<QPoint> point = inText(mouse.position());
-    const int position = point ? positionAt(*point, !isSelecting && !isAttached()) : -1;
+    const std::optional<QPointF> from = corner();
+    const int position =
+        from ? positionAt((mouse.position() * pixelRatio() - *from).toPoint(), !isSelecting && !isAttached()) : -1;
     if (position < 0) return false;
 
     if (area_) area_->setCursor(Qt::IBeamCursor);

@@ -26,11 +26,13 @@ class DE_EXPORT ZyvLineEdit : public QLineEdit, public TKEditor {
     void paintEvent(QPaintEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
   private:
     bool isAttached() const { return mText && !mObject; }
     void changed();
-    std::optional<QPoint> inText(QPointF point) const;
+    double pixelRatio() const { return isAttached() ? 1 : area_->devicePixelRatioF(); }
+    std::optional<QPointF> corner() const;
     int positionAt(QPoint point, bool strict) const;
     bool takeMouse(QEvent& event);
 

@@ -121,6 +121,7 @@ void ZyvTextEdit::type(const QString& text)
 void ZyvTextEdit::moved()
 {
     updateActionsState();
+    updateMicroFocus();
     if (area_) area_->update();
 }
 

@@ -188,6 +188,11 @@ std::pair<int, int> LiveItem::rangeOf(int part) const
     return {std::max(start, 0), end};
 }
 
+QRectF LiveItem::caretRect() const
+{
+    return edit_ ? deqt::caretRect(layout_, rangeOf(edit_->part).first + edit_->cursor) : QRectF();
+}
+
 int LiveItem::partAt(QPointF point) const
 {
     if (pieces_.empty()) return 0;

@@ -44,6 +44,7 @@ class LiveItem {
     const Value::Part& part(int number) const { return value_.parts[number - 1]; }
     // The position in the part's source; with `strict`, -1 for a point beside the part.
     int positionIn(int part, QPointF point, bool strict) const;
+    QRectF caretRect() const; // of the edit
 
   private:
     bool rearrange();

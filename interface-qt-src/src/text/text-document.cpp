@@ -236,10 +236,17 @@ int TextDocument::positionAt(QPoint point)
 
 QRect TextDocument::caretRect()
 {
-    if (cursor.isNull()) return {};
     arranged();
-    const QTextLayout& layout = *cursor.block().layout();
-    const QRectF caret = deqt::caretRect(layout, cursor.positionInBlock()).translated(layout.position());
+    QRectF caret;
+    const auto edited =
+        std::ranges::find_if(lines_->items, [](const auto& item) { return item.second.edit().has_value(); });
+    if (edited != lines_->items.end())
+        caret = edited->second.caretRect().translated(QPointF(.5, .5) / scale_ - inItem(edited->first, {}));
+    else if (!cursor.isNull())
+        caret = deqt::caretRect(*cursor.block().layout(), cursor.positionInBlock())
+                    .translated(cursor.block().layout()->position());
+    else
+        return {};
     return {(caret.topLeft() * scale_).toPoint(), QSize(1, wholePixels(caret.height() * scale_))};
 }
 
