@@ -249,8 +249,10 @@ void ZyvTextEdit::updateActionsState()
     action("te_font_bold")->setChecked(font.bold());
     action("te_font_italic")->setChecked(font.italic());
     for (const auto& [name, height] : heights) action(name)->setChecked(format.verticalAlignment() == height);
+    const bool standsRight = !cursor.blockFormat().hasProperty(QTextFormat::BlockAlignment) &&
+                             cursor.block().textDirection() == Qt::RightToLeft;
     for (const auto& [name, alignment] : alignments)
-        action(name)->setChecked(cursor.blockFormat().alignment() & alignment);
+        action(name)->setChecked((standsRight ? Qt::AlignRight : cursor.blockFormat().alignment()) & alignment);
     colorButton_->setIcon(getColorPixmap(format.foreground().color(), 19, 15));
     if (familyBox_->findText(font.family(), Qt::MatchFixedString) < 0) familyBox_->addItem(font.family());
     familyBox_->setCurrentIndex(familyBox_->findText(font.family(), Qt::MatchFixedString));

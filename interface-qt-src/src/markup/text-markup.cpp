@@ -125,7 +125,9 @@ QString labelMarkup(const QString& label)
 {
     static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s);
     const QString tail = labelTail(label);
-    return escaped(label.chopped(tail.size())).replace(index, u"<zvsind>\\1</zvsind>"_s) + tail;
+    // Of several blanks markup shows one.
+    QString name = escaped(label.chopped(tail.size())).replace(u"  "_s, u" \u00a0"_s);
+    return name.replace(index, u"<zvsind>\\1</zvsind>"_s) + tail;
 }
 
 QString labelName(const QString& markup)

@@ -184,10 +184,9 @@ const QHash<QString, Style>& styleSheet()
         add(false, u"sup", u"vertical-align:super");
         add(false, u"tt code", u"font-family:courier");
         add(false, u"nobr", u"white-space:nowrap");
-        add(false, u"zvsvar", u"font-family:times;font-style:italic");
-        add(false, u"zvsnum", u"font-family:arial;font-style:normal");
-        add(false, u"zvsnor", u"font-family:times;font-style:normal");
-        add(false, u"zvsexp", u"font-family:times;font-style:normal;vertical-align:super");
+        add(false, u"zvsvar", u"font-style:italic");
+        add(false, u"zvsnum zvsnor", u"font-style:normal");
+        add(false, u"zvsexp", u"font-style:normal;vertical-align:super");
         add(false, u"zvsind", u"font-style:normal;vertical-align:sub");
         add(true, u"div ul ol li dt tr zvsli", u"");
         add(true, u"p pre h1 h2 h3 h4 h5", u"margin-top:12;margin-bottom:12");
@@ -267,6 +266,12 @@ class Reader {
         format.setTopMargin(scopes_.back().inBlock ? topMargin_ : paragraph_margin);
         format.setBottomMargin(scopes_.back().inBlock ? 0 : paragraph_margin);
         if (std::exchange(startsItem_, false)) format.setProperty(ListItem, true);
+        // Behind another list its first number must say that it is the first.
+        const bool followsList = !paragraphs.empty() && paragraphs.back().format.intProperty(ListDepth) >=
+                                                            std::max(format.intProperty(ListDepth), 1);
+        if (std::exchange(startsList_, false) && followsList && format.boolProperty(ListItem) &&
+            format.intProperty(ListStyle) >= first_numbered_style && !format.hasProperty(ListValue))
+            format.setProperty(ListValue, 1);
         paragraphs.push_back({format, {}, {}});
         topMargin_ = length_ = lastLength_ = 0;
     }
@@ -415,6 +420,7 @@ class Reader {
         if (isList || (startsItem_ && !outer.intProperty(ListDepth)))
             format.setProperty(ListDepth, outer.intProperty(ListDepth) + 1);
         if (isList) format.clearProperty(ListValue);
+        startsList_ |= isList;
         scope.inBlock = true;
         scope.paragraphsBefore = paragraphs.size();
     }
@@ -447,7 +453,7 @@ class Reader {
     const bool isValue_;
     qsizetype at_ = 0;
     std::vector<Scope> scopes_;
-    bool dropsBlank_, inParagraph_ = false, startsItem_ = false, itemsAreClosed_ = true;
+    bool dropsBlank_, inParagraph_ = false, startsItem_ = false, startsList_ = false, itemsAreClosed_ = true;
     double topMargin_ = 0; // of the next paragraph
     int length_ = 0;       // of the paragraph
     int lastLength_ = 0;   // of the character that was read last; 0 when it isn't shown

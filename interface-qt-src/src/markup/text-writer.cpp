@@ -42,7 +42,8 @@ QString spanStyle(const QTextCharFormat& format, const QFont& base)
 
     if (format.verticalAlignment() == QTextCharFormat::AlignSuperScript) style << u"vertical-align:super"_s;
     if (format.verticalAlignment() == QTextCharFormat::AlignSubScript) style << u"vertical-align:sub"_s;
-    if (const QColor color = format.foreground().color(); color != Qt::black) style << u"color:"_s + color.name();
+    const QColor usual = format.hasProperty(LinkTarget) ? Qt::blue : Qt::black, color = format.foreground().color();
+    if (format.hasProperty(QTextFormat::ForegroundBrush) && color != usual) style << u"color:"_s + color.name();
     return style.join(u';');
 }
 
@@ -99,8 +100,16 @@ QString listTags(std::vector<int>& lists, size_t depth, int style)
     return closing + u'\n' + opening;
 }
 
-Tags tagsOf(const QTextBlockFormat& format, const std::vector<int>& lists)
+bool isRightToLeft(const std::vector<Run>& runs)
 {
+    QString text;
+    for (const Run& run : runs) text += run.text;
+    return text.isRightToLeft();
+}
+
+Tags tagsOf(const Paragraph& paragraph, const std::vector<int>& lists)
+{
+    const QTextBlockFormat& format = paragraph.format;
     const bool isItem = format.boolProperty(ListItem) && !lists.empty();
     const QString element = isItem ? u"li"_s : lists.empty() ? u"p"_s : u"div"_s;
     QString start = u'<' + element;
@@ -110,7 +119,9 @@ Tags tagsOf(const QTextBlockFormat& format, const std::vector<int>& lists)
     start += attribute(u"align"_s, alignment & Qt::AlignRight     ? u"right"_s
                                    : alignment & Qt::AlignHCenter ? u"center"_s
                                    : alignment & Qt::AlignJustify ? u"justify"_s
-                                                                  : QString());
+                                   : format.hasProperty(QTextFormat::BlockAlignment) && isRightToLeft(paragraph.runs)
+                                       ? u"left"_s
+                                       : QString());
     QStringList margins;
     const auto add = [&](const QString& name, double margin, int usual) {
         if (qRound(margin) != usual) margins << name + u":%1px"_s.arg(qRound(margin));
@@ -165,10 +176,10 @@ QString write(const std::vector<Paragraph>& paragraphs, const QFont& font)
 
     QString markup = uR"(<head><meta name="qrichtext" content="1" /></head><body style="font-size:12pt">)"_s;
     std::vector<int> lists;
-    for (const auto& [format, runs, lineStarts] : paragraphs) {
-        markup += listTags(lists, format.intProperty(ListDepth), format.intProperty(ListStyle));
-        const Tags tags = tagsOf(format, lists);
-        markup += tags.start + writeRuns(runs, font, true, lineStarts) + tags.end;
+    for (const Paragraph& paragraph : paragraphs) {
+        markup += listTags(lists, paragraph.format.intProperty(ListDepth), paragraph.format.intProperty(ListStyle));
+        const Tags tags = tagsOf(paragraph, lists);
+        markup += tags.start + writeRuns(paragraph.runs, font, true, paragraph.lineStarts) + tags.end;
     }
     return markup + listTags(lists, 0, 0).chopped(1) + u"</body>"_s;
 }
@@ -181,7 +192,7 @@ QString writeFragment(const std::vector<Paragraph>& paragraphs, const QFont& fon
         const bool isFirst = &paragraph == &paragraphs.front(), isWhole = !isFirst || startsParagraph;
         const QString opening =
             listTags(lists, paragraph.format.intProperty(ListDepth), paragraph.format.intProperty(ListStyle));
-        const Tags tags = tagsOf(paragraph.format, lists);
+        const Tags tags = tagsOf(paragraph, lists);
         if (!isFirst) markup += opening;
         if (isWhole) markup += tags.start;
         markup += writeRuns(paragraph.runs, font, isWhole);

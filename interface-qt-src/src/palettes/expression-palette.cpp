@@ -52,7 +52,7 @@ class ExpressionPalette : public Panel {
 
         line_->mInternalID = Formula;
         line_->setMaxLength(255);
-        line_->setFont(QFont("Times", 12));
+        line_->setFont(QFont(QFont().family(), 12));
         line_->setMinimumHeight(32); // with room for indices
         line_->installEventFilter(this);
         leaveUndoToDocument(line_);

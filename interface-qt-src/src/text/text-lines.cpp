@@ -60,16 +60,6 @@ Ranges unbreakableRanges(const QTextBlock& block)
     return ranges;
 }
 
-double bulletWidth()
-{
-    static const double width = [] {
-        QFont font(u"times"_s);
-        font.setPixelSize(base_point_size * units_per_point);
-        return QFontMetricsF(font).horizontalAdvance(u"● "_s);
-    }();
-    return width;
-}
-
 } // namespace
 
 std::vector<Run> runsOf(const QTextBlock& block, int from, int to)
@@ -171,7 +161,8 @@ Lines::Row* Lines::layOut(QTextBlock& block, double width)
     row->laidOutFor = width;
 
     const QTextBlockFormat format = block.blockFormat();
-    const double hanging = format.boolProperty(OwnBullet) ? bulletWidth() : 0;
+    const double hanging =
+        format.boolProperty(OwnBullet) ? QFontMetricsF(document()->defaultFont()).horizontalAdvance(u"● "_s) : 0;
     const double left =
         side_margin + hanging + marginUnit_ * (format.leftMargin() + list_indent * format.intProperty(ListDepth));
     const double right = side_margin + marginUnit_ * format.rightMargin();
@@ -183,7 +174,7 @@ Lines::Row* Lines::layOut(QTextBlock& block, double width)
         option.setAlignment(Qt::AlignJustify); // Qt knows it only without other flags
     else if (format.hasProperty(QTextFormat::BlockAlignment))
         option.setAlignment(format.alignment() | Qt::AlignAbsolute);
-    else if (format.hasProperty(QTextFormat::LayoutDirection) && format.layoutDirection() == Qt::RightToLeft)
+    else if (block.textDirection() == Qt::RightToLeft)
         option.setAlignment(Qt::AlignRight | Qt::AlignAbsolute);
     row->isAligned = !(option.alignment() & Qt::AlignLeft);
 

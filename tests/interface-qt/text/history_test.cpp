@@ -34,7 +34,7 @@ struct History : Desk {
     // A place well inside the first mention of this kind, in the text that isn't scrolled.
     static QPoint find(DocumentHistoryView* in, sDEObject* object, DEHistoryMention kind)
     {
-        for (int y = 0, facet, code; y < 2000; y += 2)
+        for (int y = 0, facet, code; y < 5000; y += 2)
             for (int x = 0; x < in->width(); x += 2)
                 if (TKPickTextElement(in->text(), x, y, nullptr, &facet, &code) == 1 &&
                     code == DEHistoryCode(DEGetID(object), kind))

@@ -69,6 +69,12 @@ TEST(Markup, IsWrittenInOneForm)
          "\n<p align=\"center\" style=\"margin-left:30px\" dir=\"rtl\">a</p>\n<p align=\"justify\">b</p>"},
         {"<ol><li value=3>a<ul><li>b</ul></ol>c",
          "\n<ol><li listvalue=\"3\">a</li>\n<ul type=\"disc\"><li>b</li></ul></ol>\n<p>c</p>"},
+        {"<ul><li>a</ul><ol><li>b<li>c</ol><ol><li>d</ol>",
+         "\n<ul type=\"disc\"><li>a</li>\n<li type=\"1\" listvalue=\"1\">b</li>\n<li type=\"1\">c</li>\n"
+         "<li type=\"1\" listvalue=\"1\">d</li></ul>"},
+        {"<a href=u><font color=black>a</font></a> <a href=u>b</a>",
+         "\n<p><a href=\"u\"><span style=\"color:#000000\">a</span></a> <a href=\"u\">b</a></p>"},
+        {"<p align=left>a<p align=left>שלום<p>שלום", "\n<p>a</p>\n<p align=\"left\">שלום</p>\n<p>שלום</p>"},
         {"a<zvsl/>b <zvobject precision=2 index=0 facet=x>1.5</zvobject><zvsl/>",
          "\n<p>a<zvsl/>b <zvobject facet=x index=0 precision=2></zvobject><zvsl/></p>"}};
     for (const auto& [markup, body] : cases) {

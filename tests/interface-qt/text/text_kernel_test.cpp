@@ -35,6 +35,7 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
     const std::pair<QString, QString> cases[] = {{"a<b & c", "a&lt;b &amp; c"},
                                                  {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
                                                  {"Point ", "Point "},
+                                                 {"a  b   c", "a \u00a0b \u00a0 c"},
                                                  {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"}};
     for (const auto& [typed, markup] : cases) {
         TKSetLabelText(text, typed.toStdWString().c_str());
@@ -125,6 +126,8 @@ TEST_F(TextKernel, AlignsFreeAndStoredLines)
         EXPECT_NEAR(firstLine("center").center().x(), 100, 3);
         EXPECT_NEAR(firstLine("justify").width(), 194, 4);
     }
+    set("<font color=red>שלום</font>");
+    EXPECT_NEAR(inkOf(picture(200), Qt::red).right(), 197, 3);
 }
 
 TEST_F(TextKernel, LinesRunUnderAndThroughTheirOwnWords)
@@ -176,6 +179,18 @@ TEST_F(TextKernel, AValueSitsOnTheBaselineAndFollowsItsObject)
     EXPECT_EQ(questions, 0);
     TKInvalidateText(text);
     EXPECT_GT(inkOf(picture(), Qt::blue).left(), inkOf(shown, Qt::blue).left() + 50);
+}
+
+TEST_F(TextKernel, AValueIsSetInTheFontOfItsText)
+{
+    zoom = 4;
+    values[0] = L"<zvsex>25 cm</zvsex>";
+    for (const QString& markup : {QString("%1"), QString("<font face=Courier>%1</font>")}) {
+        set(markup.arg("25 cm"));
+        const int width = measure().width();
+        set(markup.arg(item0));
+        EXPECT_NEAR(measure().width(), width, 2) << markup.toStdString();
+    }
 }
 
 TEST_F(TextKernel, IndicesAreLoweredAndExponentsRaised)
