@@ -154,14 +154,14 @@ int TKIEndEdit(sTKHandle& text, bool keep)
     const int mode = editor->mInternalID, part = editor->mPart;
     keep = keep && editor->tkHasTextChanged();
     const QString typed = keep ? editor->tkGetText() : QString();
+    if (keep && mode > 0 && !keepPart(text, mode, part, typed)) {
+        keep = false;
+        if (!typed.trimmed().isEmpty()) return 0;
+    }
     editor->detach();
     if (!keep) return 0;
-    if (mode == WholeText)
-        text.setMarkup(typed.toStdWString());
-    else if (mode == LabelName)
-        text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
-    else if (!keepPart(text, mode, part, typed))
-        return 0;
+    if (mode == WholeText) text.setMarkup(typed.toStdWString());
+    if (mode == LabelName) text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
     return typed.isEmpty() ? 2 : 1;
 }
 

@@ -174,6 +174,7 @@ void DocumentHistory::mouseReleaseEvent(QMouseEvent* event)
     if (!(getMouseModifierFlags(event->modifiers(), event->button()) & DE_MODIFIER_SECONDARY)) return;
     auto* menu = new QMenu(this);
     menu->setObjectName("doc_history_menu");
+    menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->addAction(textNamed("te_font_menu_string"), this, &DocumentHistory::slotFont);
     menu->addSeparator();
     for (QCheckBox* box : {showHiddenBox_, syntheticBox_}) {
@@ -184,7 +185,7 @@ void DocumentHistory::mouseReleaseEvent(QMouseEvent* event)
     menu->addSeparator();
     menu->addAction(textNamed("history_copy_menu_string"), this, &DocumentHistory::slotCopy);
     menu->addAction(textNamed("history_print_menu_string"), this, &DocumentHistory::slotPrint);
-    runMenu(menu, event->globalPosition().toPoint());
+    menu->popup(event->globalPosition().toPoint());
 }
 
 void DocumentHistory::change(const DEHistoryValues& values)

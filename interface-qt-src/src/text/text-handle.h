@@ -48,7 +48,8 @@ QString makeCopyString(sDEObject* owner, QString markup);
 
 // `mode` is an EditMode or the id of a live item; `object` is the view in which the text is shown.
 int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point);
-// 1 when the edit was taken over, 2 when it was and is empty, else 0.
+// 1 when the edit was taken over, 2 when it was and is empty, else 0. A value that its object refuses stays open, to be
+// mended; `keep` false closes any editor.
 int TKIEndEdit(sTKHandle& text, bool keep);
 
 } // namespace deqt

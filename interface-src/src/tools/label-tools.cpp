@@ -20,11 +20,14 @@ struct Placement {
     TemporaryObject value, relation, label;
 };
 
-void endPlacement(Placement& rep, bool keep)
+// False when what was typed has to be mended first.
+bool endPlacement(Placement& rep, bool keep)
 {
-    if (!rep.label) return;
+    if (!rep.label) return true;
     sDEObject* document = DEGetOwner(rep.label);
-    const bool isTyped = TKEndEdit(getTextHandle(rep.label), keep) == 1 && isDefined(rep.value);
+    sTKHandle* text = getTextHandle(rep.label);
+    const bool isTyped = TKEndEdit(text, keep) == 1 && isDefined(rep.value);
+    if (TKIsInEdit(text) > 0) return false;
     if (keep && isTyped) {
         for (sDEObject* object : {rep.value.release(), rep.relation.release(), rep.label.release()}) {
             setState(object, DENoSerialize, false);
@@ -34,6 +37,7 @@ void endPlacement(Placement& rep, bool keep)
     }
     rep = {};
     clearDocumentSet(document, DESelectionSet);
+    return true;
 }
 
 bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
@@ -68,8 +72,9 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey && !rep.label)
         DEProcessMessage(input.document, activate_tool, nullptr);
-    else if (event.kind == DEClickEvent || key == DEReturnKey || key == DEEscapeKey)
-        endPlacement(rep, key != DEEscapeKey);
+    else if ((event.kind == DEClickEvent || key == DEReturnKey || key == DEEscapeKey) &&
+             !endPlacement(rep, key != DEEscapeKey))
+        showRefusal(input, rep.label);
     return DEInputTaken;
 }
 

@@ -20,14 +20,18 @@ struct TextTool {
 
 // ---------------------------------------------------------------------------------------------- opening and closing
 
-int endEdit(TextTool& rep)
+// A value that its object refuses has lost the edit, unless it may stay open.
+int endEdit(TextTool& rep, bool mayStay)
 {
+    sTKHandle* text = rep.edited ? getTextHandle(rep.edited) : nullptr;
+    const int ended = text ? TKEndEdit(text, true) : 0;
+    if (text && TKIsInEdit(text) > 0) {
+        if (mayStay) return 0;
+        TKEndEdit(text, false);
+    }
     sDEObject* edited = rep.edited.release();
-    sTKHandle* text = edited ? getTextHandle(edited) : nullptr;
-    if (!text) return 0;
+    if (!text || ended < 0) return ended;
     sDEObject* document = DEGetOwner(edited);
-    const int ended = TKEndEdit(text, true);
-    if (ended < 0) return ended;
     std::wstring left;
     const auto read = isA(edited, glabel) ? TKGetLabelText : TKTextSerialize;
     const bool isEmpty = read(text, DEOutStreamToString(left)) >= 0 && left.empty();
@@ -41,7 +45,15 @@ int endEdit(TextTool& rep)
 void leave(TextTool& rep, sDEObject* document)
 {
     DEProcessMessage(document, activate_tool, nullptr);
-    endEdit(rep);
+    endEdit(rep, false);
+}
+
+// False when what was typed has to be mended first.
+bool finish(TextTool& rep, DEProcessManipulatorInput& input)
+{
+    endEdit(rep, true);
+    if (rep.edited) showRefusal(input, rep.edited);
+    return !rep.edited;
 }
 
 int openEditor(TextTool& rep, const DEOpenTextEditor& request)
@@ -53,7 +65,7 @@ int openEditor(TextTool& rep, const DEOpenTextEditor& request)
         if (hasText <= 0) return hasText;
     }
     sDEObject* edited = isLabel ? request.label : info.text;
-    if (rep.edited != edited) endEdit(rep);
+    if (rep.edited != edited) endEdit(rep, false);
     rep.edited = edited;
     // A value that can't be typed over leaves the text around it.
     if (sTKHandle* text = getTextHandle(edited))
@@ -81,14 +93,26 @@ struct LiveItem {
     std::wstring markup;
 };
 
+// The only live item of a text; 0 when it has none or several.
+int onlyElement(sTKHandle* text)
+{
+    const auto has = [&](int element) {
+        std::wstring ignored;
+        return text && TKGetTextElement(text, element, 0, DEOutStreamToString(ignored)) == 1;
+    };
+    return has(1) && !has(2);
+}
+
 LiveItem pickField(const DEInputEvent& event)
 {
     for (const DEPickInfo& pick : picksOf(&event)) {
         sDEObject* shown = pick.implicit[0];
         sDEObject* owner = isA(shown, glabel) ? shown : isA(shown, tview) ? pick.objects[2] : nullptr;
-        sTKHandle* text = owner && pick.element && pick.objects[1] ? getTextHandle(owner) : nullptr;
+        sTKHandle* text = owner && pick.objects[1] ? getTextHandle(owner) : nullptr;
+        // The words around a label's value stand for it.
+        const int element = pick.element || owner != shown ? pick.element : onlyElement(text);
         LiveItem field{pick.objects[1], {}};
-        if (text && TKGetTextElement(text, pick.element, 0, DEOutStreamToString(field.markup)) == 1) return field;
+        if (text && element && TKGetTextElement(text, element, 0, DEOutStreamToString(field.markup)) == 1) return field;
     }
     return {};
 }
@@ -154,11 +178,11 @@ int clickWhileIdle(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInp
 }
 
 // The line editor of a label doesn't lie over it, so that clicks into the label come here.
-int clickInEditedLabel(TextTool& rep, const DEPickInfo& pick, const DEProcessManipulatorInput& input)
+int clickInEditedLabel(TextTool& rep, const DEPickInfo& pick, DEProcessManipulatorInput& input)
 {
     const WeakObject label = static_cast<sDEObject*>(rep.edited);
     const auto [x, y] = pointerFromLabel(label, *input.event);
-    endEdit(rep);
+    if (!finish(rep, input)) return DEInputTaken;
     if (label)
         openEditor(rep, {viewAt(*input.event), pick.element > 0 ? pick.element : DE_NO_LABEL_ELEMENT, label,
                          static_cast<int>(x), static_cast<int>(-y)});
@@ -167,7 +191,7 @@ int clickInEditedLabel(TextTool& rep, const DEPickInfo& pick, const DEProcessMan
     return DEInputTaken;
 }
 
-int click(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInput& input)
+int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
 {
     if (!rep.edited) return clickWhileIdle(tool, rep, input);
     if (const DEPickInfo* pick = pickOfEditedLabel(rep, *input.event)) return clickInEditedLabel(rep, *pick, input);
@@ -178,9 +202,9 @@ int click(sDEObject* tool, TextTool& rep, const DEProcessManipulatorInput& input
     const LiveItem field = pickField(*input.event);
     if (field.object)
         insertTextObject(rep.edited, field.object, field.markup);
-    else
+    else if (finish(rep, input))
         leave(rep, input.document);
-    return field.object ? DEInputTaken : DEInputNotTaken;
+    return rep.edited ? DEInputTaken : DEInputNotTaken;
 }
 
 int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
@@ -189,8 +213,8 @@ int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     const DEInputEvent& event = *input.event;
     if (event.kind == DEMoveEvent) return hover(rep, input);
     if (event.kind == DEClickEvent) return click(tool, rep, input);
-    if (event.kind == DEKeyInputEvent && (event.key.kind == DEEscapeKey || event.key.kind == DEReturnKey))
-        leave(rep, input.document);
+    const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
+    if (key == DEEscapeKey || (key == DEReturnKey && finish(rep, input))) leave(rep, input.document);
     return DEInputTaken;
 }
 
@@ -201,7 +225,7 @@ const Class<TextTool> text_tool_class{
     .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
                  {process_manipulator_input, takeEvent},
                  {open_text_editor, openEditor},
-                 {notify_tool_deactivated, endEdit},
+                 {notify_tool_deactivated, [](TextTool& rep) { return endEdit(rep, false); }},
                  {get_text_editor_target, [](const TextTool& rep, sDEObject*& out) { out = rep.edited; }},
                  {get_tool_help,
                   [](sDEObject* tool, const TextTool& rep, DEToolHelp& help) {

@@ -107,4 +107,28 @@ std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELab
     return {relation.release(), label.release()};
 }
 
+void showRefusal(DEProcessManipulatorInput& input, sDEObject* text)
+{
+    DEInputEvent& event = *input.event;
+    input.tip = resourceID(L"value_refused_string");
+    if (event.kind != DEKeyInputEvent) return;
+    // A key has no place on the page.
+    const bool isLabel = isA(text, glabel);
+    DEObjectLayoutInWindow layout{};
+    layout.object =
+        isLabel ? askObject(input.document, get_active_view) : DEGetFirstMatchingObserver(text, DEValueChanged, tview);
+    int origin[2] = {};
+    if (DEProcessMessage(input.document, get_object_layout_in_window, &layout) != 1 || layout.scaleX <= 0) return;
+    DEProcessMessage(input.document, map_picked_coord_in_window, origin);
+    double right = 0, down = layout.height;
+    if (isLabel) {
+        DELabelPosition place{layout.object, {}};
+        DEProcessMessage(text, get_label_pos, &place);
+        right = layout.width / 2 + place.position.x / layout.scaleX;
+        down = layout.height / 2 - place.position.y / layout.scaleY;
+    }
+    event.x = static_cast<int>(layout.x + right) - origin[0];
+    event.y = static_cast<int>(layout.y + down) - origin[1];
+}
+
 } // namespace de

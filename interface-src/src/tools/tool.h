@@ -65,6 +65,9 @@ inline DELabelOffset labelOffsetAt(const DEInputEvent& event)
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
                                         const std::wstring& markup);
 
+// Says beside the label or text that what was typed there can't be used.
+void showRefusal(DEProcessManipulatorInput& input, sDEObject* text);
+
 // Lets the text tool edit the label or text view that a click hit, which becomes the selection. 1 when it does.
 int editClickedText(sDEObject* textTool, sDEObject* clicked, int element, const DEInputEvent& event);
 

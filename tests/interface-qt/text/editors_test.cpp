@@ -314,6 +314,43 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
+TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
+{
+    sDEObject* label = buildDistance();
+    TKSetLabelText(de::getTextHandle(label), ("distance = " + markupOf(label)).toStdWString().c_str());
+    beginText();
+    click(inLabel(label, 12));
+    type("!");
+    EXPECT_TRUE(QString::fromStdString(endText()).contains(QRegularExpression("^<zvobject [^>]*></zvobject>!$")));
+}
+
+TEST_F(Editors, WhatIsNoFormulaStaysOpen)
+{
+    const auto caretPlace = [&] {
+        QInputMethodQueryEvent question(Qt::ImCursorRectangle);
+        QApplication::sendEvent(line(), &question);
+        return question.value(Qt::ImCursorRectangle).toRectF().center().toPoint();
+    };
+    const QPoint place = rectOf(activeView()).center() + QPoint(50, -100);
+    for (const bool mends : {true, false}) {
+        send(activate_tool, named(L"free_expression_tool"));
+        click(place);
+        ASSERT_TRUE(line());
+        EXPECT_LT((caretPlace() - place).manhattanLength(), 30);
+        type("2*(3+");
+        EXPECT_GT(caretPlace().x(), place.x() + 20);
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            attempt ? click(place + QPoint(0, 90)) : key(Qt::Key_Return);
+            ASSERT_TRUE(line());
+            EXPECT_FALSE(markupOf(DEGetAttributeElement(named(L"tooltip_view"), in_text, 0)).isEmpty());
+        }
+        if (mends) type("1)");
+        key(mends ? Qt::Key_Return : Qt::Key_Escape);
+        EXPECT_FALSE(line());
+        EXPECT_EQ(all(expression).size(), 1);
+    }
+}
+
 TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
 {
     send(activate_tool, named(L"free_expression_tool"));
