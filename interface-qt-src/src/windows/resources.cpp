@@ -151,11 +151,6 @@ void removeAppResources(sDEObject* object)
     delete translator;
 }
 
-sDEObject* applicationObject()
-{
-    return application;
-}
-
 void clearResourceCache()
 {
     // Pictures must not outlive the QApplication.

@@ -13,7 +13,6 @@ namespace deqt {
 // a new language: every widget gets QEvent::LanguageChange.
 DE_EXPORT void installAppResources(sDEObject* application);
 DE_EXPORT void removeAppResources(sDEObject* application);
-DE_EXPORT sDEObject* applicationObject(); // null while none is installed
 DE_EXPORT void clearResourceCache();
 
 // The text of a key such as "ok_button_string", or the key itself when it has none. QObject::tr gives the same.
