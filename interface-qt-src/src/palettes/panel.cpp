@@ -7,6 +7,7 @@
 
 #include <QDockWidget>
 #include <QEvent>
+#include <QGuiApplication>
 #include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
@@ -187,6 +188,10 @@ int Panel::process(int message, void*)
         return 1;
     }
     if (message == hide_window && !outer_->isHidden()) closed(false);
+    // Under Wayland no window can be dragged back into the dock. It is there again when it is closed and opened.
+    if (auto* dock = qobject_cast<QDockWidget*>(outer_);
+        dock && message == show_window && QGuiApplication::platformName().startsWith("wayland"))
+        dock->setFloating(false);
     return de::passOn;
 }
 

@@ -76,6 +76,7 @@ struct SystemClipboard : de::Uncopied {
     bool isLocal = false; // stands for the data of a drop, and can only be read
     QPointer<const QMimeData> local;
     std::unique_ptr<QMimeData> pending; // until flush_clipboard
+    QPointer<const QMimeData> own;      // what was flushed last
     QByteArray answer;                  // of the last get_clipboard_data
     bool changing = false;
     QMetaObject::Connection watch;
@@ -89,9 +90,11 @@ void create(sDEObject* self, SystemClipboard& rep, const QMimeData* local)
     rep.isLocal = local;
     rep.local = local;
     if (local) return;
-    // What the owner has kept of its own last copy must not hide what somebody else copies afterwards.
+    // What the owner has kept of its own last copy must not hide what somebody else copies afterwards. Wayland tells of
+    // our own copy too, a moment later.
     rep.watch = QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [self, &rep] {
-        if (!rep.changing && DEGetOwner(self)) DEProcessMessage(DEGetOwner(self), clear_clipboard, nullptr);
+        const bool isOurs = rep.changing || (rep.own && rep.source() == rep.own);
+        if (!isOurs && DEGetOwner(self)) DEProcessMessage(DEGetOwner(self), clear_clipboard, nullptr);
     });
 }
 
@@ -134,6 +137,7 @@ void flush(SystemClipboard& rep)
 {
     if (rep.isLocal) return;
     const QScopedValueRollback changing(rep.changing, true);
+    rep.own = rep.pending.get();
     if (rep.pending && !rep.pending->formats().empty())
         QGuiApplication::clipboard()->setMimeData(rep.pending.release());
     else

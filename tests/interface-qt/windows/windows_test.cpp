@@ -181,6 +181,7 @@ TEST_F(Windows, TheClipboardOffersEveryFormAndYieldsToOtherPrograms)
         DEProcessMessage(board, set_clipboard_data, &item);
     DEProcessMessage(board, flush_clipboard, nullptr);
     settle();
+    emit QApplication::clipboard()->dataChanged(); // some desktops tell of it late
     const QMimeData* offered = QApplication::clipboard()->mimeData();
     EXPECT_EQ(offered->text(), "a 𝔸");
     EXPECT_EQ(deqt::RichTextDecode(offered, deqt::qtTextFormat), "<!--StartFragment-->a 𝔸<!--EndFragment-->");
