@@ -174,7 +174,7 @@ int readValue(Document& document, const sDETreeRep& element)
     if (element.name == display_scale) {
         double scale = 0;
         const int read = DEParseDouble(text, nullptr, &scale);
-        if (read > 0) document.displayScale = scale > 0 && std::isfinite(scale) ? scale : 1;
+        if (read > 0) document.displayScale = scale >= 0.001 && std::isfinite(scale) ? scale : 1;
         return read;
     }
     if (!text) return passOn;

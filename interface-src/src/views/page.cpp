@@ -52,14 +52,22 @@ int numberLayers(sDEObject* object, const Page& rep)
     return passOn;
 }
 
-// A damaged file may name one view any number of times.
-int holdEachViewOnce(sDEObject* object)
+// A damaged file may name one view any number of times, and things that belong on no page.
+int holdOnlyItsOwn(sDEObject* object)
 {
-    const Objects held = elementsOf(object, views);
-    std::unordered_set<sDEObject*> known{nullptr};
-    Objects once;
-    std::ranges::copy_if(held, std::back_inserter(once), [&](sDEObject* one) { return known.insert(one).second; });
-    if (once.size() < held.size() - std::ranges::count(held, nullptr)) setElements(object, views, once);
+    std::unordered_set<sDEObject*> known;
+    const auto isTooMuch = [&](sDEObject* one) {
+        sDEObject* held = DEDereference(one);
+        return one && ((!isA(held, view) && !isA(held, widget)) || !known.insert(one).second);
+    };
+    Objects held = elementsOf(object, views);
+    if (std::erase_if(held, isTooMuch)) setElements(object, views, held);
+
+    const auto isNoLayer = [](sDEObject* one) { return one && !isA(DEDereference(one), layer); };
+    held = elementsOf(object, layers);
+    if (std::ranges::none_of(held, isNoLayer)) return passOn;
+    std::ranges::replace_if(held, isNoLayer, nullptr);
+    setElements(object, layers, held);
     return passOn;
 }
 
@@ -155,6 +163,7 @@ bool readNumber(sDEObject* object, Page& rep, const wchar_t* text)
 {
     if (!text) rep.number = -1;
     const bool read = !text || readText(text, rep.number);
+    rep.number = std::max(rep.number, -1); // no number
     notifyValueChanged(object);
     return read;
 }
@@ -182,7 +191,7 @@ const Class<Page> page_class{
                storedLength<Page, &Page::height>(height),
                storedLength<Page, &Page::width>(width),
                {animation_state, writeAnimation, readAnimation}},
-    .messages = {{create_links, holdEachViewOnce},
+    .messages = {{create_links, holdOnlyItsOwn},
                  {operate, numberLayers},
                  {get_page_info, getInfo},
                  {set_page_info, setInfo},

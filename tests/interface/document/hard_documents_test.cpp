@@ -108,12 +108,13 @@ TEST_F(HardDocuments, ATraceOfNothingStaysOne)
     EXPECT_EQ(saved(), text);
 }
 
-TEST_F(HardDocuments, APageHoldsAViewOnce)
+TEST_F(HardDocuments, APageHoldsViewsAndLayersAndEachOnce)
 {
-    read("<page><id>P</id><views>" + levels(5000, "V W ") +
-         "</views></page><gview3><id>V</id></gview3>"
-         "<tview><id>W</id></tview>");
+    read(three_points + "<page><id>P</id><views>" + levels(5000, "V W A ") +
+         "</views><layers>B L</layers></page><gview3><id>V</id></gview3><tview><id>W</id></tview>"
+         "<layer><id>L</id></layer>");
     EXPECT_EQ(elementsOf(named(L"P"), views), (Objects{named(L"V"), named(L"W")}));
+    EXPECT_EQ(elementsOf(named(L"P"), layers), (Objects{nullptr, named(L"L")}));
     EXPECT_TRUE(isReadBackWhole());
 }
 
