@@ -387,7 +387,8 @@ class RestlessUser : public testing::Test, FreshSettings {
     {
         DEObjectLayoutInWindow box{object, 0, 0, 0, 0, 0, 0, 0};
         DEProcessMessage(document(), names::get_object_layout_in_window, &box);
-        return QRectF(box.x, box.y, box.width, box.height).toRect();
+        const QRectF place(box.x, box.y, box.width, box.height), near(-1e5, -1e5, 2e5, 2e5);
+        return (place & near).toRect(); // of a damaged document it may be anywhere
     }
 
     QList<QPoint> pointsInSight(sDEObject* view)
