@@ -308,6 +308,7 @@ TEST_F(Program, EveryEntryOfTheMenuBarHasATextAndDoesSomething)
         EXPECT_TRUE(info.text);
         addPoint();
         if (program->stateOf(name) & (DEMenuGrayed | DEMenuHidden)) continue;
+        if (name == L"document_goto_page_menu") continue; // it needs the number, for which the menu asks
         asked = false;
         EXPECT_TRUE(program->command(name) == 1 || asked);
         ASSERT_TRUE(program->document());

@@ -290,7 +290,7 @@ TEST_F(Clipboard, DamagedDataIsRefusedWithAMessageAndLeavesNothing)
 TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
 {
     const size_t before = all().size();
-    texts.answers[tk_edit_text] = [](void*) { return 1; };
+    texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
     expectOneStep([&] {
         EXPECT_EQ(run(L"normal_text_view"), 1);
         move(Spot{100, 100});
