@@ -41,7 +41,7 @@ QTextCharFormat formatInForce(const QTextCursor& cursor)
     const int start = cursor.selectionStart();
     const std::vector<Run> next = runsOf(cursor.document()->findBlock(start), start, start + 1);
     QTextCharFormat format = cursor.hasSelection() && !next.empty() ? next[0].format : cursor.charFormat();
-    for (int property : {ItemMarkup, ItemId, ObjectCode, AnchorName}) format.clearProperty(property);
+    for (int property : {ItemSource, ItemId, ObjectCode, AnchorName}) format.clearProperty(property);
     // A link grows only from inside.
     if (next.empty() || next[0].format.property(LinkTarget) != format.property(LinkTarget) ||
         (cursor.atBlockStart() && !cursor.hasSelection()))

@@ -25,7 +25,7 @@ inline constexpr int paragraph_margin = 12, list_indent = 40;
 
 enum TextProperty {
     // of characters
-    ItemMarkup = QTextFormat::UserProperty, // the element that a live item or a picture stands for
+    ItemSource = QTextFormat::UserProperty, // the Item that the character stands for
     ItemId,
     PartNumber, // in a value, from 1
     ObjectCode, // of a mention
@@ -42,6 +42,14 @@ enum TextProperty {
 };
 inline constexpr const char* list_styles[] = {"disc", "circle", "square", "1", "a", "A"};
 inline constexpr int first_numbered_style = 3;
+
+// A live item or a picture, as its markup describes it.
+struct Item {
+    Attributes attributes;
+    QString content; // what a live item shows when its object is unknown
+    bool isLive = true;
+    bool operator==(const Item&) const = default;
+};
 
 struct Run {
     QString text;
@@ -78,8 +86,6 @@ void stepPointSize(QTextCharFormat& format, int steps);
 DE_EXPORT std::vector<Paragraph> read(const QString& markup, const QTextCharFormat& format = {},
                                       bool continued = false);
 Value readValue(const QString& markup, const QTextCharFormat& format = {});
-// The element of a live item or a picture, as ItemMarkup has it.
-Element readItem(const QString& markup);
 QString withoutEntities(QStringView text);
 DE_EXPORT QString plainText(const QString& markup);
 

@@ -287,7 +287,7 @@ class Reader {
         if (text.isEmpty()) return;
         beginParagraph();
         std::vector<Run>& runs = paragraphs.back().runs;
-        if (!runs.empty() && !format.hasProperty(ItemMarkup) && runs.back().format == format)
+        if (!runs.empty() && !format.hasProperty(ItemSource) && runs.back().format == format)
             runs.back().text += text;
         else
             runs.push_back({text, format});
@@ -364,8 +364,11 @@ class Reader {
                 at_ = end + closing.size();
             }
         }
+        Item item{tag.attributes, content.toString(), tag.name == u"zvobject"};
+        // Behind an unclosed quote a value can hold more tags, which would be read as such when it is written.
+        item.attributes.removeIf([](Attributes::iterator attribute) { return attribute->contains(u'>'); });
         QTextCharFormat format = scopes_.back().characters;
-        format.setProperty(ItemMarkup, buildTag(tag.name, tag.attributes, content.toString()));
+        format.setProperty(ItemSource, QVariant::fromValue(item));
         append(QChar(QChar::ObjectReplacementCharacter), format);
     }
 
@@ -499,13 +502,6 @@ Value readValue(const QString& markup, const QTextCharFormat& format)
     return value;
 }
 
-Element readItem(const QString& markup)
-{
-    qsizetype at = 0;
-    const Tag tag = readTag(markup, at);
-    return {tag.attributes, markup.first(markup.lastIndexOf(u"</")).mid(at), markup.size() - 1};
-}
-
 QString withoutEntities(QStringView text)
 {
     constexpr qsizetype longest_name = 10;
@@ -528,7 +524,7 @@ QString plainText(const QString& markup)
     QString text;
     for (const Paragraph& paragraph : read(markup)) {
         for (const Run& run : paragraph.runs)
-            if (!run.format.hasProperty(ItemMarkup)) text += run.text;
+            if (!run.format.hasProperty(ItemSource)) text += run.text;
         text += u'\n';
     }
     return text.chopped(1).replace(QChar::LineSeparator, u'\n').replace(QChar::Nbsp, u' ');
@@ -547,7 +543,7 @@ void fillDocument(QTextDocument& document, const QString& markup)
     const double scale = document.defaultFont().pointSizeF() / base_point_size;
     std::vector<Paragraph> paragraphs = read(markup);
     for (Paragraph& paragraph : paragraphs) {
-        std::erase_if(paragraph.runs, [](const Run& run) { return run.format.hasProperty(ItemMarkup); });
+        std::erase_if(paragraph.runs, [](const Run& run) { return run.format.hasProperty(ItemSource); });
         for (auto& [text, format] : paragraph.runs) {
             format.setFontPointSize(pointSizeOf(format) * scale);
             format.clearProperty(QTextFormat::FontPixelSize);

@@ -68,10 +68,9 @@ Tags tagsOf(const QTextCharFormat& format, const QFont& base)
 // Without the value that it once showed.
 QString itemMarkup(const QTextCharFormat& format)
 {
-    const QString markup = format.stringProperty(ItemMarkup);
-    const Attributes attributes = readItem(markup).attributes;
-    if (markup.startsWith(u"<img")) return u"<img"_s + attribute(u"src"_s, attributes.value(u"src"_s)) + u'>';
-    return buildTag(u"zvobject"_s, attributes, {});
+    const auto item = format.property(ItemSource).value<Item>();
+    if (item.isLive) return buildTag(u"zvobject"_s, item.attributes, {});
+    return u"<img"_s + attribute(u"src"_s, item.attributes.value(u"src"_s)) + u'>';
 }
 
 QString characterMarkup(QChar c, bool dropsBlank)
@@ -156,7 +155,7 @@ QString writeRuns(const std::vector<Run>& runs, const QFont& font, bool startsLi
         }
         for (const QChar c : run.text) {
             const QString written =
-                run.format.hasProperty(ItemMarkup) ? itemMarkup(run.format) : characterMarkup(c, dropsBlank);
+                run.format.hasProperty(ItemSource) ? itemMarkup(run.format) : characterMarkup(c, dropsBlank);
             markup += written;
             dropsBlank = written == u" " || written == u"<br/>";
             if (!c.isHighSurrogate() && std::ranges::binary_search(lineStarts, position - c.isLowSurrogate()))

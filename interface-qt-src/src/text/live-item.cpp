@@ -40,25 +40,18 @@ int highlightOf(sDEObject* owner, int element, int item, int facet)
     return owner && DEProcessMessage(owner, get_facet_highlight, &request) == 1 ? request.flags : 0;
 }
 
-LiveItem::LiveItem(int id, const QString& markup, sDEObject* owner)
-    : id_(id),
-      owner_(owner),
-      element_(readItem(markup)),
-      index_(numberIn(attributes(), u"index"_s).value_or(0)),
-      isLive_(!markup.startsWith(u"<img"))
+LiveItem::LiveItem(int id, const Item& item, sDEObject* owner)
+    : id_(id), owner_(owner), item_(item), index_(numberIn(attributes(), u"index"_s).value_or(0))
 {
     layout_.setCacheEnabled(true);
     layout_.setTextOption(scalableText(QTextOption::WrapAnywhere));
-    if (isLive_)
-        refresh();
-    else
-        markup_ = buildTag(u"button"_s, attributes(), {});
+    refresh();
 }
 
 bool LiveItem::refresh()
 {
-    if (!isLive_ || edit_) return false;
-    const QString markup = resolveDEObject(owner_, attributes()).value_or(element_.content);
+    if (!isLive() || edit_) return false;
+    const QString markup = resolveDEObject(owner_, attributes()).value_or(item_.content);
     return std::exchange(markup_, markup) != markup && rearrange();
 }
 
@@ -84,9 +77,9 @@ bool LiveItem::rearrange()
     if (!format_) return false;
     const std::pair before{size_, ascent_};
     QTextCharFormat format = *format_;
-    format.clearProperty(ItemMarkup);
+    format.clearProperty(ItemSource);
     format.clearProperty(ItemId);
-    value_ = readValue(markup_, format);
+    value_ = isLive() ? readValue(markup_, format) : Value{{}, {}, attributes().value(u"src"_s)};
     facets_.clear();
     for (const Value::Part& part : value_.parts)
         facets_.push_back(std::max(0, getStringIndex(part.attributes.value(u"facet"_s), true)));
@@ -149,7 +142,7 @@ void LiveItem::draw(const Ink& ink, bool showsCaret) const
 {
     if (value_.button) {
         const QRectF box({0, 0}, size_);
-        if (isLive_) {
+        if (isLive()) {
             const int highlight = highlightOf(owner_, id_, index_, -1);
             QStyleOption button;
             button.rect = QRectF({0, 0}, size_ / ink.pixel).toRect();

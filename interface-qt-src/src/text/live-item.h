@@ -21,11 +21,11 @@ class LiveItem {
         int cursor = -1, selectionStart = 0, selectionEnd = 0;
     };
 
-    LiveItem(int id, const QString& markup, sDEObject* owner);
+    LiveItem(int id, const Item& item, sDEObject* owner);
 
-    const Attributes& attributes() const { return element_.attributes; }
+    const Attributes& attributes() const { return item_.attributes; }
     int index() const { return index_; }
-    bool isLive() const { return isLive_; } // a plain picture isn't
+    bool isLive() const { return item_.isLive; }
 
     // These two tell whether the item has changed its size.
     bool refresh();
@@ -55,9 +55,8 @@ class LiveItem {
 
     const int id_;
     sDEObject* const owner_;
-    const Element element_;
+    const Item item_;
     const int index_;
-    const bool isLive_;
     QString markup_; // of the value
     std::optional<Edit> edit_;
 

@@ -52,9 +52,9 @@ void TextDocument::numberItems(std::vector<Paragraph>& paragraphs)
 {
     for (Paragraph& paragraph : paragraphs)
         for (Run& run : paragraph.runs)
-            if (run.format.hasProperty(ItemMarkup)) {
+            if (run.format.hasProperty(ItemSource)) {
                 const int id = static_cast<int>(lines_->items.size()) + 1;
-                lines_->items.try_emplace(id, id, run.format.stringProperty(ItemMarkup), owner_);
+                lines_->items.try_emplace(id, id, run.format.property(ItemSource).value<Item>(), owner_);
                 run.format.setProperty(ItemId, id);
             }
 }

@@ -76,7 +76,11 @@ TEST(Markup, IsWrittenInOneForm)
          "\n<p><a href=\"u\"><span style=\"color:#000000\">a</span></a> <a href=\"u\">b</a></p>"},
         {"<p align=left>a<p align=left>שלום<p>שלום", "\n<p>a</p>\n<p align=\"left\">שלום</p>\n<p>שלום</p>"},
         {"a<zvsl/>b <zvobject precision=2 index=0 facet=x>1.5</zvobject><zvsl/>",
-         "\n<p>a<zvsl/>b <zvobject facet=x index=0 precision=2></zvobject><zvsl/></p>"}};
+         "\n<p>a<zvsl/>b <zvobject facet=x index=0 precision=2></zvobject><zvsl/></p>"},
+        {"<img width=32 src=cube_tool_bitmap>a<zvobject link='a b' edit='' index=3>",
+         "\n<p><img src=\"cube_tool_bitmap\">a<zvobject index=3 link=\"a b\"></zvobject></p>"},
+        {"a<zvobject index=0 facet=x approx='1></zvobject><b>c</b>",
+         "\n<p>a<zvobject facet=x index=0></zvobject></p>"}};
     for (const auto& [markup, body] : cases) {
         const std::string stored = head + body + "</body>";
         EXPECT_EQ(rewritten(markup), stored);
