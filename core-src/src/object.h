@@ -143,8 +143,6 @@ struct alignas(64) sDEObject {
 
     // Trees and copies
     sDETreeRep* serialize(bool forUndo);
-    static Object* parse(const sDETreeRep* node, Object* owner, void* creationData, std::map<int, int>* ids,
-                         int* problems, sDEObjectStream* stream);
     static Object* clone(Object* source, de::CloneTable& table, Object* owner, bool keepIds);
     void cloneAttributes(de::CloneTable& table, Object* source);
 

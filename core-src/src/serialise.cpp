@@ -136,80 +136,105 @@ bool parseAttribute(Object* object, const sDETreeRep* element, IdMap* ids)
     return true;
 }
 
-} // namespace
+class ObjectReader {
+  public:
+    explicit ObjectReader(IdMap* ids = nullptr) : ids_(ids) {}
 
-// Updates the owner's member with the node's id, or creates one. A `delta` applies to the owner itself.
-sDEObject* sDEObject::parse(const sDETreeRep* node, Object* owner, void* creationData, IdMap* ids, int* problems,
-                            sDEObjectStream* stream)
+    // Updates the owner's member with the node's id, or creates one. A `delta` applies to the owner itself. The stream
+    // receives the members of the object that is read, as they come.
+    Object* read(const sDETreeRep* node, Object* owner, void* creationData = nullptr, sDEObjectStream* made = nullptr);
+    bool readMember(const sDETreeRep* node, Object* owner, sDEObjectStream* made);
+
+    int problems() const { return problems_; } // elements that couldn't be read
+
+  private:
+    bool readElements(const sDETreeRep* node, Object* target, bool isUpdate, sDEObjectStream* made);
+
+    IdMap* ids_;
+    int problems_ = 0;
+};
+
+// A value of the object's class, or else an attribute. False when it could not be read.
+bool readValue(const sDETreeRep* element, Object* target, bool isUpdate, IdMap* ids)
 {
-    const int name = node->name;
-    const bool isDelta = name == names::delta;
+    // Trees hold only some bits of the state. The others, above all that there is a value, outlive an update.
+    const unsigned kept = isUpdate && element->name == names::state ? target->state & ~saved_state_bits : 0;
+    WatchedObject watched(target);
+    const int taken = target->send(names::parse_value_element, const_cast<sDETreeRep*>(element));
+    if (watched.isGone()) return true;
+    target->state |= kept;
+    if (taken == 0) return parseAttribute(target, element, ids);
+    if (taken < 0) Message(DEWarning) << target << L" incorrect value element '" << DEGetString(element->name) << L"'.";
+    return taken > 0;
+}
+
+Object* createFor(const sDETreeRep* node, Object* owner, void* creationData)
+{
+    if (!getClassInfo(node->name)) {
+        Message(DEWarning) << L"Class '" << DEGetString(node->name)
+                           << L"' does not exist, could not create an instance of this class.";
+        return nullptr;
+    }
+    Object* created = Object::create(node->name, owner, creationData);
+    if (!created) Message(DEWarning) << L"Could not create instance of class '" << DEGetString(node->name) << L"'.";
+    return created;
+}
+
+bool hasClassOf(const sDETreeRep* node, Object* existing, int id)
+{
+    if (existing->info->id == node->name) return true;
+    std::wstring idText;
+    serializeID(id, Strings, idText);
+    Message(DEWarning) << L"Type mismatch between parsed object '" << DEGetString(node->name)
+                       << L"' and existing object with the same ID " << idText << L" of class '"
+                       << DEGetString(existing->info->id) << L"'.";
+    return false;
+}
+
+Object* ObjectReader::read(const sDETreeRep* node, Object* owner, void* creationData, sDEObjectStream* made)
+{
+    if (node->name == names::delta && owner) return readElements(node, owner, true, made) ? owner : nullptr;
     int id = 0;
-    if (!isDelta) {
-        parseID(node, Strings, &id);
-        if (id) id = mapped(id, ids);
-    }
-    Object* target = isDelta ? owner : owner ? owner->getMemberByID(id, false) : nullptr;
-    const bool isUpdate = target;
-
-    if (name == names::destroy_object) {
-        if (target) destroy(target);
+    parseID(node, Strings, &id);
+    if (id) id = mapped(id, ids_);
+    Object* existing = owner ? owner->getMemberByID(id, false) : nullptr;
+    if (node->name == names::destroy_object) {
+        if (existing) Object::destroy(existing);
         return nullptr;
     }
-    if (!target) {
-        if (!getClassInfo(name)) {
-            Message(DEWarning) << L"Class '" << DEGetString(name)
-                               << L"' does not exist, could not create an instance of this class.";
-            return nullptr;
-        }
-        target = create(name, owner, creationData);
-        if (!target) {
-            Message(DEWarning) << L"Could not create instance of class '" << DEGetString(name) << L"'.";
-            return nullptr;
-        }
-    } else if (!isDelta && target->info->id != name) {
-        std::wstring idText;
-        serializeID(id, Strings, idText);
-        Message(DEWarning) << L"Type mismatch between parsed object '" << DEGetString(name)
-                           << L"' and existing object with the same ID " << idText << L" of class '"
-                           << DEGetString(target->info->id) << L"'.";
-        return nullptr;
-    }
+    if (existing && !hasClassOf(node, existing, id)) return nullptr;
+    Object* target = existing ? existing : createFor(node, owner, creationData);
+    if (!target) return nullptr;
     if (id) target->setID(id);
+    return readElements(node, target, existing, made) ? target : nullptr;
+}
 
-    const auto countProblem = [&] {
-        if (problems) ++*problems;
-    };
+// False when the object has gone meanwhile.
+bool ObjectReader::readElements(const sDETreeRep* node, Object* target, bool isUpdate, sDEObjectStream* made)
+{
     registerNames(node);
-    keepReferencesToReplaced(target, node, ids);
+    keepReferencesToReplaced(target, node, ids_);
     WatchedObject watched(target);
     for (const sDETreeRep* child = node->child; child; child = child->next) {
         if (child->name == names::id) continue;
-        if (child->name == names::destroy_object) {
-            parse(child, target, nullptr, ids, problems, nullptr);
-        } else if (getClassInfo(child->name)) {
-            Object* member = parse(child, target, nullptr, ids, problems, nullptr);
-            if (!member)
-                countProblem();
-            else if (stream)
-                stream->process(stream->context, member);
-        } else {
-            // Trees hold only some bits of the state. The others, above all that there is a value, outlive an update.
-            const unsigned kept = isUpdate && child->name == names::state ? target->state & ~saved_state_bits : 0;
-            const int taken = target->send(names::parse_value_element, const_cast<sDETreeRep*>(child));
-            if (watched.isGone()) return nullptr;
-            target->state |= kept;
-            if (taken < 0) {
-                Message(DEWarning) << target << L" incorrect value element '" << DEGetString(child->name) << L"'.";
-                countProblem();
-            } else if (taken == 0 && !parseAttribute(target, child, ids)) {
-                countProblem();
-            }
-        }
-        if (watched.isGone()) return nullptr;
+        if (child->name == names::destroy_object)
+            read(child, target);
+        else if (!(getClassInfo(child->name) ? readMember(child, target, made)
+                                             : readValue(child, target, isUpdate, ids_)))
+            ++problems_;
+        if (watched.isGone()) return false;
     }
-    return target;
+    return true;
 }
+
+bool ObjectReader::readMember(const sDETreeRep* node, Object* owner, sDEObjectStream* made)
+{
+    Object* member = read(node, owner);
+    if (member && made) made->process(made->context, member);
+    return member;
+}
+
+} // namespace
 
 // ------------------------------------------------------------------------------------------------ exported
 
@@ -230,28 +255,27 @@ sDEObject* DEParseObject(const sDETreeRep* node, sDEObject* owner, void* creatio
 
 sDEObject* DEParseObjectChecked(const sDETreeRep* node, sDEObject* owner, void* creationData, int* problems)
 {
-    if (problems) *problems = 0;
-    return node ? Object::parse(node, owner, creationData, nullptr, problems, nullptr) : nullptr;
+    ObjectReader reader;
+    Object* object = node ? reader.read(node, owner, creationData) : nullptr;
+    if (problems) *problems = reader.problems();
+    return object;
 }
 
 int DEParseObjectElements(const sDETreeRep* node, sDEObject* owner, sDEObjectStream* stream)
 {
     DE_REQUIRE(node && owner, -1);
     registerNames(node);
+    ObjectReader reader;
     int count = 0;
-    for (const sDETreeRep* child = node->child; child; child = child->next) {
-        Object* object = Object::parse(child, owner, nullptr, nullptr, nullptr, nullptr);
-        if (!object) continue;
-        ++count;
-        if (stream) stream->process(stream->context, object);
-    }
+    for (const sDETreeRep* child = node->child; child; child = child->next)
+        count += reader.readMember(child, owner, stream);
     return count;
 }
 
 int DEParseObjectForUndo(const sDETreeRep* delta, sDEObject* object, sDEObjectStream* stream)
 {
     DE_REQUIRE(delta && object, -1);
-    Object::parse(delta, object, nullptr, nullptr, nullptr, stream);
+    ObjectReader().read(delta, object, nullptr, stream);
     return 1;
 }
 
@@ -267,11 +291,10 @@ int DEParseAndCloneObjectElementsChecked(const sDETreeRep* node, sDEObject* owne
     int number = owner->getNextAvailableMemberID(true);
     IdMap ids;
     buildTreeRepMapID(node, Strings, &number, ids);
-    int count = 0;
+    ObjectReader reader(&ids);
+    int count = 0, failed = 0;
     for (const sDETreeRep* child = node->child; child; child = child->next)
-        if (Object::parse(child, owner, nullptr, &ids, problems, nullptr))
-            ++count;
-        else if (problems)
-            ++*problems;
+        ++(reader.read(child, owner) ? count : failed);
+    if (problems) *problems = reader.problems() + failed;
     return count;
 }
