@@ -8,7 +8,6 @@
 #include "frame/construction.h"
 
 #include <algorithm>
-#include <cmath>
 #include <deque>
 #include <unordered_map>
 
@@ -414,77 +413,6 @@ int sameInputs(const Question& question)
 int sameInputsInAnyOrder(const Question& question)
 {
     return compareInputs(question, true);
-}
-
-// ---------------------------------------------------------------------------------------------- intersections
-
-int sameNumericalObjects(sDEObject* a, sDEObject* b)
-{
-    sMKPoint3 *first = getMKPoint3(DEDereference(a)), *second = getMKPoint3(DEDereference(b));
-    if (!first || !second) return 0;
-    const MKFunctionTable* kernel = DEGetMathKernelInstance();
-    DE_REQUIRE(kernel, -1);
-    return std::clamp(kernel->MKArePointsEqual3(first, second), -1, 1);
-}
-
-namespace {
-
-constexpr double smallest_difference = 0x1p-30;
-
-using Coordinates = std::array<double, 4>;
-
-bool normalise(Coordinates& point)
-{
-    const double length = std::hypot(std::hypot(point[0], point[1]), std::hypot(point[2], point[3]));
-    if (!(length >= smallest_difference)) return false;
-    for (double& x : point) x /= length;
-    return true;
-}
-
-// Between two points of homogeneous coordinates of unit length, which mean the same when all signs are turned.
-double distance(const Coordinates& a, const Coordinates& b)
-{
-    const auto length = [&](double sign) {
-        return std::hypot(std::hypot(a[0] + sign * b[0], a[1] + sign * b[1]),
-                          std::hypot(a[2] + sign * b[2], a[3] + sign * b[3]));
-    };
-    return std::min(length(1), length(-1));
-}
-
-} // namespace
-
-int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int count, double* points, bool* defined)
-{
-    DE_REQUIRE(a && b && count >= 1 && points && defined, -1);
-    const Asking asking;
-    const Finding& common = objectsOnBoth(a, b);
-    if (common.answer < 0) return -1;
-
-    // The candidates stay the same for all known points: one that was listed twice must not take both.
-    static std::vector<char> candidates;
-    candidates.assign(defined, defined + count);
-    for (sDEObject* object : common.objects) {
-        if (DEIsA(object, point3) <= 0) continue;
-        sMKPoint3* handle = nullptr;
-        Coordinates known;
-        if (DEProcessMessage(object, get_mk_handle, &handle) < 0 ||
-            mk().MKGetPointDoubleCoordinates3(handle, known.data()) != 0 || !normalise(known))
-            return -1;
-        int nearest = -1;
-        double least = 0;
-        for (int i = 0; i < count; ++i) {
-            if (!candidates[i]) continue;
-            Coordinates candidate;
-            std::copy_n(points + i * stride, 4, candidate.begin());
-            if (!normalise(candidate)) return -1;
-            const double length = distance(known, candidate);
-            if (nearest >= 0 && length > least - smallest_difference) continue;
-            nearest = i;
-            least = length;
-        }
-        if (nearest >= 0) defined[nearest] = false;
-    }
-    return 0;
 }
 
 } // namespace de
