@@ -57,6 +57,30 @@ int distanceToEdge(const DEInputEvent& event)
 
 } // namespace
 
+// What an event points into while the document has it: what was found around the pointer, and how it was drawn.
+struct DocumentRenderingArea::Picked {
+    DEPickInfo entries[DE_PICK_VECTOR_CAPACITY]{};
+    DEPickVector vector{0, DE_PICK_VECTOR_CAPACITY, entries, 0, {}, {}, {}, {}};
+    DEBoxHierarchy alone{}, around{};
+    DERenderDocumentWorkspace request{};
+
+    // A copy of the box without its neighbours. A view is looked at with its page, whose texts may lie over it, but
+    // without the other views. `corner` is the box's own before, and where the drawing begins after.
+    DEBoxHierarchy* cutOut(const DEBoxHierarchy& box, bool withPage, QPointF& corner)
+    {
+        alone = box;
+        alone.nextSibling = nullptr;
+        corner -= QPointF(alone.x, alone.y);
+        if (!withPage || !alone.parent) return &alone;
+        around = *alone.parent;
+        around.nextSibling = nullptr;
+        around.firstChild = &alone;
+        alone.parent = &around;
+        corner -= QPointF(around.x, around.y);
+        return &around;
+    }
+};
+
 void DocumentRenderingArea::connectTimers()
 {
     for (QTimer* timer : {&dragTimer_, &moveTimer_, &speedTimer_, &highlightTimer_}) timer->setSingleShot(true);
@@ -333,69 +357,80 @@ std::optional<int> DocumentRenderingArea::pickAndSend(DEInputEvent& event, Point
     double left = 0, top = 0;
     if (!boxes || (pointer.over && !DEGetObjectBoxInHierarchy(boxes.get(), pointer.over, &event.box, &left, &top)))
         return DEInputNotTaken;
-    event.x = place.x();
-    event.y = place.y();
-    event.layoutX = place.x() - left;
-    event.layoutY = place.y() - top;
-    event.zoom = layout_.scale;
-    event.unitsPerPixelX = 1 / (layout_.scale * layout_.resolutionX);
-    event.unitsPerPixelY = 1 / (layout_.scale * layout_.resolutionY);
-    event.modifiers = pointer.modifiers | (QRectF(rect()).contains(pointer.inWidget) ? +DE_MODIFIER_INSIDE : 0);
-    if (event.kind >= DEMoveEvent && event.kind <= DEDragEndEvent)
-        speed_.calculateMouseSpeed(QPointF(place) / layout_.resolutionX, DEGetTimeInMS());
-    else
-        speed_.resetMouseSpeed();
+    describePlace(event, pointer, place, {left, top});
+    describeSpeed(event, place);
     if (event.kind != DEMoveEvent)
         for (const DEBoxHierarchy* box = event.box; box; box = box->parent)
             if (de::isA(box->object, page)) usedPage_ = box->object;
-    event.speedX = speed_.getCurrentMouseSpeed().x();
-    event.speedY = speed_.getCurrentMouseSpeed().y();
 
-    DEPickInfo entries[DE_PICK_VECTOR_CAPACITY]{};
-    DEPickVector picks{0, DE_PICK_VECTOR_CAPACITY, entries, 0, {}, {}, {}, {}};
-    DEBoxHierarchy alone{}, around{};
-    DERenderDocumentWorkspace request{};
-    const bool isView = de::isA(pointer.over, view);
-    if ((isView || de::isA(pointer.over, page)) && isValid() && (bareViewer_ || distanceToEdge(event) >= edgeWidth)) {
-        // A view is looked at with its page, whose texts may lie over it, but without the other views.
-        alone = *event.box;
-        alone.nextSibling = nullptr;
-        DEBoxHierarchy* node = &alone;
-        QPointF origin(left - alone.x, top - alone.y);
-        if (isView && alone.parent) {
-            around = *alone.parent;
-            around.nextSibling = nullptr;
-            around.firstChild = &alone;
-            alone.parent = node = &around;
-            origin -= QPointF(around.x, around.y);
-        }
-        constexpr int side = DE_PICK_BOX_SIZE;
-        request = requestFor(node, origin, QRect(place - QPoint(side / 2, side / 2), QSize(side, side)));
-        event.pickVector = request.pickVector = &picks;
-        event.renderRequest = &request;
-        makeCurrent();
-        const DrawingScale scale(pixelsPerPoint(screen()));
-        DEProcessMessage(document_, glrender_document_workspace, &request);
-
-        // A pointer that hurries across a figure means nothing in it; it is asked again when it may have come to rest.
-        speedTimer_.stop();
-        if (picksBySpeed_ && de::isA(pointer.over, gview3) && speed_.checkCurrentMouseSpeed()) {
-            entries[0] = {DEPickNothing, 0, {}, {}, 0, 0};
-            picks.count = 1;
-            speedTimer_.start(slowPickDelay);
-        }
-    }
-
+    Picked picked;
+    if (isPicked(event, pointer)) pick(event, place, {left, top}, picked);
     const std::optional<int> answer = send(document_, event);
     event.box = nullptr;
     event.pickVector = nullptr;
     event.renderRequest = nullptr;
-    if (!answer) return {};
+    if (answer) showFeedback(event);
+    return answer;
+}
+
+void DocumentRenderingArea::describePlace(DEInputEvent& event, const Pointer& pointer, QPoint place,
+                                          QPointF corner) const
+{
+    event.x = place.x();
+    event.y = place.y();
+    event.layoutX = place.x() - corner.x();
+    event.layoutY = place.y() - corner.y();
+    event.zoom = layout_.scale;
+    event.unitsPerPixelX = 1 / (layout_.scale * layout_.resolutionX);
+    event.unitsPerPixelY = 1 / (layout_.scale * layout_.resolutionY);
+    event.modifiers = pointer.modifiers | (QRectF(rect()).contains(pointer.inWidget) ? +DE_MODIFIER_INSIDE : 0);
+}
+
+void DocumentRenderingArea::describeSpeed(DEInputEvent& event, QPoint place)
+{
+    if (event.kind >= DEMoveEvent && event.kind <= DEDragEndEvent)
+        speed_.calculateMouseSpeed(QPointF(place) / layout_.resolutionX, DEGetTimeInMS());
+    else
+        speed_.resetMouseSpeed();
+    event.speedX = speed_.getCurrentMouseSpeed().x();
+    event.speedY = speed_.getCurrentMouseSpeed().y();
+}
+
+// The edge of a box means the box itself.
+bool DocumentRenderingArea::isPicked(const DEInputEvent& event, const Pointer& pointer) const
+{
+    return (de::isA(pointer.over, view) || de::isA(pointer.over, page)) && isValid() &&
+           (bareViewer_ || distanceToEdge(event) >= edgeWidth);
+}
+
+void DocumentRenderingArea::pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked)
+{
+    const bool isView = de::isA(event.box->object, view);
+    constexpr int side = DE_PICK_BOX_SIZE;
+    const QRect pixels(place - QPoint(side / 2, side / 2), QSize(side, side));
+    DEBoxHierarchy* drawn = picked.cutOut(*event.box, isView, corner);
+    picked.request = requestFor(drawn, corner, pixels);
+    event.pickVector = picked.request.pickVector = &picked.vector;
+    event.renderRequest = &picked.request;
+    makeCurrent();
+    const DrawingScale scale(pixelsPerPoint(screen()));
+    DEProcessMessage(document_, glrender_document_workspace, &picked.request);
+
+    // A pointer that hurries across a figure means nothing in it; it is asked again when it may have come to rest.
+    speedTimer_.stop();
+    if (picksBySpeed_ && de::isA(event.box->object, gview3) && speed_.checkCurrentMouseSpeed()) {
+        picked.entries[0] = {DEPickNothing, 0, {}, {}, 0, 0};
+        picked.vector.count = 1;
+        speedTimer_.start(slowPickDelay);
+    }
+}
+
+void DocumentRenderingArea::showFeedback(const DEInputEvent& event)
+{
     showsTooltip_ = true;
     highlightTimer_.stop();
     if (event.highlightDelay > 0 && !picksBySpeed_) highlightTimer_.start(event.highlightDelay);
     setCursor(getCursor(event.cursor, document_));
-    return answer;
 }
 
 std::optional<int> DocumentRenderingArea::send(sDEObject* receiver, DEInputEvent& event)

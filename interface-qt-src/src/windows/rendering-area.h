@@ -84,6 +84,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         Pointer pointer;
         int reach;
     };
+    struct Picked;
 
     // ------------------------------------------------------------------------------------------ layout and painting
     void ensureLayout();
@@ -109,6 +110,12 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     void leave();
     std::optional<int> sendPointer(int kind, Pointer pointer);
     std::optional<int> pickAndSend(DEInputEvent& event, Pointer pointer);
+    // Places are those of the workspace; the corner is that of the event's box.
+    void describePlace(DEInputEvent& event, const Pointer& pointer, QPoint place, QPointF corner) const;
+    void describeSpeed(DEInputEvent& event, QPoint place);
+    bool isPicked(const DEInputEvent& event, const Pointer& pointer) const;
+    void pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked);
+    void showFeedback(const DEInputEvent& event);
     std::optional<int> sendKey(const DEKeyEvent& key, bool isRepeated = false);
     std::optional<int> send(sDEObject* receiver, DEInputEvent& event);
     bool dragOut(de::OwnedObject data, sDEObject* source);
