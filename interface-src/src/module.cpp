@@ -2,6 +2,10 @@
 
 #include "zyvde-interface-names.h"
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 // CLASS(Name) stands for the function de::registerNameClass. Parents stand before their children.
 // clang-format off
 
@@ -56,10 +60,21 @@ bool registerInterfaceClasses()
     return registered;
 }
 
+// A software renderer takes many megabytes for every frame and frees them again. Handing them back to the system each
+// time makes a frame take three times as long. This holds for the whole process.
+void keepFreedMemory()
+{
+#ifdef __GLIBC__
+    mallopt(M_TRIM_THRESHOLD, 128 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+#endif
+}
+
 } // namespace
 
 extern "C" DE_EXPORT int initModuleInterface(void*)
 {
+    keepFreedMemory();
     const bool strings = registerInterfaceStrings();
     const bool classes = registerInterfaceClasses();
     return strings && classes ? 0 : -1;

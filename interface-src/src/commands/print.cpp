@@ -1,12 +1,11 @@
 // A print job. Paper has more pixels than a framebuffer, so the workspace is drawn in square tiles, down each column
 // and then to the right. Every tile is drawn several times too large and averaged down, which smooths its edges.
 
+#include "drawing/gl.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
 #include "zyvde-document.h"
 #include "zyvde-views.h"
-
-#include <GL/gl.h>
 
 #include <cmath>
 
@@ -99,7 +98,7 @@ int start(DEPrintContext& job, const DEPrintInit& init)
 
 // ---------------------------------------------------------------------------------------------- tiles
 
-// The mean of each block of pixels. OpenGL gives the bottom row first.
+// The mean of each block of pixels. The bottom row comes first.
 void downSample(DEPrintContext& job, int width, int height)
 {
     const int factor = job.oversampling;
@@ -127,18 +126,14 @@ int renderNextBlock(DEPrintContext& job, DEPrintTile& tile)
     job.request.originX = -(left + job.printX);
     job.request.originY = -(top + job.printY);
 
-    const DEColor& paper = job.init.clearColor;
-    glMatrixMode(GL_MODELVIEW);
-    glLoadIdentity();
-    glClearColor(paper[0] / 255.f, paper[1] / 255.f, paper[2] / 255.f, paper[3] / 255.f);
-    glClear(GL_COLOR_BUFFER_BIT);
+    gl::clearAll(std::to_array(job.init.clearColor));
     // A view that can't be drawn leaves its paper white, and nobody wants to do without the rest for it.
     DEProcessMessage(job.init.document, glrender_document_workspace, &job.request);
 
     const int width = std::min(job.tileSize, job.printWidth - left);
     const int height = std::min(job.tileSize, job.printHeight - top);
     job.tilePixels.resize(static_cast<size_t>(width) * height * channels);
-    glReadPixels(0, job.tileSize - height, width, height, GL_RGBA, GL_UNSIGNED_BYTE, job.tilePixels.data());
+    gl::readPixels({0, job.tileSize - height, width, height}, job.tilePixels.data());
     const int factor = job.oversampling;
     downSample(job, width / factor, height / factor);
     tile = {job.outputPixels.data(), width / factor, height / factor, left / factor, top / factor};

@@ -6,10 +6,6 @@
 
 #include <GL/gl.h>
 
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
-
 namespace de::gl {
 
 namespace {
@@ -17,12 +13,6 @@ namespace {
 // Textures have names of our own choosing, far from those that a context hands out. Whether the current context has
 // them already can then be asked of the context itself, under any window system.
 constexpr GLuint first_texture = 1 << 20, image_texture = first_texture + pattern_count;
-
-#ifdef __GLIBC__
-// A software renderer takes many megabytes for every frame and frees them again. Handing them back to the system each
-// time makes a frame take three times as long.
-const bool keeps_freed_memory = mallopt(M_TRIM_THRESHOLD, 128 << 20) && mallopt(M_MMAP_THRESHOLD, 32 << 20);
-#endif
 
 // Plain state for as long as it lives, and the caller's afterwards.
 class Scope {
@@ -218,15 +208,26 @@ void setStage(const Stage& stage)
     glPolygonStipple(halfTone.data());
 }
 
+void fill(const Rgba& colour)
+{
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClearColor(colour[0] / 255.f, colour[1] / 255.f, colour[2] / 255.f, colour[3] / 255.f);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
 } // namespace
 
 void clear(const DERectRef& part, const Rgba& colour)
 {
     const Scope scope(part, {}, Anywhere);
-    const auto [red, green, blue, alpha] = fractions(colour);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glClearColor(red, green, blue, alpha);
-    glClear(GL_COLOR_BUFFER_BIT);
+    fill({colour[0], colour[1], colour[2], 255});
+}
+
+void clearAll(const Rgba& colour)
+{
+    const Scope scope({}, {}, Anywhere);
+    glDisable(GL_SCISSOR_TEST);
+    fill(colour);
 }
 
 // A software renderer clears a whole buffer many times faster than a part. Depth and stencil share theirs.
@@ -317,6 +318,11 @@ std::vector<Hit> select(const Candidates& candidates)
     std::vector<Hit> hits;
     for (const Record& record : buffer) hits.push_back({record.name, record.zmin, record.zmax});
     return hits;
+}
+
+void readPixels(const DERectRef& part, unsigned char* pixels)
+{
+    glReadPixels(part.x, part.y, part.width, part.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
 }
 
 void releaseTextures()

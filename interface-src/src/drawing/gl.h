@@ -19,6 +19,8 @@ enum Depth { Anywhere, InFront, Behind };
 
 // Makes a part of the context opaque and of one colour. Everything else leaves it opaque.
 void clear(const DERectRef& part, const Rgba& colour);
+// The whole context, where the colour may be transparent.
+void clearAll(const Rgba& colour);
 // In the whole context: only the view that is being painted has any use for them.
 void clearDepths();
 
@@ -51,6 +53,9 @@ struct Hit {
     std::uint32_t zmin, zmax;
 };
 std::vector<Hit> select(const Candidates& candidates);
+
+// Four bytes for each pixel, from the bottom row up.
+void readPixels(const DERectRef& part, unsigned char* pixels);
 
 void releaseTextures();
 
