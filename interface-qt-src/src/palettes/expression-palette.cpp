@@ -187,7 +187,7 @@ class ExpressionPalette : public Panel {
 
     sDEObject* tool() const
     {
-        sDEObject* active = document() ? de::askObject(document(), get_active_tool) : nullptr;
+        sDEObject* active = ask(get_active_tool);
         return de::isA(active, expression_tool) ? active : nullptr;
     }
 

@@ -3,6 +3,7 @@
 #include "palettes/form.h"
 #include "windows/window.h"
 #include "zyvde-class.h"
+#include "zyvde-commands.h"
 #include "zyvde-document.h"
 
 #include <QDockWidget>
@@ -211,9 +212,22 @@ int Panel::tell(int message, void* data) const
     return active ? DEProcessMessage(active, message, data) : 0;
 }
 
+sDEObject* Panel::ask(int message) const
+{
+    sDEObject* active = document();
+    return active ? de::askObject(active, message) : nullptr;
+}
+
 void Panel::commit() const
 {
     tell(mark_document_recovery_state);
+}
+
+void Panel::runCommand(int menu)
+{
+    DEMenuActivated command{DEGetMemberByID(application(), menu), nullptr};
+    if (command.menu) DEProcessMessage(application(), notify_menu_activated, &command);
+    refreshNow();
 }
 
 void Panel::refreshNow()

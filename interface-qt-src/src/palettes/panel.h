@@ -34,8 +34,12 @@ class DE_EXPORT Panel : public QWidget {
     sDEObject* document() const;
     // The active document's answer, 0 when nothing is open.
     int tell(int message, void* data = nullptr) const;
+    // The object that the active document answers with, null when nothing is open.
+    sDEObject* ask(int message) const;
     // Makes one undo step of what was changed.
     void commit() const;
+    // Does what the menu with this number does, which makes its own undo step.
+    void runCommand(int menu);
     void refreshNow();
 
     void changeEvent(QEvent* event) override;

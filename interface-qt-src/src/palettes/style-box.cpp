@@ -4,7 +4,6 @@
 #include "palettes/form.h"
 #include "palettes/panel.h"
 #include "windows/resources.h"
-#include "zyvde-commands.h"
 #include "zyvde-objects.h"
 
 #include <QBoxLayout>
@@ -312,12 +311,8 @@ class StylePalette : public Panel {
             DEProcessMessage(application(), set_graphic_attributes_info, &change);
             refreshNow();
         });
-        connect(box_, &StyleBox::lockClicked, this, [this](bool locked) {
-            DEMenuActivated command{DEGetMemberByID(object(), locked ? context_lock_menu : context_unlock_menu),
-                                    nullptr};
-            if (command.menu) DEProcessMessage(application(), notify_menu_activated, &command);
-            refreshNow();
-        });
+        connect(box_, &StyleBox::lockClicked, this,
+                [this](bool locked) { runCommand(locked ? context_lock_menu : context_unlock_menu); });
     }
 
     void refresh(sDEObject*) override

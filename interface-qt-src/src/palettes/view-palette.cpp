@@ -3,7 +3,6 @@
 #include "palettes/form.h"
 #include "palettes/panel.h"
 #include "windows/resources.h"
-#include "zyvde-commands.h"
 #include "zyvde-document.h"
 #include "zyvde-views.h"
 
@@ -86,7 +85,7 @@ class ViewPalette : public Panel {
 
         connect(projection_, &QComboBox::activated, this, &ViewPalette::setProjection);
         connect(hidden_, &QCheckBox::clicked, this, &ViewPalette::showHidden);
-        connect(locked_, &QCheckBox::clicked, this, &ViewPalette::toggleLocked);
+        connect(locked_, &QCheckBox::clicked, [this] { runCommand(context_show_locked_menu); });
         connect(rotation_, &StepSlider::changing, this, &ViewPalette::setRotation);
         connect(rotation_, &StepSlider::changed, [this] { commit(); });
         connect(color_, &ColorButton::hovered, this, &ViewPalette::previewBackground);
@@ -117,7 +116,7 @@ class ViewPalette : public Panel {
 
     void refresh(sDEObject*) override
     {
-        sDEObject* view = active(get_active_view);
+        sDEObject* view = ask(get_active_view);
         DEViewInfo info{};
         const std::optional<DEPageInfo> page = pageInfo();
         const bool usable = view && page && DEProcessMessage(view, get_view_info, &info) == 1;
@@ -148,17 +147,10 @@ class ViewPalette : public Panel {
         if (hidden_->isChecked()) showHidden(false);
     }
 
-    sDEObject* active(int message) const
-    {
-        sDEObject* found = nullptr;
-        tell(message, &found);
-        return found;
-    }
-
     std::optional<DEPageInfo> pageInfo() const
     {
         DEPageInfo info{};
-        sDEObject* page = active(get_active_page);
+        sDEObject* page = ask(get_active_page);
         return page && DEProcessMessage(page, get_page_info, &info) == 1 ? std::optional(info) : std::nullopt;
     }
 
@@ -169,7 +161,7 @@ class ViewPalette : public Panel {
 
     void setProjection(int index)
     {
-        DEChangeViewDefinition request{active(get_active_view), definitions_.at(index)};
+        DEChangeViewDefinition request{ask(get_active_view), definitions_.at(index)};
         if (request.view && tell(change_view_definition, &request) == 1) commit();
         refreshNow();
     }
@@ -180,14 +172,6 @@ class ViewPalette : public Panel {
         if (!page) return;
         change({{page->visibleLayer, page->hiddenLayer}, shown ? 2 : 1, nullptr, nullptr});
         commit();
-        refreshNow();
-    }
-
-    // The command makes its own undo step.
-    void toggleLocked()
-    {
-        DEMenuActivated command{DEGetMemberByID(application(), context_show_locked_menu), nullptr};
-        if (command.menu) DEProcessMessage(application(), notify_menu_activated, &command);
         refreshNow();
     }
 
