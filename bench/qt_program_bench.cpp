@@ -1,8 +1,8 @@
 // Speed as a user feels it: the real program with its factory settings, in its first window of 1280 x 800. A round
 // lasts from a move of the pointer until the picture has been handed to the screen; the start, until the first picture.
-#include "interface-qt/windows/window-user.h"
 #include "rounds.h"
 #include "support/screen.h"
+#include "support/window-user.h"
 #include "zyvde-geometry3-names.h"
 
 #include <QProcess>

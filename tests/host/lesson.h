@@ -1,8 +1,8 @@
 // A teacher at the real program: tools come from the tool bar and commands from the menus, by the mouse.
 #pragma once
 
-#include "interface-qt/windows/window-user.h"
 #include "support/forms.h"
+#include "support/window-user.h"
 #include "windows/document-toolbar.h"
 
 #include <QFileDialog>
@@ -69,13 +69,6 @@ class Lesson : FreshSettings, public WindowUser {
     {
         pickTool(tool);
         for (de::Vec place : places) clickAt(place);
-    }
-    // The objects of a class in the order of their making, without previews.
-    de::Objects all(int type)
-    {
-        de::Objects objects = de::membersOf(document(), type);
-        std::erase_if(objects, [](sDEObject* object) { return !DEGetID(object); });
-        return objects;
     }
     sDEObject* newest(int type) { return all(type).at(all(type).size() - 1); }
 

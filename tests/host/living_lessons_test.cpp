@@ -32,12 +32,6 @@ class LivingLesson : public Lesson {
         throw std::runtime_error("no point is called " + name.toStdString());
     }
     de::Vec at(const QString& name) { return placeOf(pointCalled(name)); }
-    QPoint onLabel(sDEObject* label)
-    {
-        DELabelPosition asked{activeView(), {}};
-        DEProcessMessage(label, get_label_pos, &asked);
-        return spotInView(asked.position) + QPoint(10, -10);
-    }
 
     // The window without anything under the pointer.
     QImage screen()
@@ -90,7 +84,7 @@ TEST_F(LivingLesson, APyramidIsAThirdOfItsCube)
     construct("polynet_by_polygon_and_point3", {{4, 2, 1}, {1, 1, 3}});
     ASSERT_EQ(all(polynet3).size(), 2u);
     pickTool("arrow_tool");
-    drag(onLabel(cubeLabel), spotOf({0, 5, 6}));
+    drag(inLabel(cubeLabel), spotOf({0, 5, 6}));
     // A diagonal of the cube's top is an edge of the pyramid alone.
     construct("volume_of_object3", {{2.5, 2.5, 3}});
     sDEObject* pyramidLabel = newest(glabel);
@@ -99,9 +93,9 @@ TEST_F(LivingLesson, APyramidIsAThirdOfItsCube)
     EXPECT_NEAR(valueOf(all(real)[1]), valueOf(all(real)[0]) / 3, 1e-9);
 
     pickTool("expression_tool");
-    click(onLabel(pyramidLabel));
+    click(inLabel(pyramidLabel));
     type("/");
-    click(onLabel(cubeLabel));
+    click(inLabel(cubeLabel));
     key(Qt::Key_Return);
     sDEObject* ratioLabel = newest(glabel);
     ASSERT_NE(ratioLabel, pyramidLabel);
@@ -114,11 +108,11 @@ TEST_F(LivingLesson, APyramidIsAThirdOfItsCube)
     EXPECT_TRUE(waitFor([&] { return boxOf(newest(tview)).adjusted(-9, -9, 9, 9).contains(place); }));
     click(place);
     type("The pyramid has ");
-    click(onLabel(pyramidLabel));
+    click(inLabel(pyramidLabel));
     type(", the cube ");
-    click(onLabel(cubeLabel));
+    click(inLabel(cubeLabel));
     type(": that is ");
-    click(onLabel(ratioLabel));
+    click(inLabel(ratioLabel));
     clickAt({0, 3, 8});
 
     const auto sentence = [&] { return screen().copy(boxOf(newest(tview)).toRect()); };

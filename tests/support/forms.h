@@ -59,12 +59,6 @@ class FormsTest : public testing::Test, FreshSettings, public RunningProgram {
         host.refreshSoon();
         settle();
     }
-    int undoSteps()
-    {
-        DEDocumentStackInfo stack{DEUndoStack};
-        tell(names::get_document_stack_size, &stack);
-        return stack.count;
-    }
     void click(const QWidget* parent, const QString& name)
     {
         QAbstractButton* button = child(parent, name);

@@ -65,6 +65,12 @@ class RunningProgram {
         DEProcessMessage(app(), names::get_menu_value, &asked);
         return asked.state;
     }
+    int undoSteps()
+    {
+        DEDocumentStackInfo stack{DEUndoStack};
+        DEProcessMessage(document(), names::get_document_stack_size, &stack);
+        return stack.count;
+    }
 
     // The function gets the next modal dialog that has no answer yet, and must close it.
     void answerDialog(std::function<void(QWidget*)> answer)

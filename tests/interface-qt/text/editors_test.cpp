@@ -26,6 +26,12 @@ struct Editors : Desk {
     ZyvLineEdit* line() { return dynamic_cast<ZyvLineEdit*>(QApplication::focusWidget()); }
     sDEObject* box() { return all(tview).back(); }
     sDEObject* words() { return DEGetAttributeElement(box(), in_text, 0); }
+    static QString markupOf(sDEObject* object)
+    {
+        QString markup;
+        TKTextSerialize(de::getTextHandle(object), deqt::DEOutStreamToQString(markup));
+        return markup;
+    }
 
     // Closes the editor. What stands in the one paragraph of the text, without the marks of its lines.
     std::string endText()
@@ -35,6 +41,7 @@ struct Editors : Desk {
         return markupOf(words()).section("\n<p>", 1).section("</p>", 0, 0).remove("<zvsl/>").toStdString();
     }
     std::string shownText() { return plainText(editor()->tkGetText()).toStdString(); }
+    int send(int message, void* data = nullptr) { return DEProcessMessage(document(), message, data); }
     void makeClean()
     {
         int dirty = 0;
@@ -57,8 +64,7 @@ TEST_F(Editors, TypingAndFormatsAreStoredAsOneStep)
     key(Qt::Key_Return);
     key(Qt::Key_Tab);
     type("bold");
-    mouse(area(), QEvent::MouseButtonDblClick, rectOf(box()).topLeft() + QPoint(7, 9));
-    mouse(area(), QEvent::MouseButtonRelease, rectOf(box()).topLeft() + QPoint(7, 9));
+    mouse(QTest::MouseDClick, area(), rectOf(box()).topLeft() + QPoint(7, 9));
     editor()->action("te_font_bold")->trigger();
     editor()->action("te_font_bigger")->trigger();
     EXPECT_EQ(markupOf(words()), "");
@@ -77,6 +83,7 @@ TEST_F(Editors, OnlyAnEditChangesATextAndItsBox)
     const QString own = "<p style=margin-top:0><span style=\"font-size:11pt\">" + QString("odd  sizes ").repeated(20);
     TKTextParse(de::getTextHandle(words()), own.toStdWString().c_str());
     area()->repaint();
+    settle();
     send(mark_document_recovery_state);
     makeClean();
     const auto size = [&] { return rectOf(box()).size(); };
@@ -141,7 +148,7 @@ TEST_F(Editors, AMenuOutlivesTheDialogOfItsCommand)
     type("words");
     key(Qt::Key_A, Qt::ControlModifier);
     const QPoint place = rectOf(box()).topLeft() + QPoint(12, 9);
-    mouse(area(), QEvent::MouseButtonPress, place, Qt::RightButton);
+    mouse(QTest::MousePress, area(), place, Qt::RightButton);
     QPointer<QMenu> menu;
     QTimer::singleShot(0, editor(), [&] {
         menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -157,7 +164,7 @@ TEST_F(Editors, AMenuOutlivesTheDialogOfItsCommand)
         child<QLineEdit>(dialog)->setText("a.org");
         QTest::keyClick(dialog, Qt::Key_Return);
     });
-    mouse(area(), QEvent::MouseButtonRelease, place, Qt::RightButton);
+    mouse(QTest::MouseRelease, area(), place, Qt::RightButton);
     EXPECT_FALSE(menu);
     EXPECT_EQ(endText(), "<a href=\"a.org\">words</a>");
 }
@@ -236,11 +243,11 @@ TEST_F(Editors, TheSidesOfTheTextMakeItWider)
         const QRect text = rectOf(box());
         const double before = widthOf();
         const QPoint side(text.right() + 1 + from, text.center().y()), far = side + QPoint(40, 0);
-        mouse(area(), QEvent::MouseMove, side, Qt::NoButton);
-        mouse(area(), QEvent::MouseButtonPress, side);
-        mouse(area(), QEvent::MouseMove, far);
-        mouse(area(), QEvent::MouseMove, far);
-        mouse(area(), QEvent::MouseButtonRelease, far);
+        mouse(QTest::MouseMove, area(), side);
+        mouse(QTest::MousePress, area(), side);
+        mouse(QTest::MouseMove, area(), far);
+        mouse(QTest::MouseMove, area(), far);
+        mouse(QTest::MouseRelease, area(), far);
         EXPECT_EQ(widthOf() > before, from >= -5 && from < 5) << from;
         if (from == 5) break;
         ASSERT_TRUE(editor()) << from;
@@ -275,15 +282,15 @@ TEST_F(Editors, ALabelIsEditedWhereItStands)
 {
     sDEObject* label = buildDistance();
     const QString value = markupOf(label);
-    send(activate_tool, named(L"text_tool"));
+    useTool(L"text_tool");
     click(inLabel(label, 12));
     ASSERT_TRUE(line());
     makeClean();
     type("d1 = ");
     EXPECT_TRUE(send(is_document_dirty));
-    mouse(area(), QEvent::MouseButtonPress, inLabel(label, 2));
-    mouse(area(), QEvent::MouseMove, inLabel(label, 12));
-    mouse(area(), QEvent::MouseButtonRelease, inLabel(label, 12));
+    mouse(QTest::MousePress, area(), inLabel(label, 2));
+    mouse(QTest::MouseMove, area(), inLabel(label, 12));
+    mouse(QTest::MouseRelease, area(), inLabel(label, 12));
     EXPECT_EQ(line()->selectedText(), "d");
     compose({}, "l");
     EXPECT_EQ(markupOf(label), value);
@@ -295,7 +302,7 @@ TEST_F(Editors, ALabelIsEditedWhereItStands)
 TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
 {
     sDEObject* distance = buildDistance();
-    send(activate_tool, named(L"free_expression_tool"));
+    useTool(L"free_expression_tool");
     click(rectOf(activeView()).topLeft() + QPoint(100, 100));
     type("77");
     key(Qt::Key_Return);
@@ -303,7 +310,7 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     const QString own = markupOf(distance);
     const int steps = undoSteps();
 
-    send(activate_tool, named(L"text_tool"));
+    useTool(L"text_tool");
     click(inLabel(distance, 12));
     type("d = ");
     click(inLabel(number, 8));
@@ -333,7 +340,7 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
     };
     const QPoint place = rectOf(activeView()).center() + QPoint(50, -100);
     for (const bool mends : {true, false}) {
-        send(activate_tool, named(L"free_expression_tool"));
+        useTool(L"free_expression_tool");
         click(place);
         ASSERT_TRUE(line());
         EXPECT_LT((caretPlace() - place).manhattanLength(), 30);
@@ -353,8 +360,8 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
 
 TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
 {
-    send(activate_tool, named(L"free_expression_tool"));
-    click(rectOf(activeView()).center() + QPoint(50, -100));
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).center() + QPoint(50, -50));
     ASSERT_TRUE(line());
     type("2*x^2");
     command(L"document_scale_1_2_menu");
@@ -363,7 +370,7 @@ TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
     command(L"document_scale_1_1_menu");
 
     sDEObject* label = all(glabel).back();
-    send(activate_tool, named(L"text_tool"));
+    useTool(L"text_tool");
     click(inLabel(label, 8));
     ASSERT_TRUE(line());
     EXPECT_EQ(line()->text().toStdString(), "2*x^2+1");

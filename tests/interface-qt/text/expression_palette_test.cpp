@@ -72,7 +72,7 @@ TEST_F(Calculator, ComesAndGoesWithItsTool)
 
     open();
     EXPECT_EQ(line->text(), "");
-    send(activate_tool, named(L"segment_by_two_points3"));
+    useTool(L"segment_by_two_points3");
     EXPECT_FALSE(dock->isVisible());
     EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
 

@@ -41,7 +41,6 @@ struct History : Desk {
                     return {x + 8, y + 9};
         throw std::runtime_error("the object isn't mentioned");
     }
-    de::Objects selection() { return de::documentSet(document(), DESelectionSet); }
 };
 
 TEST_F(History, FollowsTheFigureAndItsUndo)
@@ -87,7 +86,7 @@ TEST_F(History, NamesStandForTheirObjects)
     bar->setValue(place.y() - 20);
     ASSERT_GT(bar->value(), 100);
 
-    mouse(view(), QEvent::MouseMove, place - QPoint(0, bar->value()), Qt::NoButton);
+    mouse(QTest::MouseMove, view(), place - QPoint(0, bar->value()));
     EXPECT_TRUE(de::hasState(segment, DEHighlighted));
     click(view(), place - QPoint(0, bar->value()));
     EXPECT_EQ(selection(), de::Objects{segment});

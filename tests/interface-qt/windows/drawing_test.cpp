@@ -1,6 +1,6 @@
 // What the drawing area shows, and when it draws.
 
-#include "window-user.h"
+#include "support/window-user.h"
 #include "windows/offscreen.h"
 
 #include <QLabel>

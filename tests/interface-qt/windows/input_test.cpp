@@ -1,6 +1,6 @@
 // From the user's hand to the document: pointer, keys, wheel, drag and drop.
 
-#include "window-user.h"
+#include "support/window-user.h"
 
 #include <QClipboard>
 #include <QDrag>
@@ -49,14 +49,6 @@ class Input : public WindowUser {
         return all;
     }
     QPoint middle() { return area()->rect().center(); }
-
-    void compose(const QString& open, const QString& committed)
-    {
-        QInputMethodEvent event(open, {});
-        event.setCommitString(committed);
-        QApplication::sendEvent(QApplication::focusWidget(), &event);
-        settle();
-    }
 };
 
 TEST_F(Input, APressBecomesAClickOrADrag)

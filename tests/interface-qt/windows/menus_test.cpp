@@ -1,6 +1,6 @@
 // Menu bar, context menus, colours and the tool bar.
 
-#include "window-user.h"
+#include "support/window-user.h"
 #include "windows/color-picker.h"
 
 #include <QMenuBar>

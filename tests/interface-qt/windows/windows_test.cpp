@@ -1,6 +1,6 @@
 // Windows among each other: their places, the workspace, closing, and what they all share.
 
-#include "window-user.h"
+#include "support/window-user.h"
 #include "windows/system-clipboard.h"
 
 #include <QClipboard>

@@ -1,7 +1,7 @@
 // Somebody at the real program, with a mouse and a keyboard. Places are in pixels of the drawing area as a widget.
 #pragma once
 
-#include "support/running-program.h"
+#include "running-program.h"
 #include "windows/rendering-area.h"
 #include "windows/resources.h"
 
@@ -19,6 +19,13 @@ class WindowUser : public testing::Test, public RunningProgram {
     sDEObject* activeTool() { return de::askObject(document(), names::get_active_tool); }
     de::Objects selection() { return de::documentSet(document(), DESelectionSet); }
     void useTool(const std::wstring& name) { DEProcessMessage(document(), names::activate_tool, named(name)); }
+    // The objects of a class in the order of their making, without previews.
+    de::Objects all(int type)
+    {
+        de::Objects objects = de::membersOf(document(), type);
+        std::erase_if(objects, [](sDEObject* object) { return !DEGetID(object); });
+        return objects;
+    }
     template <class Condition> static bool waitFor(Condition condition) { return QTest::qWaitFor(condition, patience); }
 
     // In device pixels.
@@ -34,12 +41,14 @@ class WindowUser : public testing::Test, public RunningProgram {
         DEProcessMessage(activeView(), names::calculate_label_offset, &shown);
         return spotInView(shown.position);
     }
-    QPoint spotOfName(sDEObject* point) // its bottom left corner
+    QPoint spotOfLabel(sDEObject* label) // its bottom left corner
     {
         DELabelPosition asked{activeView(), {}};
-        DEProcessMessage(de::getNameLabel(point), names::get_label_pos, &asked);
+        DEProcessMessage(label, names::get_label_pos, &asked);
         return spotInView(asked.position);
     }
+    QPoint spotOfName(sDEObject* point) { return spotOfLabel(de::getNameLabel(point)); }
+    QPoint inLabel(sDEObject* label, int x = 10) { return spotOfLabel(label) + QPoint(x, -9); }
     QPoint spotInView(DELabelOffset position)
     {
         DEViewValues view{};
@@ -67,12 +76,14 @@ class WindowUser : public testing::Test, public RunningProgram {
         mouse(QTest::MouseMove, area(), place);
         settle();
     }
-    void click(QPoint place, Qt::MouseButton button = Qt::LeftButton)
+    void click(QWidget* widget, QPoint place, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {})
     {
-        move(place);
-        mouse(QTest::MouseClick, area(), place, button);
+        mouse(QTest::MouseMove, widget, place, button, keys);
+        settle();
+        mouse(QTest::MouseClick, widget, place, button, keys);
         settle();
     }
+    void click(QPoint place, Qt::MouseButton button = Qt::LeftButton) { click(area(), place, button); }
     void drag(QPoint from, QPoint to, Qt::MouseButton button = Qt::LeftButton)
     {
         move(from);
@@ -91,15 +102,20 @@ class WindowUser : public testing::Test, public RunningProgram {
         for (char letter : text) QTest::keyClick(mainWindow()->windowHandle(), letter);
         settle();
     }
+    void compose(const QString& open, const QString& committed = {})
+    {
+        QInputMethodEvent event(open, {});
+        event.setCommitString(committed);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+        settle();
+    }
 
     // A point on the ground, made by a click.
     sDEObject* makePoint(de::Vec place)
     {
         useTool(L"free_point_in_space3");
         click(spotOf(place));
-        de::Objects points = de::membersOf(document(), names::point3);
-        std::erase_if(points, [](sDEObject* point) { return !DEGetID(point); });
-        return points.back();
+        return all(names::point3).back();
     }
     static QString nameOfPoint(sDEObject* point)
     {
