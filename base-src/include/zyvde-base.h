@@ -19,8 +19,10 @@ struct DERenderDocumentWorkspace;
 struct DEFontInfo {
     wchar_t* family; // a heap array that the record owns, null when not set
     int pointSize;
-    int style; // 1 bold, 2 italic, 4 strike-out, 8 underline
+    int style; // bits of DEFontStyle
 };
+
+enum DEFontStyle { DEBoldStyle = 1, DEItalicStyle = 2, DEStrikeOutStyle = 4, DEUnderlineStyle = 8 };
 
 // The data of get_text_facet: a live item of a text asks an object for the markup that shows one of its facets.
 struct DETextFacetRequest {
@@ -131,6 +133,12 @@ enum DEGraphicAttribute : unsigned {
     DEFontItalic = 0x800000
 };
 
+// What an object shows of its parts behind surfaces.
+enum DEHiddenPartsState : unsigned {
+    DENoHiddenParts = 1,
+    DEHiddenPartsGiven = 2 // without this bit, the object's style decides
+};
+
 enum DEStyleModifiers { DENoStyleModifier, DEHintStyle, DEHiddenStyle, DE_STYLE_MODIFIER_COUNT };
 
 // Which objects give a graphic object its attributes; null where none does.
@@ -142,7 +150,7 @@ struct DEGraphicAttributesInfo {
     sDEObject* labelColor{};
     DEFontInfo font{nullptr, 0, -1}; // a negative style, like a size of 0, means "not given"
     sDEObject *basePointSize{}, *baseCurveRadius{}, *baseSurfaceThickness{};
-    unsigned hiddenFlags{}, anyHiddenFlags{};
+    unsigned hiddenFlags{}, anyHiddenFlags{}; // bits of DEHiddenPartsState
     int unlockedCount{}, lockedCount{};
 };
 
@@ -169,7 +177,7 @@ struct DEGraphicAttributesValues {
     DEColorList surfaceColor1, surfaceColor2;
     DEColor labelColor;
     DEFontInfo labelFont; // the family belongs to the object that supplied it
-    unsigned state;
+    unsigned state;       // bits of DEHiddenPartsState
 };
 
 struct DEMergeGraphicAttributes {
@@ -249,6 +257,9 @@ struct DEPickInfo {
     int facet;
     int element;
 };
+
+// Answers of get_primitive_dimension: what an object is to the eye and to the pointer.
+enum DEPrimitiveDimension { DENoPrimitive, DEPointPrimitive, DECurvePrimitive, DESurfacePrimitive, DETextPrimitive };
 
 // Readings of a picked place. Edges and faces are those of polygons and polyhedra, curves and surfaces whole objects.
 enum DEPickType {
@@ -418,6 +429,9 @@ struct DEProcessConstructorInput {
     int help, helpArg; // written: string ids of the help for the next step
     int flags;         // written; bit 0: the candidate is used but not kept as an input
 };
+
+// Answers of process_constructor_input. The entry is the candidate.
+enum DEConstructorAnswer { DEEntryRefused, DEEntryTaken, DEConstructionComplete };
 
 // The data of process_manipulator_input. `data` is the receiver's own from the start of a drag to its end.
 struct DEProcessManipulatorInput {

@@ -191,7 +191,7 @@ const Class<Label> glabel_class{
             {get_number_allow_approx, getDisplay},
             {set_number_allow_approx, setDisplay},
             {get_graphic_attributes_values, scaleText},
-            {get_primitive_dimension, 4},
+            {get_primitive_dimension, DETextPrimitive},
             {render_graphic3, draw},
             {get_text_facet, showFacet},
             {get_label_pos, askRelation},

@@ -143,7 +143,6 @@ struct Graphics {
     }
 };
 
-enum StateBits : unsigned { NoHidden = 1, StateDefined = 2 };
 const wchar_t* const GObjectStateBitNames[] = {L"no_hidden", L"defined"};
 
 // Counts the changes of styles, after which a search for missing attributes may end differently.
@@ -429,7 +428,7 @@ Info merge(int count, sDEObject* const* objects)
             if (all.font.style < 0) {
                 all.font.style = one.font.style;
             } else if (one.font.style >= 0) {
-                mixedStyles |= (all.font.style ^ one.font.style) & 3;
+                mixedStyles |= (all.font.style ^ one.font.style) & (DEBoldStyle | DEItalicStyle);
                 all.font.style &= ~static_cast<int>(mixedStyles);
             }
         }
@@ -438,8 +437,8 @@ Info merge(int count, sDEObject* const* objects)
     }
     if (all.mask & DELabelFont) {
         all.mask |= all_font_parts;
-        if (mixedStyles & 1) all.mask &= ~DEFontBold;
-        if (mixedStyles & 2) all.mask &= ~DEFontItalic;
+        if (mixedStyles & DEBoldStyle) all.mask &= ~DEFontBold;
+        if (mixedStyles & DEItalicStyle) all.mask &= ~DEFontItalic;
         if (isFamilyMixed) all.mask &= ~DEFontFamily;
         if (isSizeMixed) all.mask &= ~DEFontSize;
     }
@@ -472,8 +471,9 @@ void setFont(Font& font, const Info& info)
     if (info.font.pointSize > 0) font.info.pointSize = info.font.pointSize;
     if (info.font.style < 0) return;
     // The record may give only some of the style's bits.
-    const int given =
-        !(info.mask & all_font_parts) ? ~0 : (info.mask & DEFontBold ? 1 : 0) | (info.mask & DEFontItalic ? 2 : 0);
+    const int given = !(info.mask & all_font_parts)
+                          ? ~0
+                          : (info.mask & DEFontBold ? DEBoldStyle : 0) | (info.mask & DEFontItalic ? DEItalicStyle : 0);
     font.info.style = (font.info.style & ~given) | (info.font.style & given);
 }
 
@@ -482,7 +482,7 @@ int setInfo(sDEObject* object, Graphics& rep, const Info& info)
     for (const Slot& slot : slots)
         if (info.*slot.object && rep.mask & slot.bit) DESetAttribute(object, slot.attribute, 1, &(info.*slot.object));
     if (rep.mask & DELabelFont) setFont(rep.font, info);
-    if (rep.mask & DEGraphicState && info.hiddenFlags) rep.state = info.hiddenFlags | StateDefined;
+    if (rep.mask & DEGraphicState && info.hiddenFlags) rep.state = info.hiddenFlags | DEHiddenPartsGiven;
     forget(object, rep);
     return 0;
 }
@@ -513,7 +513,7 @@ int readState(sDEObject* object, Graphics& rep, const wchar_t* text)
     unsigned bits = 0;
     if (text && *text) {
         if (DEParseBitset(text, nullptr, std::size(GObjectStateBitNames), GObjectStateBitNames, &bits) <= 0) return -1;
-        bits |= StateDefined;
+        bits |= DEHiddenPartsGiven;
     }
     rep.state = bits;
     forget(object, rep);
@@ -526,7 +526,7 @@ void start(sDEObject* object, Graphics& rep, const unsigned* mask)
 {
     if (mask) rep.mask = *mask;
     // A style always says something about hidden parts.
-    if (DEIsA(object, gstyle) > 0) rep.state = StateDefined;
+    if (DEIsA(object, gstyle) > 0) rep.state = DEHiddenPartsGiven;
 }
 
 // Passed on, since the class that a class derives from may have something to do as well.

@@ -19,8 +19,8 @@ template <class Rep, int element, bool (*disabled)(const DEProcessConstructorInp
                         [](Rep& rep, const wchar_t* text) { return readText(text, rep.isSet); }}},
             .messages = {{names::process_constructor_input,
                           [](sDEObject* prototype, const Rep& rep, const Construction& construction,
-                             DEProcessConstructorInput& input) {
-                              if (rep.isSet && input.event && disabled(input)) return 0;
+                             DEProcessConstructorInput& input) -> int {
+                              if (rep.isSet && input.event && disabled(input)) return DEEntryRefused;
                               return takePicks(prototype, construction, input);
                           }}}};
 }

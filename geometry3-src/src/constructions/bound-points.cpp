@@ -132,7 +132,8 @@ int run(sDEObject* relation, const Construction& construction, Place& place, DEA
 int takeSupport(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
 {
     input.help = 0;
-    return rayOf(input.event) ? takePicks(prototype, construction, input) : 0;
+    if (!rayOf(input.event)) return DEEntryRefused;
+    return takePicks(prototype, construction, input);
 }
 
 // The point exists even when the ray misses the object. It is undefined until it gets a place.

@@ -51,7 +51,8 @@ int isSameCopy(const Question& question)
 int takePointsOfCopy(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
 {
     input.help = 0;
-    return isA<polynet3>(inputOf(prototype, {in_polynet, 0})) ? takePicks(prototype, construction, input) : 0;
+    if (!isA<polynet3>(inputOf(prototype, {in_polynet, 0}))) return DEEntryRefused;
+    return takePicks(prototype, construction, input);
 }
 
 void completeCopy(const Picks& picks, std::span<sDEObject* const> objects)

@@ -151,13 +151,13 @@ int takeClick(const Construction& construction, DEProcessConstructorInput& input
     input.help = 0;
     const DEPickVector* ray = rayOf(input.event);
     const std::optional<Vec> place = ray ? choosePlace(*ray, {}) : std::nullopt;
-    if (input.count != 0 || !place) return 0;
+    if (input.count != 0 || !place) return DEEntryRefused;
     input.help = construction.id;
     const std::vector<sDEObject*> objects = construct(construction.id, input.owner, {});
     FreePoint* rep = objects.empty() ? nullptr : repOf<FreePoint>(objects[0], construction.id);
     if (!rep || setPosition(*rep, *place) < 0) return -1;
     pass(input.created, objects);
-    return 2;
+    return DEConstructionComplete;
 }
 
 const Construction row{

@@ -143,11 +143,11 @@ int takeAnyNumber(Picks& picks)
     const bool isClosed = std::ranges::any_of(
         earlier, [&](sDEObject* entry) { return !areDistinct(DEDereference(entry), DEDereference(entries.back())); });
     if (isClosed) corners -= last;
-    if (isClosed && corners < tool.least) return 0;
+    if (isClosed && corners < tool.least) return DEEntryRefused;
     input.help = textId(construction.key, tool.help[earlier.empty() ? 0 : 1]);
     if (corners < tool.least) {
         if (entries.size() == 2 && corners == 2) picks.preview(segment_by_two_points3, {entries[0], entries[1]});
-        return 1;
+        return DEEntryTaken;
     }
     if (tool.check)
         if (const int answer = tool.check(picks); answer <= 0) return answer;
@@ -157,7 +157,7 @@ int takeAnyNumber(Picks& picks)
     const bool isComplete = isClosed || (input.event && input.event->kind == DECommitEvent);
     if (isComplete) input.help = textId(construction.key, tool.help[2]);
     pass(isComplete ? input.created : input.hints, objects);
-    return isComplete ? 2 : 1;
+    return isComplete ? DEConstructionComplete : DEEntryTaken;
 }
 
 } // namespace
@@ -169,30 +169,30 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     input.help = 0;
     if (input.count == 0) {
         input.help = construction.id;
-        return 1;
+        return DEEntryTaken;
     }
-    if (input.count < 0 || !input.objects) return 0;
+    if (input.count < 0 || !input.objects) return DEEntryRefused;
 
     Picks picks{construction, input, prototype, std::vector<int>(construction.inputs, -1)};
     if (construction.places[0].index == any) return takeAnyNumber(picks);
-    if (input.count > construction.inputs) return 0;
+    if (input.count > construction.inputs) return DEEntryRefused;
     std::string_view text;
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);
-        if (text.empty() && !tool.help.empty()) return 0;
-        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return 0;
-        if (!tool.repeats && isRepeated(input, entry)) return 0;
+        if (text.empty() && !tool.help.empty()) return DEEntryRefused;
+        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return DEEntryRefused;
+        if (!tool.repeats && isRepeated(input, entry)) return DEEntryRefused;
     }
     if (tool.check)
         if (const int answer = tool.check(picks); answer <= 0) return answer;
     if (tool.text)
         if (const std::string_view special = tool.text(picks); !special.empty()) text = special;
     const bool complete = tool.complete ? tool.complete(picks) : input.count == construction.inputs;
-    if (!complete && input.count == construction.inputs) return 0;
+    if (!complete && input.count == construction.inputs) return DEEntryRefused;
 
     input.help = textId(construction.key, text);
     if (tool.preview) tool.preview(picks);
-    if (!complete) return 1;
+    if (!complete) return DEEntryTaken;
 
     std::vector<sDEObject*> inputs;
     for (int place = 0; place < construction.inputs; ++place) inputs.push_back(picks.picked(place));
@@ -200,11 +200,11 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     if (objects.empty()) return -1;
     pass(input.created, objects);
     if (tool.created) tool.created(picks, objects);
-    if (tool.label.empty()) return 2;
+    if (tool.label.empty()) return DEConstructionComplete;
     sDEObject* const labelled[] = {objects.back(), picks.picked(0), nullptr};
     return instanciateRealLabel(&input, objects[0], objects[1], labelled[tool.labelled], textId(tool.label, "label"))
-               ? 2
-               : 0;
+               ? DEConstructionComplete
+               : DEEntryRefused;
 }
 
 } // namespace de

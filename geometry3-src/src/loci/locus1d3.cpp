@@ -32,7 +32,7 @@ const Class<Locus> locus1d3_class{
                   [](Locus& rep, DELocus1D3Info& info) {
                       info = {&rep.sampler, &rep.graph};
                   }},
-                 {get_primitive_dimension, 2},
+                 {get_primitive_dimension, DECurvePrimitive},
                  {does_belong_to, askRelation},
                  {get_objects_on, askRelation},
                  {render_graphic3,

@@ -410,7 +410,8 @@ int readCapacity(sDEObject* object, Trace& trace, const wchar_t* text)
 
 int dimensionOf(const Trace& trace)
 {
-    return findTraced(trace.classId) ? DEProcessClassMessage(trace.classId, get_primitive_dimension, nullptr) : 0;
+    if (!findTraced(trace.classId)) return DENoPrimitive;
+    return DEProcessClassMessage(trace.classId, get_primitive_dimension, nullptr);
 }
 
 const Class<Trace> trace3_class{

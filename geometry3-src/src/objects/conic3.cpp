@@ -96,7 +96,7 @@ const Class<Conic> conic3_class{
          {set_conic3_info, [](Conic& rep, const DEConic3Info& info) { rep.type = info.type; }},
          {get_subconic3_info, getSubconicInfo},
          {check_subtype, acceptsSubtype<conic3, Conic>},
-         {get_primitive_dimension, 2},
+         {get_primitive_dimension, DECurvePrimitive},
          {get_label_relation_class, label_of_conic3},
          {render_graphic3, draw},
          {get_text_facet, showTypeOf<type_names, Conic>},

@@ -59,7 +59,7 @@ const Class<Line> line3_class{
                       info.subset = nullptr;
                       info.type = DEGeneralSubline;
                   }},
-                 {get_primitive_dimension, 2},
+                 {get_primitive_dimension, DECurvePrimitive},
                  {get_label_relation_class, label_of_line3},
                  {render_graphic3, draw},
                  {get_coordinates_facet, [](sDEOutStream& out) { put(&out, L"eqn"); }},

@@ -90,7 +90,7 @@ const Class<Plane> plane3_class{
                       info.plane = rep.handle;
                       info.type = DEGeneralSubplane;
                   }},
-                 {get_primitive_dimension, 3},
+                 {get_primitive_dimension, DESurfacePrimitive},
                  {get_label_relation_class, label_of_plane3},
                  {render_graphic3, draw},
                  {get_coordinates_facet, [](sDEOutStream& out) { put(&out, L"eqn"); }},

@@ -126,7 +126,7 @@ const Class<Point> point3_class{
     .stored = {{value, field<&Point::handle>, Value}},
     .shared = {&constructed_answers, &coordinate_answers},
     .messages = {{get_mk_handle, [](const Point& rep, sMKPoint3*& out) { out = rep.handle; }},
-                 {get_primitive_dimension, 1},
+                 {get_primitive_dimension, DEPointPrimitive},
                  {get_label_relation_class, label_of_point3},
                  {render_graphic3, draw},
                  {get_affine_double_coordinates, getCoordinates},

@@ -125,7 +125,7 @@ const Class<Polynet> polynet3_class{
                  {get_polynet3_info, getInfo},
                  {set_polynet3_info, setInfo},
                  {get_mk_handle, -1},
-                 {get_primitive_dimension, 3},
+                 {get_primitive_dimension, DESurfacePrimitive},
                  {get_label_relation_class, label_of_polynet3},
                  {render_graphic3, draw},
                  {get_text_facet, showNet},

@@ -142,7 +142,7 @@ const Class<Quadric> quadric3_class{
     .shared = {&constructed_answers},
     .messages = {{get_quadric3_info, getInfo},
                  {set_quadric3_info, [](Quadric& rep, const DEQuadric3Info& info) { rep.type = info.type; }},
-                 {get_primitive_dimension, 3},
+                 {get_primitive_dimension, DESurfacePrimitive},
                  {get_label_relation_class, label_of_quadric3},
                  {get_graphic_list_data, 0},
                  {render_graphic3, draw},

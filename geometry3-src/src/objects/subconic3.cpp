@@ -103,7 +103,7 @@ const Class<Subconic> subconic3_class{
     .messages = {{get_subconic3_info, getInfo},
                  {set_subconic3_info, setInfo},
                  {check_subtype, acceptsSubtype<subconic3, Subconic>},
-                 {get_primitive_dimension, 2},
+                 {get_primitive_dimension, DECurvePrimitive},
                  {get_label_relation_class, label_of_subconic3},
                  {render_graphic3, draw},
                  {get_text_facet, showTypeOf<type_names, Subconic>},

@@ -111,7 +111,7 @@ const Class<Subline> subline3_class{
     .messages = {{get_subline3_info, getInfo},
                  {set_subline3_info, setInfo},
                  {check_subtype, acceptsSubtype<subline3, Subline>},
-                 {get_primitive_dimension, 2},
+                 {get_primitive_dimension, DECurvePrimitive},
                  {get_label_relation_class, label_of_subline3},
                  {render_graphic3, draw},
                  {get_text_facet, showTypeOf<type_names, Subline>},

@@ -142,7 +142,7 @@ const Class<Subplane> subplane3_class{
     .messages = {{get_subplane3_info, getInfo},
                  {set_subplane3_info, setInfo},
                  {check_subtype, acceptsSubtype<subplane3, Subplane>},
-                 {get_primitive_dimension, 3},
+                 {get_primitive_dimension, DESurfacePrimitive},
                  {get_label_relation_class, label_of_subplane3},
                  {render_graphic3, draw},
                  {get_text_facet, showSubplane},

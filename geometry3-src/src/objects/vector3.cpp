@@ -167,7 +167,7 @@ const Class<Vector> vector3_class{
                   }},
                  {set_vector3_type, setType},
                  {get_subline3_info, getSublineInfo},
-                 {get_primitive_dimension, 2},
+                 {get_primitive_dimension, DECurvePrimitive},
                  {get_label_relation_class, label_of_vector3},
                  {render_graphic3, draw},
                  {get_affine_double_coordinates, getCoordinates},

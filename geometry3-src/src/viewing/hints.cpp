@@ -59,7 +59,7 @@ const Class<DEPointHint3Info> pointhint3_class{
     .parent = gobject,
     .graphics = point_graphics | curve_graphics,
     .birth = DEDefined | DEHint,
-    .messages = {{get_primitive_dimension, 3},
+    .messages = {{get_primitive_dimension, DESurfacePrimitive},
                  {set_pointhint_info, [](DEPointHint3Info& hint, const DEPointHint3Info& info) { hint = info; }},
                  {render_graphic3, drawPointHint}},
 };
@@ -93,7 +93,9 @@ const Class<DEArrowHint3Info> arrowhint3_class{
     .parent = gobject,
     .graphics = curve_graphics,
     .birth = DEDefined | DEHint,
-    .messages = {{get_primitive_dimension, 3}, {set_arrowhint_info, setArrow}, {render_graphic3, drawArrow}},
+    .messages = {{get_primitive_dimension, DESurfacePrimitive},
+                 {set_arrowhint_info, setArrow},
+                 {render_graphic3, drawArrow}},
 };
 
 } // namespace

@@ -13,7 +13,7 @@ namespace {
 
 const SharedAnswers mark_answers = {
     {query_accept_name_label, 0},
-    {get_primitive_dimension, 2},
+    {get_primitive_dimension, DECurvePrimitive},
 };
 
 // ---------------------------------------------------------------------------------------------- distances

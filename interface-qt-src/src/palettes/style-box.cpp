@@ -22,7 +22,6 @@ namespace {
 
 constexpr int styles_in_a_row = 4;
 constexpr QSize style_icon_size(20, 20);
-constexpr unsigned no_hidden_flag = 1, defined_flag = 2;
 
 enum Column { ColorColumn, SizeColumn, StyleColumn };
 
@@ -255,8 +254,8 @@ void StyleBox::addFont(QGridLayout* group)
             button->setChecked(values.mask & DELabelFont && values.font.style > 0 && values.font.style & bit);
         });
     };
-    addSwitch("bold", DEFontBold, Bold);
-    addSwitch("italic", DEFontItalic, Italic);
+    addSwitch("bold", DEFontBold, DEBoldStyle);
+    addSwitch("italic", DEFontItalic, DEItalicStyle);
 }
 
 void StyleBox::addCheckBoxes(bool withLock)
@@ -275,13 +274,15 @@ void StyleBox::addCheckBoxes(bool withLock)
     locked->setHidden(!withLock);
 
     connect(hiddenParts, &QCheckBox::clicked, [this](bool drawn) {
-        emit valuesChanged({.mask = DEGraphicState, .hiddenFlags = defined_flag | (drawn ? 0 : no_hidden_flag)});
+        emit valuesChanged(
+            {.mask = DEGraphicState, .hiddenFlags = DEHiddenPartsGiven | (drawn ? 0 : unsigned(DENoHiddenParts))});
     });
     connect(locked, &QCheckBox::clicked, this, &StyleBox::lockClicked);
     displays_.push_back([=](const Info& values) {
         const bool given = values.mask & DEGraphicState;
         hiddenParts->setEnabled(given);
-        showState(hiddenParts, given && !(values.hiddenFlags & no_hidden_flag), values.anyHiddenFlags & no_hidden_flag);
+        showState(hiddenParts, given && !(values.hiddenFlags & DENoHiddenParts),
+                  values.anyHiddenFlags & DENoHiddenParts);
         locked->setEnabled(values.lockedCount + values.unlockedCount > 0);
         showState(locked, values.lockedCount > 0, values.unlockedCount > 0);
     });

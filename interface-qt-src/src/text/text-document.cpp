@@ -18,10 +18,10 @@ QFont layoutFont(const TextFont& description)
 {
     QFont font = description.family.isEmpty() ? QFont() : QFont(description.family);
     font.setPixelSize(base_point_size * units_per_point);
-    font.setBold(description.style & Bold);
-    font.setItalic(description.style & Italic);
-    font.setStrikeOut(description.style & StrikeOut);
-    font.setUnderline(description.style & Underline);
+    font.setBold(description.style & DEBoldStyle);
+    font.setItalic(description.style & DEItalicStyle);
+    font.setStrikeOut(description.style & DEStrikeOutStyle);
+    font.setUnderline(description.style & DEUnderlineStyle);
     font.setHintingPreference(QFont::PreferNoHinting);
     font.setStyleStrategy(QFont::NoSubpixelAntialias);
     return font;

@@ -105,17 +105,17 @@ QFont convertDEFont(const DEFontInfo* info)
     if (info->family && *info->family) font.setFamily(toQString(info->family));
     font.setPointSize(info->pointSize);
     const int style = std::max(info->style, 0); // a negative one is not given
-    font.setBold(style & Bold);
-    font.setItalic(style & Italic);
-    font.setStrikeOut(style & StrikeOut);
-    font.setUnderline(style & Underline);
+    font.setBold(style & DEBoldStyle);
+    font.setItalic(style & DEItalicStyle);
+    font.setStrikeOut(style & DEStrikeOutStyle);
+    font.setUnderline(style & DEUnderlineStyle);
     return font;
 }
 
 int fontStyleOf(const QFont& font)
 {
-    return (font.weight() > QFont::Normal ? Bold : 0) | (font.italic() ? Italic : 0) |
-           (font.strikeOut() ? StrikeOut : 0) | (font.underline() ? Underline : 0);
+    return (font.weight() > QFont::Normal ? DEBoldStyle : 0) | (font.italic() ? DEItalicStyle : 0) |
+           (font.strikeOut() ? DEStrikeOutStyle : 0) | (font.underline() ? DEUnderlineStyle : 0);
 }
 
 namespace {
@@ -152,7 +152,7 @@ bool FontDialog::getFont(DEFontDialogData* data, QWidget* parent)
     if (font.family() != shownFamily) setTo(data->family, data->capacity, font.family());
     data->pointSize = font.pointSize();
     // A family without a slanted or bold face is drawn so all the same, but the dialog lists only the faces it has.
-    const int kept = font.family() == shownFamily && font.styleName() == shownStyle ? Bold | Italic : 0;
+    const int kept = font.family() == shownFamily && font.styleName() == shownStyle ? DEBoldStyle | DEItalicStyle : 0;
     data->style = (data->style & kept) | (fontStyleOf(font) & ~kept);
     return true;
 }

@@ -62,8 +62,6 @@ DE_EXPORT QPixmap getColorPixmap(sDEObject* color, int width, int height);
 
 // ---------------------------------------------------------------------------------------------- fonts
 
-enum FontStyle { Bold = 1, Italic = 2, StrikeOut = 4, Underline = 8 };
-
 DE_EXPORT QFont convertDEFont(const DEFontInfo* font);
 DE_EXPORT int fontStyleOf(const QFont& font);
 

@@ -54,8 +54,6 @@ Info looksOfSelection(const Document& document)
 
 // ---------------------------------------------------------------------------------------------- fonts
 
-constexpr int bold = 1, italic = 2;
-
 bool hasFontStyle(const Info& info, int bit)
 {
     return info.font.style >= 0 && info.font.style & bit;
@@ -83,12 +81,10 @@ template <int bit, unsigned mask> int toggleFontStyle(Document& document, const 
 
 // ---------------------------------------------------------------------------------------------- hidden parts
 
-constexpr unsigned no_hidden_parts = 1, hidden_parts_given = 2;
-
 int toggleHiddenParts(Document& document, const DEMenuActivated&)
 {
     return applyStyle(document,
-                      {.hiddenFlags = (looksOfSelection(document).hiddenFlags ^ no_hidden_parts) | hidden_parts_given});
+                      {.hiddenFlags = (looksOfSelection(document).hiddenFlags ^ DENoHiddenParts) | DEHiddenPartsGiven});
 }
 
 // ---------------------------------------------------------------------------------------------- numbers
@@ -142,9 +138,9 @@ void showStyles(Document& document)
     menuInitSimpleMenu(entry(style_label_font_menu), false, hasFont);
     menuInitValueMenu(entry(style_label_font_family_menu), info.font.family ? info.font.family : L"", hasFont);
     menuInitValueMenu(entry(style_label_font_size_menu), std::to_wstring(info.font.pointSize), hasFont);
-    menuInitSimpleMenu(entry(style_label_font_bold_menu), hasFontStyle(info, bold), hasFont);
-    menuInitSimpleMenu(entry(style_label_font_italic_menu), hasFontStyle(info, italic), hasFont);
-    menuInitSimpleMenu(entry(style_render_hidden_parts_menu), !(info.hiddenFlags & no_hidden_parts),
+    menuInitSimpleMenu(entry(style_label_font_bold_menu), hasFontStyle(info, DEBoldStyle), hasFont);
+    menuInitSimpleMenu(entry(style_label_font_italic_menu), hasFontStyle(info, DEItalicStyle), hasFont);
+    menuInitSimpleMenu(entry(style_render_hidden_parts_menu), !(info.hiddenFlags & DENoHiddenParts),
                        info.mask & DEGraphicState);
 
     const std::optional<int> digits = getSelectionNumber(document.selection(), get_number_precision);
@@ -156,8 +152,8 @@ void showStyles(Document& document)
 const MenuCommands style_commands{
     .entries = {{style_label_font_family_menu, setFontFamily},
                 {style_label_font_size_menu, setFontSize},
-                {style_label_font_bold_menu, toggleFontStyle<bold, DEFontBold>},
-                {style_label_font_italic_menu, toggleFontStyle<italic, DEFontItalic>},
+                {style_label_font_bold_menu, toggleFontStyle<DEBoldStyle, DEFontBold>},
+                {style_label_font_italic_menu, toggleFontStyle<DEItalicStyle, DEFontItalic>},
                 {style_render_hidden_parts_menu, toggleHiddenParts},
                 {context_allow_approx_menu, toggleExactForm, exactFormState}},
     .choices = {{L"_numerical_precision", {}, setPrecision}},

@@ -12,8 +12,6 @@ namespace de {
 
 namespace {
 
-enum ToolAnswer { Refused, Taken, Complete };
-
 bool isOneOf(int value, std::initializer_list<int> values)
 {
     return std::ranges::count(values, value) > 0;
@@ -151,8 +149,8 @@ class Turn {
 
         document_.verticalMode = false;
         document_.labelTarget = nullptr; // the next key begins a name, also when the same object was clicked again
-        if (answer_ == Taken) document_.pushToolState();
-        if (answer_ != Complete) return DEInputTaken;
+        if (answer_ == DEEntryTaken) document_.pushToolState();
+        if (answer_ != DEConstructionComplete) return DEInputTaken;
         if (!existing_.empty()) showExisting(madeNothing);
         document_.pushToolState();
         document_.clearToolState(false);
@@ -201,7 +199,7 @@ class Turn {
             sDEObject* candidate = entries[index].implicit[0];
             if (!candidate) continue;
             inputs.push_back(candidate);
-            if (ask(static_cast<int>(index)) == Refused) {
+            if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 inputs.pop_back();
                 if (liftFromInput(candidate)) return false;
             } else if (const size_t lifted = followHeight(entries, index); lifted != index) {
@@ -280,8 +278,8 @@ class Turn {
         const unsigned accepted = target_.acceptedEvents;
         if (!(accepted & DE_ACCEPT_WITHOUT_PICK) && !(accepted & DE_ACCEPT_RETURN && event_.kind == DECommitEvent))
             return false;
-        if (ask(-1) != Complete) isClick_ = false;
-        return answer_ != Refused;
+        if (ask(-1) != DEConstructionComplete) isClick_ = false;
+        return answer_ != DEEntryRefused;
     }
 
     // The tool has switched off the relation of its first input, and made a copy from the second as a preview.
@@ -289,7 +287,8 @@ class Turn {
     {
         event_.cursor = DEHandCursor;
         const auto copy = std::ranges::find(made_, object_copy_of_object, DEGetClass);
-        if (!isClick_ || answer_ != Complete || copy == made_.end() || document_.inputs.size() < 2) return;
+        if (!isClick_ || answer_ != DEConstructionComplete || copy == made_.end() || document_.inputs.size() < 2)
+            return;
         DEDestroyObject(*copy);
         made_.erase(copy);
         sDEObject* former = document_.inputs[0];
@@ -320,7 +319,7 @@ class Turn {
         tip_.pickType = entry_->type;
         tip_.lastIsNew = true;
         // A part of a figure that only serves as an input is seen well enough in that figure.
-        const bool hides = isClick_ && !successor_ && (!made_.empty() || answer_ == Taken) &&
+        const bool hides = isClick_ && !successor_ && (!made_.empty() || answer_ == DEEntryTaken) &&
                            isOneOf(entry_->type, {DEPickFacet, DEPickVertex, DEPickEdge, DEPickSupport,
                                                   DEPickLineOfEdge, DEPickFace, DEPickPlane, DEPickPlaneOfFace});
         for (sDEObject*& slot : entry_->implicit) {
@@ -343,7 +342,7 @@ class Turn {
         tip_.x = event_.x + 16;
         tip_.y = event_.y - 25;
         tip_.alignBottom = true;
-        tip_.ellipsisAfter = answer_ != Complete;
+        tip_.ellipsisAfter = answer_ != DEConstructionComplete;
         tip_.ellipsisBefore = inputs.size() > 1;
         document_.setTooltip(tip_);
     }
@@ -358,7 +357,7 @@ class Turn {
             sDEObject* made = created[place];
             document_.putOnVisibleLayer(made);
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
-            if (!isClick_ || answer_ != Complete ||
+            if (!isClick_ || answer_ != DEConstructionComplete ||
                 !isOneOf(DEGetClass(made),
                          {polynet_intersection_with_half_space3, polynet_intersection_with_visible_half_space3,
                           polynet_free_folding_from_polynet3}))
@@ -397,7 +396,7 @@ class Turn {
     const size_t given_; // how many inputs there were before
     bool isClick_;       // anything but a move: what it makes stays
 
-    int answer_ = Refused;
+    int answer_ = DEEntryRefused;
     Objects made_, suspended_, existing_; // as the tool reports them
     bool keepsInput_ = true;
     Tooltip tip_;

@@ -156,11 +156,12 @@ int endDrag(Document& document, DEInputEvent event)
 // What the pointer only passes over should not flash.
 int highlightDelay(const Document& document, const DEInputEvent& event, sDEObject* pointed)
 {
-    constexpr int delay = 200, surface = 3;
+    constexpr int delay = 200;
     const double speed = event.kind == DEMoveEvent ? std::hypot(event.speedX, event.speedY) : 0;
     double slow = 4; // centimetres per second
     if (speed > 0) getSettingsDoubleValue(document.owner, L"app_settings/arrow_tool_mouse_speed_threshold", &slow);
-    const bool isSurface = DEProcessMessage(DEDereference(pointed), get_primitive_dimension, nullptr) == surface;
+    const bool isSurface =
+        DEProcessMessage(DEDereference(pointed), get_primitive_dimension, nullptr) == DESurfacePrimitive;
     return speed > std::fabs(slow) || isSurface ? delay : 0;
 }
 

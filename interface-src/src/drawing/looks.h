@@ -9,8 +9,6 @@ namespace de {
 enum DEPointStyles { DENoPoint, DESpherePoint, DECubePoint, DEDiamondPoint };
 enum DECurveStyles { DENoCurve, DESolidCurve, DEDashCurve, DEDotCurve, DEDashDotCurve };
 enum DESurfaceStyles { DENoSurface, DESolidSurface, DESmallDotSurface, DELargeHatchSurface = 7 };
-// In the state of an object's values.
-inline constexpr unsigned DENoHiddenParts = 1;
 
 // ---------------------------------------------------------------------------------------------- patterns
 

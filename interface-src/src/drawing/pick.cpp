@@ -21,8 +21,6 @@ namespace de {
 
 namespace {
 
-enum Dimension { NoDimension, Point, Curve, Surface, Text };
-
 using Types = std::initializer_list<DEPickType>;
 constexpr Types curve_readings = {DEPickCurve, DEPickPointOnCurve, DEPickSupport, DEPickVertex};
 constexpr Types surface_readings = {DEPickSurface,    DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
@@ -104,18 +102,18 @@ void readCrossings(std::span<const Hit> hits, size_t capacity, Readings& reading
     const auto overlaps = [&](size_t i) { return i < hits.size() && hits[i].zmin <= first.zmax; };
     for (size_t i = 1; overlaps(i); ++i) {
         const Hit& second = hits[i];
-        if (second.dimension < Curve) continue;
-        if (first.dimension == Curve && second.dimension == Curve) {
+        if (second.dimension < DECurvePrimitive) continue;
+        if (first.dimension == DECurvePrimitive && second.dimension == DECurvePrimitive) {
             readings.add({DEPickIntersection, DEPickTwoCurves}, first, second.object);
-        } else if (first.dimension == Curve || second.dimension == Curve) {
-            const bool curveFirst = first.dimension == Curve;
+        } else if (first.dimension == DECurvePrimitive || second.dimension == DECurvePrimitive) {
+            const bool curveFirst = first.dimension == DECurvePrimitive;
             readings.add({DEPickFaceAndCurve}, first, second.object);
             readings.add({DEPickEdgeAndCurve, DEPickCurveAndSurface}, curveFirst ? first : second,
                          (curveFirst ? second : first).object);
         } else {
             readings.add({DEPickEdgeAndSurface, DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
         }
-        if (first.dimension == Surface && second.dimension == Surface)
+        if (first.dimension == DESurfacePrimitive && second.dimension == DESurfacePrimitive)
             for (size_t k = i + 1; overlaps(k) && readings.entries.size() <= capacity; ++k)
                 readings.add(DEPickThreeSurfaces, first, first.object, second.object, hits[k].object);
     }
@@ -158,14 +156,15 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
         readValue(hit, readings);
-        if (hit.dimension < Point || (occluderZ < hit.zmin && looksOf(hit).state & DENoHiddenParts)) continue;
-        if (hit.dimension == Point) readings.add({DEPickPoint}, hit);
-        if (hit.dimension == Curve) readings.add(curve_readings, hit);
-        if (hit.dimension == Surface) readings.add(surface_readings, hit);
-        if (hit.dimension == Text) readLabel(hit, readings);
-        if (hit.dimension == Surface && looksOf(hit).surfaceStyle == DESolidSurface)
+        if (hit.dimension < DEPointPrimitive || (occluderZ < hit.zmin && looksOf(hit).state & DENoHiddenParts))
+            continue;
+        if (hit.dimension == DEPointPrimitive) readings.add({DEPickPoint}, hit);
+        if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
+        if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
+        if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
+        if (hit.dimension == DESurfacePrimitive && looksOf(hit).surfaceStyle == DESolidSurface)
             occluderZ = std::min(occluderZ, hit.zmax);
-        if (hit.dimension != Point) readCrossings(std::span(hits).subspan(i), capacity, readings);
+        if (hit.dimension != DEPointPrimitive) readCrossings(std::span(hits).subspan(i), capacity, readings);
     }
 
     // Where there is too little room, crossings of surfaces go first.

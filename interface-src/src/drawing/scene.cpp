@@ -75,8 +75,7 @@ DELightValues lightOf(sDEObject* shownIn, const wchar_t* name, float diffuse, fl
 
 bool isSurface(sDEObject* object)
 {
-    constexpr int surface = 3;
-    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == surface;
+    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DESurfacePrimitive;
 }
 
 // Hidden parts show only where a surface lies in front of them, and to find that out costs far less than to draw them.

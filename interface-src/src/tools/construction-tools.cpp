@@ -14,8 +14,6 @@ namespace de {
 
 namespace {
 
-enum Reply { Refused, Taken, Complete };
-
 // ---------------------------------------------------------------------------------------------- construction_tool
 
 void destroyAll(Objects& objects)
@@ -25,7 +23,7 @@ void destroyAll(Objects& objects)
 
 // What a prototype made of an input. It is destroyed unless somebody takes it away.
 struct Attempt : Uncopied {
-    int answer = Refused;
+    int answer = DEEntryRefused;
     Objects created, hints, placed;
 
     ~Attempt()
@@ -61,14 +59,14 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
     attempt.answer = DEProcessMessage(prototype, process_constructor_input, &offer);
     offer.created = offer.hints = offer.existing = nullptr;
 
-    if (attempt.answer >= Taken && !attempt.created.empty()) {
+    if (attempt.answer >= DEEntryTaken && !attempt.created.empty()) {
         startRelation(attempt.created.front());
         if (std::ranges::none_of(attempt.created | std::views::drop(1), isDefined)) {
             destroyAll(attempt.created);
-            if (attempt.answer != Complete || attempt.placed.empty()) attempt.answer = Refused;
+            if (attempt.answer != DEConstructionComplete || attempt.placed.empty()) attempt.answer = DEEntryRefused;
         }
     }
-    if (attempt.answer == Complete && input.existing) showExisting(input, attempt);
+    if (attempt.answer == DEConstructionComplete && input.existing) showExisting(input, attempt);
 }
 
 // Of equal answers the first one counts.
@@ -86,7 +84,7 @@ int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
         input.help = offer.help;
         input.helpArg = offer.helpArg;
         input.flags = offer.flags;
-        if (best.answer >= Complete) break;
+        if (best.answer >= DEConstructionComplete) break;
     }
     if (input.created) handOver(input.created, std::exchange(best.created, {}));
     if (input.hints) handOver(input.hints, std::exchange(best.hints, {}));
@@ -132,19 +130,19 @@ bool hasSampleFor(sDEObject* tool, sDEObject* object)
 int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
 {
     input.help = resourceID(L"implicit_object_string");
-    if (input.count != 1) return input.count == 0 ? Taken : Refused;
+    if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
     sDEObject* object = input.objects[0];
     const bool exists = DEGetID(object) != 0;
     if (exists) {
         const auto standsForIt = [&](const DEPickInfo& pick) {
             return pick.type == DEPickExisting && pick.implicit[0] == object;
         };
-        if (std::ranges::none_of(picksOf(input.event), standsForIt)) return Refused;
+        if (std::ranges::none_of(picksOf(input.event), standsForIt)) return DEEntryRefused;
         input.help = resourceID(L"existing_implicit_object_string");
     }
-    if (!object || !hasSampleFor(tool, object)) return Refused;
+    if (!object || !hasSampleFor(tool, object)) return DEEntryRefused;
     if (exists) handOver(input.existing, {&object, 1});
-    return Complete;
+    return DEConstructionComplete;
 }
 
 const Class<> implicit_tool_class{
@@ -162,31 +160,31 @@ const Class<> implicit_tool_class{
 int redefine(DEProcessConstructorInput& input)
 {
     input.help = 0;
-    if (input.count != 1 && input.count != 2) return Refused;
+    if (input.count != 1 && input.count != 2) return DEEntryRefused;
     sDEObject *point = DEDereference(input.objects[0]), *candidate = DEDereference(input.objects[input.count - 1]);
     if (!point || !candidate) return -1;
     sDEObject* relation = DEGetControllingRelation(point);
     const DEPickInfo* pick = offeredPick(input);
-    if (!relation || !pick || !isA(point, point3)) return Refused;
+    if (!relation || !pick || !isA(point, point3)) return DEEntryRefused;
     const bool isNew = isImplicitPickType(pick->type);
     if (input.count == 1) {
-        if (isNew) return Refused;
+        if (isNew) return DEEntryRefused;
         input.help = resourceID(L"redef_x_string");
-        return Taken;
+        return DEEntryTaken;
     }
 
     if (DEGetClass(candidate) != DEGetClass(point) || (!isNew && !DEGetControllingRelation(candidate)) ||
         withOutputs({&point, 1}).contains(candidate))
-        return Refused;
+        return DEEntryRefused;
     sDEObject* copy = DECreateObject(object_copy_of_object, input.owner, nullptr);
-    if (!copy) return Refused;
+    if (!copy) return DEEntryRefused;
     setState(relation, DENoOperate);
     handOver(input.reoperate, {&relation, 1});
     DEInOutObjects pair{point, candidate};
     DEProcessMessage(copy, set_io_attributes, &pair);
     handOver(input.created, {&copy, 1});
     input.help = resourceID(L"redef_to_x_string");
-    return Complete;
+    return DEConstructionComplete;
 }
 
 const Class<> redefinition_tool_class{

@@ -257,24 +257,23 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
 
 int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& input)
 {
-    constexpr int complete = 2;
     input.help = 0;
-    if (!input.event) return 0;
+    if (!input.event) return DEEntryRefused;
     const int kind = input.event->kind;
-    if (kind == DECommitEvent) return commit(tool, rep, input) ? complete : 0;
+    if (kind == DECommitEvent) return commit(tool, rep, input) ? DEConstructionComplete : DEEntryRefused;
     const DEPickInfo* pick = input.count > 0 ? offeredPick(input) : nullptr;
     sDEObject* candidate = pick ? input.objects[input.count - 1] : nullptr;
     if (kind == DEDoubleClickEvent && (!pick || isA(DEGetControllingRelation(candidate), expression_instance))) {
         edit(tool, rep, candidate);
-        return candidate ? complete : 0;
+        return candidate ? DEConstructionComplete : DEEntryRefused;
     }
 
     const Operand operand = pick ? operandOf(candidate, *pick) : Operand{};
     // A formula can't be computed from itself.
-    if (!operand.object || withOutputs(Objects{rep.edited}).contains(operand.object)) return 0;
-    if (kind != DEMoveEvent) return insert(tool, rep, operand);
+    if (!operand.object || withOutputs(Objects{rep.edited}).contains(operand.object)) return DEEntryRefused;
+    if (kind != DEMoveEvent) return insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
     input.help = tipFor(operand.object, input.owner);
-    return 1;
+    return DEEntryTaken;
 }
 
 // The palette's result is dragged into a view as the id of this tool. After the drop the palette sends Return.

@@ -148,7 +148,6 @@ class Writer {
 
     static std::wstring givenName(sDEObject* object, std::unordered_set<std::wstring>* taken = nullptr)
     {
-        constexpr int italic = 2;
         sDEObject* label = getNameLabel(object);
         std::wstring name;
         if (!appendTextFacet(label, L"value", name)) return {};
@@ -157,7 +156,7 @@ class Writer {
         name.erase(std::min(name.find(L"<zvobject"), name.size()));
         if (name.empty()) return {};
         const DEFontInfo font = looksOf(label).labelFont;
-        return inElement(L"b", font.style > 0 && font.style & italic ? inElement(L"i", name) : name);
+        return inElement(L"b", font.style > 0 && font.style & DEItalicStyle ? inElement(L"i", name) : name);
     }
 
     void giveNames()

@@ -112,15 +112,15 @@ bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* ta
 int labelWithCoordinates(DEProcessConstructorInput& input)
 {
     input.help = input.count == 0 ? coordinates_tool : 0;
-    if (input.count != 1) return input.count == 0;
+    if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
     sDEObject* target = DEDereference(input.objects[0]);
     std::wstring facet;
     DEOutStreamToString collector(facet);
-    if (DEProcessMessage(target, get_coordinates_facet, &collector.stream) < 1 || facet.empty()) return 0;
+    if (DEProcessMessage(target, get_coordinates_facet, &collector.stream) < 1 || facet.empty()) return DEEntryRefused;
     input.help = resourceID(isA(target, point3) || isA(target, vector3) ? L"ct_coordinates_of_x_string"
                             : isA(target, line3)                        ? L"ct_equations_of_x_string"
                                                                         : L"ct_equation_of_x_string");
-    return instanciateCoordLabel(input, target, facet) ? 2 : 0;
+    return instanciateCoordLabel(input, target, facet) ? DEConstructionComplete : DEEntryRefused;
 }
 
 // Not a tool of its own, but the prototype in a construction_tool.
