@@ -6,6 +6,7 @@
 #include "zyvde-base-names.h"
 
 #include <charconv>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -414,6 +415,17 @@ struct DEInputEvent {
     unsigned long long serial;
 };
 
+namespace de {
+inline std::span<DEPickInfo> entriesOf(const DEPickVector* picks)
+{
+    return picks && picks->count > 0 ? std::span(picks->entries, picks->count) : std::span<DEPickInfo>();
+}
+inline std::span<DEPickInfo> entriesOf(const DEInputEvent* event)
+{
+    return entriesOf(event ? event->pickVector : nullptr);
+}
+} // namespace de
+
 // The data of process_constructor_input: what has been picked for a construction, the candidate last.
 struct DEProcessConstructorInput {
     int count;
@@ -542,6 +554,20 @@ DE_EXPORT int answerTextFacet(const DETextFacetRequest& request, const std::wstr
 DE_EXPORT int answerTypeFacet(sDEObject* object, DETextFacetRequest& request);
 DE_EXPORT int setDescriptionStringArg(std::wstring& text, int argument, sDEObject* object);
 DE_EXPORT int setStringArg(std::wstring& text, int argument, const wchar_t* value);
+
+// The text with each "${...}" replaced by what `fill` makes of the inside. What has been put in is not read again,
+// since a text may quote itself.
+template <class Fill> std::wstring fillPlaceholders(const std::wstring& text, Fill fill)
+{
+    std::wstring filled;
+    size_t done = 0;
+    for (;;) {
+        const size_t start = text.find(L"${", done), end = text.find(L'}', start);
+        if (end == text.npos) return filled.append(text, done);
+        filled.append(text, done, start - done) += fill(text.substr(start + 2, end - start - 2));
+        done = end + 1;
+    }
+}
 
 DE_EXPORT sTKHandle* getTextHandle(sDEObject* object);
 // The number under which live items of a text or label show the object ("<zvobject index=...>"). The object joins the

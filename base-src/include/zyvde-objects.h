@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <span>
+#include <string_view>
 #include <vector>
 
 namespace de {
@@ -24,6 +25,13 @@ inline bool hasState(const sDEObject* object, unsigned bits)
 inline void setState(sDEObject* object, unsigned bits, bool on = true)
 {
     if (object) DESetObjectStateBits(object, static_cast<int>(bits), on ? static_cast<int>(bits) : 0);
+}
+
+// The name of the object's id; empty for an object with a number, or without an id.
+inline std::wstring_view nameOf(const sDEObject* object)
+{
+    const wchar_t* name = DEGetID(object) > 0 ? DEGetString(DEGetID(object)) : nullptr;
+    return name ? name : L"";
 }
 
 // The members of a class and its children, 0 for all, in the order in which they came.
@@ -55,6 +63,27 @@ inline int setElements(sDEObject* object, int attribute, std::span<sDEObject* co
 inline int setElement(sDEObject* object, int attribute, sDEObject* element)
 {
     return DESetAttribute(object, attribute, element != nullptr, &element);
+}
+
+// What a relation computes from, and what it computes.
+inline Objects inputsOf(sDEObject* relation)
+{
+    Objects inputs;
+    if (relation) DEGetSubjects(relation, DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
+    return inputs;
+}
+inline Objects outputsOf(sDEObject* relation)
+{
+    Objects outputs;
+    if (relation) DEGetSubjects(relation, DEOutputOf, DENoAction, DEObjectStreamToVector(outputs));
+    return outputs;
+}
+// The relations that compute from an object.
+inline Objects usersOf(sDEObject* object)
+{
+    Objects users;
+    if (object) DEGetObservers(object, DEValueChanged, DEOperateAction, DEObjectStreamToVector(users));
+    return users;
 }
 
 // The answer to a message whose data is one object to fill in: `askObject(document, get_active_page)`.
@@ -102,5 +131,13 @@ class ObjectSet {
     };
     std::unique_ptr<sDEObjectSet, Destroy> set_{DECreateObjectSet()};
 };
+
+// The objects, with all that is computed from them.
+inline ObjectSet withOutputs(std::span<sDEObject* const> objects)
+{
+    ObjectSet all(objects);
+    DEExtendSetToOutputs(all);
+    return all;
+}
 
 } // namespace de

@@ -81,7 +81,7 @@ std::wstring linkTo(sDEObject* input, wchar_t letter)
     if (!id) return {letter};
     const std::wstring anchor = L"<zvanchor index=" + std::to_wstring(id) + L" facet=parent>" + letter + L"</zvanchor>";
     const sDEObject* label = getFirstContainingLabel(input);
-    const bool highlighted = label && DECheckObjectStateBits(label, DEHighlighted, DEHighlighted) > 0;
+    const bool highlighted = hasState(label, DEHighlighted);
     return highlighted ? L"<font color=#0000FF>" + anchor + L"</font>" : anchor;
 }
 

@@ -124,7 +124,7 @@ int copy(const Frame& frame, sDEObject* object, int message, void* data)
     auto* source = static_cast<sDEObject*>(data);
     if (!source) return -1;
     if (DataHead* head = frame.dataOf(object)) {
-        DataHead* other = DEIsA(source, frame.id) > 0 ? frame.dataOf(source) : nullptr;
+        DataHead* other = isA(source, frame.id) ? frame.dataOf(source) : nullptr;
         if (!head->alive || !other || !other->alive) return -1;
         if (frame.data.assign) frame.data.assign(head->rep(), other->rep());
     }

@@ -21,7 +21,7 @@ sDEObject* DEDereference(sDEObject* object)
     static int depth = 0, steps = 0;
     if (depth == 0) steps = 0;
     sDEObject* const first = object;
-    while (steps <= most_steps && (DEIsA(object, ref) > 0 || DEIsA(object, seq_element) > 0)) {
+    while (steps <= most_steps && (de::isA(object, ref) || de::isA(object, seq_element))) {
         sDEObject* next = nullptr;
         ++steps;
         ++depth;

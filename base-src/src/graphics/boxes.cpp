@@ -1,6 +1,7 @@
 // The tree of rectangles that stands for a window's layout.
 
 #include "zyvde-base.h"
+#include "zyvde-objects.h"
 
 DEBoxHierarchy* DECreateBoxHierarchy(double x, double y, double width, double height, sDEObject* object,
                                      DEBoxHierarchy* parent)
@@ -28,8 +29,8 @@ DEBoxHierarchy* DEPickBox(DEBoxHierarchy* box, double x, double y, double* local
     y -= box->y;
     if (x < -tolerance || y < -tolerance || !(x < box->width + tolerance) || !(y < box->height + tolerance))
         return nullptr;
-    if (box->object && DECheckObjectStateBits(box->object, DENoPicking, DENoPicking) > 0) return nullptr;
-    const bool wanted = box->object && classId && DEIsA(box->object, classId) > 0;
+    if (de::hasState(box->object, DENoPicking)) return nullptr;
+    const bool wanted = classId && de::isA(box->object, classId);
     DEBoxHierarchy* hit = nullptr;
     if (!wanted)
         // Where siblings overlap, the later one lies on top.

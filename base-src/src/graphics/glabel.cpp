@@ -81,7 +81,7 @@ int scaleText(sDEObject* object, DEGraphicAttributesValues& values)
 int highlight(sDEObject* object, const Label& rep, DEFacetHighlightRequest& request)
 {
     request.flags = request.elementId && request.elementId == rep.elementId && request.facetId == rep.facetId &&
-                    DECheckObjectStateBits(object, DEHighlighted, DEHighlighted) > 0;
+                    hasState(object, DEHighlighted);
     return 1;
 }
 

@@ -152,7 +152,7 @@ void forget(sDEObject* object, Graphics& rep)
 {
     rep.forgetValues();
     if (rep.looks) rep.looks->unfound = 0;
-    if (DEIsA(object, gstyle) > 0) ++styles_age;
+    if (isA(object, gstyle)) ++styles_age;
 }
 
 // ---------------------------------------------------------------------------------------------- values
@@ -160,11 +160,11 @@ void forget(sDEObject* object, Graphics& rep)
 bool readColors(sDEObject* source, DEColorList& list)
 {
     list.count = 0;
-    if (DEIsA(source, color) > 0) {
+    if (isA(source, color)) {
         list.count = 1;
         return DEProcessMessage(source, get_color_value, list.colors[0]) > 0;
     }
-    if (DEIsA(source, seq) <= 0) return false;
+    if (!isA(source, seq)) return false;
     const int count = std::min(DEGetAttributeSize(source, elements), max_colors);
     for (; list.count < count; ++list.count) {
         sDEObject* element = DELookupAttributeElement(source, elements, list.count, 1, color);
@@ -279,7 +279,7 @@ bool learnValues(sDEObject* object, Graphics& rep, unsigned wanted)
 int resolve(sDEObject* object, unsigned wanted, Values& values, bool followStyles)
 {
     for (int step = 0; wanted && object && step < longest_chain; ++step) {
-        Graphics* rep = DEIsA(object, gobject) > 0 ? repOf<Graphics>(object, gobject) : nullptr;
+        Graphics* rep = isA(object, gobject) ? repOf<Graphics>(object, gobject) : nullptr;
         if (!rep) return -1;
         const bool read = learnValues(object, *rep, wanted);
         copyValues(rep->looks->own, wanted, values);
@@ -322,7 +322,7 @@ const StyleNames& styleNames(int classId, int modifier, const std::wstring& key,
 sDEObject* defaultStyle(sDEObject* object, int modifier, bool systemOnly)
 {
     DE_REQUIRE(modifier >= 0 && modifier < DE_STYLE_MODIFIER_COUNT, nullptr);
-    if (DEIsA(object, glabel) > 0)
+    if (isA(object, glabel))
         if (sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(object), in_object, 0))
             object = labelled;
 
@@ -526,7 +526,7 @@ void start(sDEObject* object, Graphics& rep, const unsigned* mask)
 {
     if (mask) rep.mask = *mask;
     // A style always says something about hidden parts.
-    if (DEIsA(object, gstyle) > 0) rep.state = DEHiddenPartsGiven;
+    if (isA(object, gstyle)) rep.state = DEHiddenPartsGiven;
 }
 
 // Passed on, since the class that a class derives from may have something to do as well.
@@ -543,7 +543,7 @@ int acceptMember(const Graphics& rep, const int& classId)
 
 int memberAdded(Graphics& rep, sDEObject* member)
 {
-    if (DEIsA(member, animation_data) > 0) {
+    if (isA(member, animation_data)) {
         rep.animation = member;
         DESetObjectStateBits(member, DENoSerialize, 0);
     }
@@ -593,9 +593,7 @@ const Class<Graphics> gobject_class{
             {get_graphic_attributes_local_values, answerLocalValues},
             {get_graphic_attributes_values, answerValues},
             {check_subtype,
-             [](sDEObject* object, sDEObject*& candidate) {
-                 return candidate && DEIsA(candidate, DEGetClass(object)) > 0;
-             }},
+             [](sDEObject* object, sDEObject*& candidate) { return isA(candidate, DEGetClass(object)); }},
             {get_text_facet, showFacet},
             {query_accept_name_label, 1},
         },

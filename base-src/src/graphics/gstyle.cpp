@@ -37,8 +37,7 @@ constexpr char styleDefFile[] = "<zyv_objects>" //
 
 int loadConstants(ObjectOrClass, sDEObject* owner)
 {
-    const std::unique_ptr<sDETreeRep, int (*)(sDETreeRep*)> tree(
-        DEParseTreeRepFromString(styleDefFile, sizeof styleDefFile - 1), DEDestroyTreeRep);
+    const OwnedTree tree(DEParseTreeRepFromString(styleDefFile, sizeof styleDefFile - 1));
     return tree && owner && DEParseObjectElements(tree.get(), owner, nullptr) >= 0 ? 0 : -1;
 }
 

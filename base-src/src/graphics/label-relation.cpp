@@ -26,7 +26,7 @@ static_assert(longest_distance < target_detach_limit && longest_distance < name_
 bool isView(sDEObject* object)
 {
     const int view = DEGetStringIndex(L"view", 0);
-    return object && view > 0 && DEIsA(object, view) > 0;
+    return view > 0 && isA(object, view);
 }
 
 sDEObject* labelOf(sDEObject* relation)
@@ -195,9 +195,9 @@ bool placeAt(sDEObject* relation, DEPickVector& picked)
 // Do the two labels show the same thing of the same object?
 bool belongsTo(sDEObject* relation, sDEObject* label)
 {
-    if (!label || DEIsA(label, glabel) <= 0) return false;
+    if (!isA(label, glabel)) return false;
     sDEObject* other = DEGetControllingRelation(label);
-    if (!other || DEIsA(other, label_relation) <= 0) return false;
+    if (!isA(other, label_relation)) return false;
     const auto same = [&](int attribute) {
         return DELookupAttributeElement(relation, attribute, 0, 0, 0) ==
                DELookupAttributeElement(other, attribute, 0, 0, 0);

@@ -1,5 +1,7 @@
 #include "graphics/rich-text.h"
 
+#include "zyvde-objects.h"
+
 #include <string_view>
 
 using namespace names;
@@ -112,7 +114,7 @@ int editLiveItem(sDEObject* object, DESetTextFacetRequest request)
 int liveItemFor(sDEObject* text, sDEObject* object)
 {
     DE_REQUIRE(text && object, -1);
-    const bool isLabel = DEIsA(text, glabel) > 0;
+    const bool isLabel = isA(text, glabel);
     if (isLabel && object == getLabelTarget(text)) return 0;
     std::vector<sDEObject*> shown;
     for (int i = 0; i < DEGetAttributeSize(text, in_objects); ++i)

@@ -54,7 +54,7 @@ int highlight(sDEObject* object, const Text& rep, DEFacetHighlightRequest& reque
     DEProcessMessage(shown, get_facet_highlight, &request);
     if (request.elementId && request.elementId == rep.picked.elementId && request.facetId == rep.picked.facetId) {
         const sDEObject* view = DEGetFirstMatchingObserver(object, DEValueChanged, 0);
-        if (view && DECheckObjectStateBits(view, DEHighlighted, DEHighlighted) > 0) request.flags |= 1;
+        if (hasState(view, DEHighlighted)) request.flags |= 1;
     }
     return 1;
 }

@@ -42,7 +42,7 @@ sDEObject* findGroup(sDEObject* owner, const std::wstring& name, bool create)
     if (id <= 0) return nullptr;
     // Names are looked up in the owners of the object too, but their groups are others.
     sDEObject* member = DEGetMemberByID(owner, id);
-    if (member && DEGetOwner(member) == owner) return DEIsA(member, settings) > 0 ? member : nullptr;
+    if (member && DEGetOwner(member) == owner) return isA(member, settings) ? member : nullptr;
     if (!create) return nullptr;
     sDEObject* group = DECreateObject(settings, owner, nullptr);
     if (!group) return nullptr;
@@ -170,35 +170,30 @@ int read(Settings& rep, const sDETreeRep& element)
 // The user's groups and styles belong into the file; defaults, and whatever else the object owns, do not.
 bool isSaved(const sDEObject* member)
 {
-    if (DEIsA(member, settings) <= 0 && DEIsA(member, gstyle) <= 0) return false;
+    if (!isA(member, settings) && !isA(member, gstyle)) return false;
     const wchar_t* name = DEGetString(DEGetID(member));
     return !name || !std::wstring_view(name).starts_with(default_prefix);
 }
 
 bool writeFile(sDEObject* object, const wchar_t* path)
 {
-    std::vector<sDEObject*> members;
+    const Objects members = membersOf(object);
     std::vector<int> before;
-    DEGetMembersMatchingClass(object, 0, DEObjectStreamToVector(members));
     for (sDEObject* member : members) {
         before.push_back(DEGetObjectStateBits(member, DENoSerialize));
         DESetObjectStateBits(member, DENoSerialize, isSaved(member) ? 0 : -1);
     }
-    sDETreeRep* tree = DESerializeObject(object);
+    const OwnedTree tree(DESerializeObject(object));
     for (size_t i = 0; i < members.size(); ++i) DESetObjectStateBits(members[i], DENoSerialize, before[i]);
-    const bool written =
-        tree && addElement(tree, tavroml_version, DEFileVersion) && DESerializeTreeRepToLocalFile(tree, path) > 0;
-    DEDestroyTreeRep(tree);
-    return written;
+    return tree && addElement(tree.get(), tavroml_version, DEFileVersion) &&
+           DESerializeTreeRepToLocalFile(tree.get(), path) > 0;
 }
 
 int readFile(sDEObject* object, const wchar_t* path)
 {
-    sDETreeRep* tree = DEParseTreeRepFromLocalFile(path);
+    const OwnedTree tree(DEParseTreeRepFromLocalFile(path));
     if (!tree) return 0;
-    const int count = DEParseObjectElements(tree, object, nullptr);
-    DEDestroyTreeRep(tree);
-    return count < 0 ? -1 : 1;
+    return DEParseObjectElements(tree.get(), object, nullptr) < 0 ? -1 : 1;
 }
 
 const Class<Settings> settings_class{

@@ -46,20 +46,13 @@ int link(sDEObject* instance)
 {
     sDEObject* from = macroOf(instance);
     const auto follow = [&](const sDEObject* member, sDEObject* substitute) {
-        if (DECheckObjectStateBits(member, DEMacroOut, DEMacroOut) > 0)
+        if (hasState(member, DEMacroOut))
             DERegisterObserverInSubject(instance, substitute, DEActivityChanged, DEUpdateActivityAction);
     };
     return !from || forEachSubstitute(instance, from, follow) ? passOn : -1;
 }
 
 // ---------------------------------------------------------------------------------------------- ids of the clones
-
-std::vector<sDEObject*> membersOf(sDEObject* object)
-{
-    std::vector<sDEObject*> members;
-    DEGetMembersMatchingClass(object, 0, DEObjectStreamToVector(members));
-    return members;
-}
 
 bool isInside(const sDEObject* object, const sDEObject* container)
 {
@@ -110,9 +103,9 @@ bool mayApply(sDEObject* instance, sDEObject* applied)
     constexpr int most_objects = 2000;
     sDEObject* outermost = nullptr;
     for (sDEObject* owner = DEGetOwner(instance); owner; owner = DEGetOwner(owner)) {
-        const bool isInstance = DEIsA(owner, macro_instance) > 0;
+        const bool isInstance = isA(owner, macro_instance);
         if (owner == applied || (isInstance && macroOf(owner) == applied)) return false;
-        if (isInstance || DEIsA(owner, macro) > 0) outermost = owner;
+        if (isInstance || isA(owner, macro)) outermost = owner;
     }
     return !outermost || countObjects(outermost) + countObjects(applied) <= most_objects;
 }
@@ -120,7 +113,7 @@ bool mayApply(sDEObject* instance, sDEObject* applied)
 int clone(sDEObject* instance, Instance& rep)
 {
     sDEObject* from = macroOf(instance);
-    if (rep.cloned || !from || DECheckObjectStateBits(instance, DEActive, DEActive) <= 0) return 0;
+    if (rep.cloned || !from || !hasState(instance, DEActive)) return 0;
     if (!mayApply(instance, from)) {
         warnOfDamage(instance, L"applies a macro within itself, or makes one too large.");
         return 0;
@@ -128,10 +121,7 @@ int clone(sDEObject* instance, Instance& rep)
     de::CloneTable* table = DECreateCloneTable();
     const auto replace = [&](sDEObject* member, sDEObject* substitute) { DESetClone(table, member, substitute); };
     if (forEachSubstitute(instance, from, replace)) {
-        sDEObjectSet* members = DECreateObjectSet();
-        DEGetMembersMatchingClass(from, 0, DEObjectStreamToDESet(*members));
-        DECloneObjects(members, table, instance, 1);
-        DEDestroyObjectSet(members);
+        DECloneObjects(ObjectSet(membersOf(from)), table, instance, 1);
         rep.cloned = true;
 
         std::set<int> ids;

@@ -40,7 +40,7 @@ bool canMove(sDEObject* relation, const Grabbed& grabbed)
     for (int i = 0; i < 2; ++i) {
         sDEObject *point = pointOf(relation, i), *free = DEGetControllingRelation(point);
         if ((i == grabbed.x || i == grabbed.y) && isFreePointRelation(free)) {
-            if (Followers(point).contain(pointOf(relation, 1 - i))) return false;
+            if (withOutputs({&point, 1}).contains(pointOf(relation, 1 - i))) return false;
             can = true;
         }
         can = can || (i == grabbed.z && isA<free_point_in_space3>(free));

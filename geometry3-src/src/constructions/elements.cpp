@@ -258,34 +258,22 @@ template <const Kind& kind> int placeByCoordinates(sDEObject* relation, Element&
 
 template <const Kind& kind> void write(const Element& element, std::wstring& text)
 {
-    const std::wstring index = std::to_wstring(element.index);
-    text = kind.text == Kind::Number          ? index
-           : kind.text == Kind::InParentheses ? L"(" + index + L")"
-                                              : L"(" + std::to_wstring(element.face) + L"," + index + L")";
-}
-
-bool readSign(const wchar_t*& text, wchar_t sign)
-{
-    DESkipSpaces(text, &text);
-    return *text == sign && text++;
-}
-
-bool readNumber(const wchar_t*& text, int& number)
-{
-    int read = 0;
-    DESkipSpaces(text, &text);
-    if (DEParseInt(text, &text, &read) <= 0) return false;
-    number = read;
-    return true;
+    text = kind.text == Kind::Number          ? std::to_wstring(element.index)
+           : kind.text == Kind::InParentheses ? numbersText({&element.index, 1})
+                                              : numbersText(std::array{element.face, element.index});
 }
 
 template <const Kind& kind> int read(Element& element, const wchar_t* text)
 {
-    if (!text) return -1;
-    const bool isNumber = kind.text == Kind::Number, hasFace = kind.text == Kind::WithFace;
-    const bool wasRead = (isNumber || readSign(text, L'(')) &&
-                         (!hasFace || (readNumber(text, element.face) && readSign(text, L','))) &&
-                         readNumber(text, element.index) && (isNumber || readSign(text, L')'));
+    if (kind.text == Kind::Number) {
+        int number = 0;
+        if (!text || DEParseInt(text, nullptr, &number) <= 0) return -1;
+        element.index = number;
+        return 1;
+    }
+    int numbers[] = {element.face, element.index};
+    const bool wasRead = readNumbers(text, std::span(numbers).subspan(kind.text == Kind::WithFace ? 0 : 1));
+    element = {numbers[0], numbers[1]};
     return wasRead ? 1 : -1;
 }
 

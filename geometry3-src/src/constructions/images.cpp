@@ -40,8 +40,7 @@ int dilate(sDEObject* object, sDEObject* center, Optional<sMKReal> factor, Optio
 {
     if (!factor) {
         DEGetDilationFactor3 request{center, unit, ratio};
-        if (!sized || !unit || DEIsA(unit, DEGetClass(sized)) <= 0 ||
-            DEProcessMessage(sized, get_dilation_factor, &request) != 1)
+        if (!sized || !isA(unit, DEGetClass(sized)) || DEProcessMessage(sized, get_dilation_factor, &request) != 1)
             return 0;
         factor.handle = ratio;
     }
@@ -153,7 +152,7 @@ bool isEitherFactor(const Picks& picks, int place, sDEObject* entry)
     switch (place) {
     case Factor: return !picks.picked(FirstPickedSize);
     case FirstPickedSize: return !picks.picked(Factor);
-    case LastPickedSize: return picks[FirstPickedSize] && DEIsA(entry, DEGetClass(picks[FirstPickedSize])) > 0;
+    case LastPickedSize: return picks[FirstPickedSize] && isA(entry, DEGetClass(picks[FirstPickedSize]));
     default: return true;
     }
 }

@@ -233,7 +233,7 @@ int indexOf(sDEObject* output, sDEObject* relation)
 sDEObject* otherRelation(const Construction& construction, sDEObject* object)
 {
     sDEObject* relation = isA<point3>(object) ? DEGetControllingRelation(object) : nullptr;
-    return relation && DEIsA(relation, construction.id) > 0 ? relation : nullptr;
+    return isA(relation, construction.id) ? relation : nullptr;
 }
 
 // Relations with the same inputs have the same points in the same order.

@@ -70,20 +70,13 @@ template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
 
 void writeEdge(const PlaceOnEdge& place, std::wstring& text)
 {
-    text += L'(' + std::to_wstring(place.edge.face) + L',' + std::to_wstring(place.edge.element) + L')';
+    text += numbersText(std::array{place.edge.face, place.edge.element});
 }
 
 int readEdge(PlaceOnEdge& place, const wchar_t* text)
 {
     int numbers[2];
-    const wchar_t signs[] = L"(,)";
-    const auto skip = [&](wchar_t sign) {
-        DESkipSpaces(text, &text);
-        return *text == sign && text++;
-    };
-    if (!text || !skip(signs[0])) return -1;
-    for (int i = 0; i < 2; ++i)
-        if (DEParseInt(text, &text, &numbers[i]) <= 0 || !skip(signs[i + 1])) return -1;
+    if (!readNumbers(text, numbers)) return -1;
     place.edge = {numbers[0], numbers[1]};
     return 1;
 }
@@ -117,7 +110,7 @@ int keepInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anc
     if (!readSupport(object, info) || (info.type != DEGeneralSubplane && info.type != DEHalfPlane)) return 1;
     sDEObject* volume = DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0));
     sMKTransfo3* handle = nullptr;
-    if (!volume || DEIsA(volume, transfo3) <= 0) return 1;
+    if (!isA(volume, transfo3)) return 1;
     const PlaneSubset3 shown;
     return DEProcessMessage(volume, get_mk_handle, &handle) >= 0 && mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
            mk().MKClipPlaneSubset3(shown, info.plane, handle) >= 0 &&

@@ -32,7 +32,7 @@ constexpr int tracer = 0, driver = 1; // places of the inputs
 
 bool movesPoints(sDEObject* object)
 {
-    return std::ranges::any_of(Followers(object).all(),
+    return std::ranges::any_of(withOutputs({&object, 1}).objects(),
                                [=](sDEObject* other) { return other != object && isA<point3>(other); });
 }
 

@@ -20,9 +20,9 @@ void findPlanes(sDEObject* relation, const Construction& construction, std::vect
     }
     planes = planesAround(inputs, DEGetOwner(relation), heard);
     // A plane that is built on the conic can't be the one that turns it.
-    const Followers followers(relation);
+    const ObjectSet followers = withOutputs({&relation, 1});
     for (auto* found : {&planes, &heard})
-        std::erase_if(*found, [&](sDEObject* plane) { return followers.contain(plane); });
+        std::erase_if(*found, [&](sDEObject* plane) { return followers.contains(plane); });
     // As they stand in a file, since undo brings a plane back as the youngest member.
     std::ranges::stable_sort(planes, {}, [](sDEObject* plane) { return std::pair(!DEGetID(plane), -DEGetID(plane)); });
     heard.insert(heard.end(), planes.begin(), planes.end());
@@ -47,8 +47,7 @@ bool getNormal(sMKPlane3* plane, Vec& normal)
 
 bool holdsPlane(sDEObject* owner, long long birth)
 {
-    std::vector<sDEObject*> planes;
-    DEGetMembersMatchingClass(owner, plane3, DEObjectStreamToVector(planes));
+    const Objects planes = membersOf(owner, plane3);
     return std::ranges::find(planes, birth, birthOfPlane) != planes.end();
 }
 

@@ -128,9 +128,9 @@ namespace {
 bool isFreeToTurn(sDEObject* relation, sDEObject* point)
 {
     if (!isFreePointRelation(DEGetControllingRelation(point))) return false;
-    const Followers followers(point);
+    const ObjectSet followers = withOutputs({&point, 1});
     return std::ranges::none_of(std::array{in_plane, in_center, in_line}, [&](int attribute) {
-        return followers.contain(inputOf(relation, {attribute, 0}, false));
+        return followers.contains(inputOf(relation, {attribute, 0}, false));
     });
 }
 

@@ -335,7 +335,7 @@ int listMoved(sDEObject* relation, const Construction& construction, DEFreeTrans
         const Place& place = construction.places[number];
         const int found = forInputsAt(relation, place, [&](sDEObject* input) {
             // What isn't a point moves with whatever defines it. Of any number of inputs, those that can't move stay.
-            if (DEIsA(input, point3) > 0)
+            if (isA<point3>(input))
                 roots.roots->process(roots.roots->context, input);
             else if (const int moved = askRelation(input, get_free_translate_roots, &roots); place.index != any)
                 answer = std::min(answer, moved);
@@ -365,7 +365,7 @@ int acceptOutputs(sDEObject* relation, const Construction& construction, const D
         const int classId = first ? result.classFor(first) : result.classId;
         for (int i = 0; i < DEGetAttributeSize(relation, query.attribute); ++i)
             if (sDEObject* output = inputOf(relation, {query.attribute, i}, false))
-                if (classId > 0 && DEIsA(output, classId) <= 0) return 0;
+                if (classId > 0 && !isA(output, classId)) return 0;
     }
     return passOn;
 }

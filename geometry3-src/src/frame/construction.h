@@ -112,7 +112,7 @@ struct TwoOutputs {
 template <class Rep> int areSame(const Construction& construction, const TwoOutputs& outputs)
 {
     sDEObject* relation = DEGetControllingRelation(outputs.first);
-    if (!relation || !outputs.second || DEIsA(relation, construction.id) <= 0) return 0;
+    if (!relation || !outputs.second || !isA(relation, construction.id)) return 0;
     return std::max(sameInputsAndData<Rep>({construction, relation, outputs.second}), 0);
 }
 
@@ -145,26 +145,6 @@ std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDE
                                      std::vector<sDEObject*>& uncertain);
 // The first of the objects that are known to lie on both.
 sDEObject* firstCommonObject(sDEObject* a, sDEObject* b);
-
-// Everything that moves when an object does, and the object itself.
-class Followers {
-  public:
-    explicit Followers(sDEObject* object) : set_(DECreateObjectSet(), DEDestroyObjectSet)
-    {
-        DEInsertObjectInSet(set_.get(), object);
-        DEExtendSetToOutputs(set_.get());
-    }
-    bool contain(sDEObject* object) const { return object && DEIsObjectInSet(set_.get(), object) > 0; }
-    std::vector<sDEObject*> all() const
-    {
-        std::vector<sDEObject*> objects;
-        DEGetObjectsInSet(set_.get(), DEObjectStreamToVector(objects));
-        return objects;
-    }
-
-  private:
-    std::unique_ptr<sDEObjectSet, int (*)(sDEObjectSet*)> set_;
-};
 
 // Whether two entries are different things: not one object, one element of an object, or points at the same place.
 bool areDistinct(sDEObject* a, sDEObject* b);

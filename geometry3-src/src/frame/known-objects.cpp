@@ -280,7 +280,7 @@ int listInputsOn(sDEObject* relation, const Construction& construction, sDEObjec
         }
         const int answer = forInputsAt(relation, construction.places[number], [&](sDEObject* input) {
             stream.process(stream.context, input);
-            return DEIsA(input, point3) > 0 || DEProcessMessage(input, get_objects_on, &stream) >= 0 ? 1 : -1;
+            return isA(input, point3) || DEProcessMessage(input, get_objects_on, &stream) >= 0 ? 1 : -1;
         });
         if (answer < 0) return -1;
     }
@@ -397,7 +397,7 @@ int hasInputsOf(sDEObject* relation, sDEObject* other, const Construction& const
 int compareInputs(const Question& question, bool inAnyOrder)
 {
     sDEObject *relation = question.relation, *other = DEGetControllingRelation(question.object);
-    if (!other || DEIsA(other, question.construction.id) <= 0) return 0;
+    if (!isA(other, question.construction.id)) return 0;
     const int answer = hasInputsOf(relation, other, question.construction, inAnyOrder);
     // An input may stand twice, and leave room for one that this relation lacks.
     return answer > 0 && inAnyOrder ? hasInputsOf(other, relation, question.construction, true) : answer;

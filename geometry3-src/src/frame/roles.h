@@ -13,7 +13,7 @@ using Takes = bool (*)(sDEObject* object);
 
 template <int... classIds> bool isA(sDEObject* object)
 {
-    return object && (... || (DEIsA(object, classIds) > 0));
+    return (... || isA(object, classIds));
 }
 bool hasLine(sDEObject* object);   // a line, segment, ray or vector that has a direction
 bool hasPlane(sDEObject* object);  // a plane, or a flat figure, which stands for its plane

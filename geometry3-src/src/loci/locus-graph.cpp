@@ -1,5 +1,6 @@
 #include "loci/locus.h"
 
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -21,7 +22,7 @@ std::vector<sDEObject*> sourcesOf(sDEObject* object, Structure& structure)
     std::vector<int> attributes;
     sDEIntegerStream names{[](void* all, int name) { static_cast<std::vector<int>*>(all)->push_back(name); },
                            &attributes};
-    if (DEIsA(object, gobject) <= 0) DEGetAttributeNames(object, &names);
+    if (!isA(object, gobject)) DEGetAttributeNames(object, &names);
     structure.push_back(reinterpret_cast<std::uintptr_t>(object));
     structure.push_back(DEGetClass(object));
     for (const int attribute : attributes) {
@@ -82,7 +83,7 @@ bool isNestedTooDeeply(const std::vector<sDEObject*>& figure)
     for (sDEObject* object : figure) {
         int level = 0;
         for (sDEObject* source : sourcesOf(object, structure)) level = std::max(level, levels[source]);
-        levels[object] = level + (DEIsA(object, locus1d3) > 0);
+        levels[object] = level + isA(object, locus1d3);
         if (levels[object] >= most_levels) return true;
     }
     return false;
@@ -165,12 +166,7 @@ int DELocusGraph::init(sDEObject* locus, sDEObject* driver, sDEObject* tracer)
 // The youngest copies first, since nobody uses them any more.
 void DELocusGraph::clear(sDEObject* locus)
 {
-    std::vector<sDEObject*> members;
-    DEGetMembersMatchingClass(locus, object, DEObjectStreamToVector(members));
-    while (!members.empty()) {
-        DEDestroyObject(members.back());
-        members.pop_back();
-    }
+    for (sDEObject* copy : membersOf(locus) | std::views::reverse) DEDestroyObject(copy);
     copies_.clear();
     structure_.clear();
     driven_.clear();
@@ -180,23 +176,14 @@ void DELocusGraph::clear(sDEObject* locus)
 
 bool DELocusGraph::copyFigure(sDEObject* locus, const std::vector<sDEObject*>& figure)
 {
-    struct Table {
-        sDEObjectSet* set = DECreateObjectSet();
-        CloneTable* clones = DECreateCloneTable();
-        ~Table()
-        {
-            DEDestroyObjectSet(set);
-            DEDestroyCloneTable(clones);
-        }
-    } table;
-    for (sDEObject* original : figure) DEInsertObjectInSet(table.set, original);
-    const bool copied = DECloneObjects(table.set, table.clones, locus, 1) == 0;
-    std::vector<sDEObject*> all;
-    DEGetAllClones(table.clones, DEObjectStreamToVector(all));
+    const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
+    const bool copied = DECloneObjects(ObjectSet(figure), clones.get(), locus, 1) == 0;
+    Objects all;
+    DEGetAllClones(clones.get(), DEObjectStreamToVector(all));
     for (sDEObject* copy : all) DESetObjectStateBits(copy, private_copy, private_copy);
     for (sDEObject* copy : all) DEScheduleUpdateLinks(copy); // at once, for private copies
     if (copied)
-        for (sDEObject* original : figure) copies_[original] = DEGetClone(table.clones, original);
+        for (sDEObject* original : figure) copies_[original] = DEGetClone(clones.get(), original);
     else
         clear(locus);
     return copied;

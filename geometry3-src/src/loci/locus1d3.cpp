@@ -46,7 +46,7 @@ const Class<Locus> locus1d3_class{
 
 int getLocus1D3Info(sDEObject* object, DELocus1D3Info* info)
 {
-    return object && info && DEIsA(object, locus1d3) > 0 && isDefined(object) &&
+    return object && info && isA(object, locus1d3) && isDefined(object) &&
            DEProcessMessage(object, get_locus1d3_info, info) > 0;
 }
 

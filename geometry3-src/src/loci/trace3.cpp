@@ -36,18 +36,13 @@ const Traced* findTraced(int classId)
     return found == std::end(traced) ? nullptr : found;
 }
 
-struct Destroy {
-    void operator()(sDEObject* object) const { DEDestroyObject(object); }
-};
-using OwnObject = std::unique_ptr<sDEObject, Destroy>;
-
 struct Trace {
-    int classId = 0;              // of all copies; 0 until something was traced
-    int capacity = 0;             // 0 until it is needed
-    int subtype = 0;              // the type of the traced segments or conics
-    std::deque<OwnObject> copies; // the oldest first
-    OwnObject spare;              // the next one
-    bool isAsStored = false;      // nothing has moved since the copies were read
+    int classId = 0;                // of all copies; 0 until something was traced
+    int capacity = 0;               // 0 until it is needed
+    int subtype = 0;                // the type of the traced segments or conics
+    std::deque<OwnedObject> copies; // the oldest first
+    OwnedObject spare;              // the next one
+    bool isAsStored = false;        // nothing has moved since the copies were read
 
     Trace() = default;
     Trace(const Trace&) = delete;
@@ -130,8 +125,8 @@ int typeOf(sDEObject* object)
 {
     DESubline3Info line{};
     DEConic3Info conic{};
-    if (DEIsA(object, subline3) > 0) return DEProcessMessage(object, get_subline3_info, &line) > 0 ? line.type : 0;
-    if (DEIsA(object, conic3) > 0) return DEProcessMessage(object, get_conic3_info, &conic) > 0 ? conic.type : 0;
+    if (isA(object, subline3)) return DEProcessMessage(object, get_subline3_info, &line) > 0 ? line.type : 0;
+    if (isA(object, conic3)) return DEProcessMessage(object, get_conic3_info, &conic) > 0 ? conic.type : 0;
     return 0;
 }
 
@@ -315,7 +310,7 @@ int push(sDEObject* object, Trace& trace, sDEObject* source)
 int mapTrace(const Trace& trace, const DEApplyTransfo3& request)
 {
     if (!request.transfo || !request.target) return -1;
-    Trace* image = DEIsA(request.target, trace3) > 0 ? repOf<Trace>(request.target, trace3) : nullptr;
+    Trace* image = isA(request.target, trace3) ? repOf<Trace>(request.target, trace3) : nullptr;
     if (!image) return 0;
     if (!trace.classId || !fixClass(request.target, *image, trace.classId)) return -1;
     image->capacity = trace.capacity;
@@ -334,7 +329,7 @@ int mapTrace(const Trace& trace, const DEApplyTransfo3& request)
 int draw(sDEObject* object, const Trace& trace, DEGraphicDevice* device)
 {
     if (!isDefined(object)) return 0;
-    for (const OwnObject& copy : trace.copies)
+    for (const OwnedObject& copy : trace.copies)
         if (DEProcessMessage(copy.get(), render_graphic3, device) < 0) return -1;
     return 0;
 }
@@ -344,7 +339,7 @@ int draw(sDEObject* object, const Trace& trace, DEGraphicDevice* device)
 bool writeCopies(const Trace& trace, std::wstring& text)
 {
     const StoredCopy* form = storedForm(trace);
-    return form && trace.capacity > 0 && std::ranges::all_of(trace.copies, [&](const OwnObject& copy) {
+    return form && trace.capacity > 0 && std::ranges::all_of(trace.copies, [&](const OwnedObject& copy) {
                return form->write(trace, copy.get(), text);
            });
 }

@@ -56,7 +56,7 @@ int image(sMKTransfo3* transfo, const Conic& from, Conic& to)
 
 int applyInversion(const Conic& rep, const DEApplyInversion3& request)
 {
-    if (request.target && DEIsA(request.target, conic3) > 0 && !isCircle(rep)) return -1;
+    if (isA(request.target, conic3) && !isCircle(rep)) return -1;
     return invertIntoCircle<sMKConic3>(request, rep.conic, &MKFunctionTable::MKGetCircleImageByInversion3);
 }
 

@@ -30,7 +30,7 @@ bool fits(sDEObject* object, Picked what, const DEPickInfo& pick)
     case Picked::Conic: return getMKConic3(object);
     case Picked::Circle: return isCircle(object);
     case Picked::FirstCircle: return object == pick.objects[0] && isCircle(object);
-    case Picked::Quadric: return DEIsA(object, quadric3) > 0;
+    case Picked::Quadric: return isA(object, quadric3);
     case Picked::Sphere: return isSphere(object);
     default: return false;
     }

@@ -69,7 +69,7 @@ const Class<Line> line3_class{
                  {apply_inversion3, applyInversion},
                  {query_inversion3_target, conic3},
                  {query_distance3_source, 1},
-                 {query_distance3_target, [](sDEObject*, sDEObject* other) { return DEIsA(other, line3) > 0; }},
+                 {query_distance3_target, [](sDEObject*, sDEObject* other) { return isA(other, line3); }},
                  {compute_distance3, computeDistanceOfLines}},
 };
 

@@ -21,7 +21,7 @@ int image(sMKTransfo3* transfo, const Point& from, Point& to)
 
 int applyInversion(const Point& rep, const DEApplyInversion3& request)
 {
-    if (!request.target || DEIsA(request.target, point3) <= 0) return 0;
+    if (!isA(request.target, point3)) return 0;
     Point* to = repOf<Point>(request.target, point3);
     if (!to) return -1;
     return mk().MKGetPointImageByInversion3(request.center, request.factor, rep.handle, to->handle) == 1 ? 1 : -1;
@@ -87,7 +87,7 @@ int computeDistance(sDEObject* object, const DEComputeDistance3& request)
 
 int isDistanceTarget(sDEObject*, sDEObject* other)
 {
-    return DEIsA(other, point3) > 0 || DEIsA(other, line3) > 0 || DEIsA(other, plane3) > 0;
+    return isA(other, point3) || isA(other, line3) || isA(other, plane3);
 }
 
 int getDilationFactor(const Point& rep, const DEGetDilationFactor3& request)
@@ -104,10 +104,8 @@ int getDilationFactor(const Point& rep, const DEGetDilationFactor3& request)
 
 int animate(sDEObject* point, int message, void*)
 {
-    std::vector<sDEObject*> found;
-    if (askRelation(point, support_animation, nullptr) <= 0 ||
-        DEGetMembersMatchingClass(point, animation_data, DEObjectStreamToVector(found)) < 0)
-        return 0;
+    if (askRelation(point, support_animation, nullptr) <= 0) return 0;
+    const Objects found = membersOf(point, animation_data);
     DEAnimationData data{};
     if (found.empty() || DEProcessMessage(found[0], get_animation_data, &data) != 1) return 0;
     if (data.speedUnit < 0 || data.speedUnit >= DE_ANIMATION_SPEED_UNIT_COUNT) return 0;

@@ -48,7 +48,7 @@ using Subtypes = NotCopied<unsigned>;
 
 template <int classId, class Rep> bool acceptsSubtype(const Rep& rep, sDEObject*& candidate)
 {
-    const Rep* other = candidate && DEIsA(candidate, classId) > 0 ? repOf<Rep>(candidate, classId) : nullptr;
+    const Rep* other = isA(candidate, classId) ? repOf<Rep>(candidate, classId) : nullptr;
     return other && other->type >= 0 && other->type < 32 && rep.subtypes.value >> other->type & 1;
 }
 
@@ -96,7 +96,7 @@ DE_KERNEL_IMAGE(Quadric)
 // there is an image, 0 when there is none, -1 on failure.
 template <int classId, class Rep> int applyTransfo(const Rep& from, const DEApplyTransfo3& request)
 {
-    if (!request.target || DEIsA(request.target, classId) <= 0) return 0;
+    if (!isA(request.target, classId)) return 0;
     Rep* to = repOf<Rep>(request.target, classId);
     return to && request.transfo ? std::max(image(request.transfo, from, *to), -1) : -1;
 }
@@ -107,7 +107,7 @@ template <class Shape> int invertIntoCircle(const DEApplyInversion3& request, Sh
                                             int (*MKFunctionTable::*invert)(sMKPoint3*, sMKReal*, Shape*, sMKConic3*))
 {
     DEConic3Info image{};
-    if (!request.target || DEIsA(request.target, names::conic3) <= 0) return 0;
+    if (!isA(request.target, names::conic3)) return 0;
     if (DEProcessMessage(request.target, names::get_conic3_info, &image) <= 0 ||
         (mk().*invert)(request.center, request.factor, shape, image.conic) != 1 ||
         mk().MKGetPlaneOfConic3(image.conic, image.plane) < 0)
@@ -120,7 +120,7 @@ template <class Shape> int invertIntoSphere(const DEApplyInversion3& request, Sh
                                             int (*MKFunctionTable::*invert)(sMKPoint3*, sMKReal*, Shape*, sMKQuadric3*))
 {
     DEQuadric3Info image{};
-    if (!request.target || DEIsA(request.target, names::quadric3) <= 0) return 0;
+    if (!isA(request.target, names::quadric3)) return 0;
     if (DEProcessMessage(request.target, names::get_quadric3_info, &image) <= 0 ||
         (mk().*invert)(request.center, request.factor, shape, image.quadric) < 0)
         return -1;

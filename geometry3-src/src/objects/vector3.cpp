@@ -104,7 +104,7 @@ int getOrigin(const Vector& rep, sDEObject* target)
 
 int getDilationFactor(sDEObject* object, const DEGetDilationFactor3& request)
 {
-    return request.other && DEIsA(request.other, vector3) > 0 ? getDilationFactorOfLines(object, request) : -1;
+    return isA(request.other, vector3) ? getDilationFactorOfLines(object, request) : -1;
 }
 
 // ---------------------------------------------------------------------------------------------- relations
@@ -125,12 +125,12 @@ int belongsTo(sDEObject* object, const Vector& rep, int message, sDEObject* othe
     DESubline3Info line{};
     DEVector3Info vector{};
     if (!other) return -1;
-    if (DEIsA(other, plane3) > 0)
+    if (isA(other, plane3))
         return DEProcessMessage(other, get_subplane3_info, &plane) > 0 ? mk().MKIsLineOnPlane3(rep.line, plane.plane)
                                                                        : -1;
-    if (DEIsA(other, line3) > 0)
+    if (isA(other, line3))
         return DEProcessMessage(other, get_subline3_info, &line) > 0 ? mk().MKAreLinesEqual3(rep.line, line.line) : -1;
-    if (DEIsA(other, vector3) > 0)
+    if (isA(other, vector3))
         return DEProcessMessage(other, get_vector3_info, &vector) > 0 ? areEqual(rep.vec, vector.vec) : -1;
     return 0;
 }

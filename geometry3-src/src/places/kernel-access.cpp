@@ -12,7 +12,7 @@ namespace {
 
 template <class... ClassIds> bool isDefinedA(const sDEObject* object, ClassIds... classIds)
 {
-    return object && isDefined(object) && (... || (DEIsA(object, classIds) > 0));
+    return object && isDefined(object) && (... || isA(object, classIds));
 }
 
 bool ask(sDEObject* object, int message, void* info)
@@ -71,7 +71,7 @@ int getPolynet3Info(sDEObject* object, DEPolynet3Info* info)
 int getPolynet3FoldingInfo(sDEObject* object, DEPolynet3FoldingInfo* info)
 {
     DEPolynet3Info net{};
-    if (!info || !object || DEIsA(object, polynet3) <= 0 || !ask(object, get_polynet3_info, &net)) return 0;
+    if (!info || !isA(object, polynet3) || !ask(object, get_polynet3_info, &net)) return 0;
     sDEObject* relation = net.type == DEFoldedPolynet ? DEGetControllingRelation(object) : nullptr;
     sMKNetFoldingContext3* context = nullptr;
     if (!relation || !ask(relation, get_folding_context, &context)) return 0;

@@ -56,7 +56,7 @@ int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int 
     DE_REQUIRE(a && b && count >= 1 && points && defined, -1);
     std::vector<sDEObject*> known;
     if (getCommonObjects(a, b, known) < 0) return -1;
-    std::erase_if(known, [](sDEObject* object) { return DEIsA(object, point3) <= 0; });
+    std::erase_if(known, [](sDEObject* object) { return !isA(object, point3); });
     if (known.empty()) return 0;
 
     std::vector<Candidate> candidates;

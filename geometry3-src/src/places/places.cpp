@@ -23,8 +23,7 @@ bool readSupport(sDEObject* object, DESubconic3Info& conic)
 }
 bool readSupport(sDEObject* object, DEQuadric3Info& quadric)
 {
-    return object && DEIsA(object, quadric3) > 0 && isDefined(object) &&
-           DEProcessMessage(object, get_quadric3_info, &quadric) > 0;
+    return isA(object, quadric3) && isDefined(object) && DEProcessMessage(object, get_quadric3_info, &quadric) > 0;
 }
 bool readSupport(sDEObject* object, DELocus1D3Info& locus)
 {
@@ -325,6 +324,28 @@ int PlaceOnLocus::getPoint(sDEObject*, const Support& locus, sMKPoint3* point)
 }
 
 // ---------------------------------------------------------------------------------------------- edges
+
+std::wstring numbersText(std::span<const int> numbers)
+{
+    std::wstring text;
+    for (const int number : numbers) text += (text.empty() ? L'(' : L',') + std::to_wstring(number);
+    return text + L')';
+}
+
+bool readNumbers(const wchar_t* text, std::span<int> numbers)
+{
+    if (!text) return false;
+    const auto skip = [&](wchar_t sign) {
+        DESkipSpaces(text, &text);
+        return *text == sign && text++;
+    };
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        int found = 0;
+        if (!skip(i ? L',' : L'(') || DEParseInt(text, &text, &found) <= 0) return false;
+        numbers[i] = found;
+    }
+    return skip(L')');
+}
 
 // The nearest edge of the face below the pointer or, beside the polyhedron, of all.
 int PlaceOnEdge::pick(const Support& net, sMKPickingRay& ray)

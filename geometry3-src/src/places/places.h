@@ -191,11 +191,16 @@ bool writePlaceOnConic(sDEObject* relation, const PlaceOnConic& place, std::wstr
 {
     constexpr bool isOfArc = std::is_same_v<decltype(part), CircleArcParameter3 PlaceOnConic::*>;
     sDEObject* conic = DELookupAttributeElement(relation, input, 0, 0, 0);
-    return (conic && DEIsA(conic, names::subconic3) > 0) == isOfArc && writePlace<part>(place, text);
+    return isA(conic, names::subconic3) == isOfArc && writePlace<part>(place, text);
 }
 
-// Files hold the parameter that the place has on the quadric as it is now. While the cone is undefined they hold it as it
-// was chosen, with the balance. So does undo, since it may bring back a place before its cone.
+// Which part of an object it is, by its numbers: "(2,1)" for the face of a polyhedron and its edge.
+std::wstring numbersText(std::span<const int> numbers);
+// False unless the text begins with as many numbers. Those before the first fault are taken over.
+bool readNumbers(const wchar_t* text, std::span<int> numbers);
+
+// Files hold the parameter that the place has on the quadric as it is now. While the cone is undefined they hold it as
+// it was chosen, with the balance. So does undo, since it may bring back a place before its cone.
 int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
 template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)

@@ -30,7 +30,7 @@ int showCoordinates(sDEObject* object, DETextFacetRequest& request)
     if (request.facet != std::wstring_view(L"coords")) return passOn;
     std::wstring text;
     if (!isDefined(object)) {
-        const bool isVector = DEIsA(object, vector3) > 0;
+        const bool isVector = isA(object, vector3);
         appendStringValue(object, isVector ? L"undef_vector_eqn_string" : L"undef_point_eqn_string", text);
         return answerTextFacet(request, text);
     }

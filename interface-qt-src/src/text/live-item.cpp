@@ -92,7 +92,7 @@ bool LiveItem::rearrange()
 void LiveItem::arrangeButton()
 {
     sDEObject* source = owner_ ? memberNamed(owner_, *value_.button) : nullptr;
-    picture_ = source && DEIsA(source, bitmap) > 0 ? convertDEBitmapToImage(source) : QImage();
+    picture_ = de::isA(source, bitmap) ? convertDEBitmapToImage(source) : QImage();
     size_ = picture_.deviceIndependentSize() * units_per_point * pointSizeOf(*format_) / base_point_size;
     ascent_ = std::max(0., size_.height() - QFontMetricsF(format_->font().resolve(font_)).descent());
 }

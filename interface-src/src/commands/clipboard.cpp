@@ -58,7 +58,7 @@ int acceptMember(const Clipboard& rep, const int& classId)
 
 int followMember(Clipboard& rep, int message, sDEObject* member)
 {
-    if (message == notify_member_added && DEIsA(member, system_clipboard) > 0) rep.system = member;
+    if (message == notify_member_added && isA(member, system_clipboard)) rep.system = member;
     if (message == notify_member_removed && member == rep.system) rep.system = nullptr;
     return passOn;
 }

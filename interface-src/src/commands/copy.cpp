@@ -62,7 +62,7 @@ ObjectSet findConstructed(sDEObject* document, const Objects& selection)
     ObjectSet constructed = reach(document, selection, admits, [](sDEObject* object, Objects& work) {
         work.push_back(DEGetControllingRelation(object));
         // All that a graphic object observes is what it looks like.
-        if (!isA(object, gobject)) DEGetSubjects(object, DEValueChanged, DEOperateAction, DEObjectStreamToVector(work));
+        if (!isA(object, gobject)) std::ranges::copy(inputsOf(object), std::back_inserter(work));
     });
     DEExtendSetToOutputs(constructed);
     return constructed;

@@ -38,9 +38,7 @@ bool isUseless(const ObjectSet& doomed, sDEObject* object)
 
 bool makesNothingElse(const ObjectSet& doomed, sDEObject* relation, const sDEObject* output)
 {
-    Objects outputs;
-    DEGetSubjects(relation, DEOutputOf, DENoAction, DEObjectStreamToVector(outputs));
-    return std::ranges::all_of(outputs, [&](sDEObject* other) {
+    return std::ranges::all_of(outputsOf(relation), [&](sDEObject* other) {
         return other == output || doomed.contains(other) || isUseless(doomed, other);
     });
 }
@@ -57,9 +55,7 @@ void addParts(sDEObject* object, Objects& parts)
 
 void addUselessInputs(const ObjectSet& doomed, sDEObject* object, Objects& useless)
 {
-    Objects inputs;
-    DEGetSubjects(makerOf(object), DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
-    for (sDEObject* input : inputs)
+    for (sDEObject* input : inputsOf(makerOf(object)))
         if (!doomed.contains(input) && isUseless(doomed, input) && makesNothingElse(doomed, makerOf(input), input))
             useless.push_back(input);
 }

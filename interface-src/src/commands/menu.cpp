@@ -96,12 +96,6 @@ void checkOnly(sDEObject* choices, std::wstring_view wanted, int levels)
 
 } // namespace
 
-std::wstring_view nameOf(const sDEObject* object)
-{
-    const wchar_t* name = DEGetID(object) > 0 ? DEGetString(DEGetID(object)) : nullptr;
-    return name ? name : L"";
-}
-
 unsigned menuState(sDEObject* entry)
 {
     DEMenuValue stored{entry, nullptr, 0};

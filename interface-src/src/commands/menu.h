@@ -10,9 +10,6 @@
 
 namespace de {
 
-// The name of the object's id; empty for an object with a number, or without an id.
-DE_EXPORT std::wstring_view nameOf(const sDEObject* object);
-
 unsigned menuState(sDEObject* menu);
 void setMenuState(sDEObject* menu, unsigned state, sDEObject* data = nullptr);
 

@@ -27,9 +27,4 @@ inline bool hasImplicitObjects(const DEPickInfo& entry)
 }
 void destroyImplicitObjects(DEPickInfo& entry);
 
-inline std::span<DEPickInfo> entriesOf(const DEPickVector* picks)
-{
-    return picks && picks->count > 0 ? std::span(picks->entries, picks->count) : std::span<DEPickInfo>();
-}
-
 } // namespace de

@@ -28,18 +28,11 @@ std::wstring liveItem(const std::wstring& placeholder, const Tooltip& tip)
     return L"<zvobject index=" + std::to_wstring(index) + L" facet=" + facet + L"_type_label></zvobject>";
 }
 
-// What has been put in is not read again, since a text may quote itself.
 std::wstring fillIn(const std::wstring& text, const std::wstring& secondMarkup, const Tooltip& tip)
 {
-    std::wstring markup;
-    size_t done = 0;
-    for (;;) {
-        const size_t start = text.find(L"${", done), end = text.find(L'}', start);
-        if (end == std::wstring::npos) return markup + text.substr(done);
-        const std::wstring placeholder = text.substr(start + 2, end - start - 2);
-        markup += text.substr(done, start - done) + (placeholder == L"x" ? secondMarkup : liveItem(placeholder, tip));
-        done = end + 1;
-    }
+    return fillPlaceholders(text, [&](const std::wstring& placeholder) {
+        return placeholder == L"x" ? secondMarkup : liveItem(placeholder, tip);
+    });
 }
 
 // A construction's first tip is asked for under the name of its class, which is also that of its tool.

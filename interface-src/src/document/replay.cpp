@@ -17,7 +17,7 @@ bool isFigure(sDEObject* object)
     return isA(object, gobject) && !isA(object, gstyle);
 }
 
-Objects inputsOf(sDEObject* object)
+Objects figureInputsOf(sDEObject* object)
 {
     Objects inputs;
     DEGetMatchingSubjects(DEGetControllingRelation(object), DEValueChanged, gobject, DEObjectStreamToVector(inputs));
@@ -53,7 +53,7 @@ void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
             DESetReplayID(object, shared ? shared : static_cast<int>(steps.size()));
         } else if (visited.insert(object) && !hasState(object, DENoDisplay) && historySpecificID(object) < 0) {
             work.emplace_back(object, true);
-            const Objects inputs = inputsOf(object);
+            const Objects inputs = figureInputsOf(object);
             for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) work.emplace_back(*input, false);
         }
     }
@@ -105,7 +105,7 @@ int act(Document& document, const DEReplayConstructionActionData& request)
     }
     if (before == std::pair(index, cycling)) return 0;
     if (request.action == DEReplayNext && DEGetControllingRelation(steps[index - 1])) {
-        for (sDEObject* input : inputsOf(steps[index - 1])) document.insertInDocumentSet(DEPulsingSet, input);
+        for (sDEObject* input : figureInputsOf(steps[index - 1])) document.insertInDocumentSet(DEPulsingSet, input);
         document.insertInDocumentSet(DEPulsingSet, steps[index - 1]);
         document.send(refresh_window);
     }

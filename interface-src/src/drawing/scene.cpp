@@ -34,7 +34,7 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes)
     sDEObject* owner = DEGetOwner(shownIn);
     Objects all = askObject(owner, get_active_view) == shownIn ? documentSet(owner, DEPulsingSet) : Objects{};
     for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
-        DEGetObservers(shown, DEValueChanged, DEOperateAction, DEObjectStreamToVector(all));
+        std::ranges::copy(usersOf(shown), std::back_inserter(all));
 
     std::vector<std::pair<long long, sDEObject*>> sorted;
     for (sDEObject* object : all)

@@ -68,7 +68,7 @@ struct Pointed {
 // A corner stands for the object that it belongs to. The buttons of a selected text are just text.
 Pointed findPointed(const DEProcessManipulatorInput& input, bool withButtons)
 {
-    const auto picks = picksOf(input.event);
+    const auto picks = entriesOf(input.event);
     for (const DEPickInfo& pick : picks) {
         const ArrowCandidate candidate(input, static_cast<int>(&pick - picks.data()));
         sDEObject* object = candidate.object && !candidate.corner.empty() ? pick.objects[0] : candidate.object;
@@ -185,7 +185,7 @@ bool doubleClick(sDEObject* tool, const DEInputEvent& event)
 {
     if (selectsNothing(tool)) return true;
     if (!viewAt(event) || !event.pickVector) return false;
-    for (const DEPickInfo& pick : picksOf(&event)) {
+    for (const DEPickInfo& pick : entriesOf(event.pickVector)) {
         sDEObject* object = pick.objects[0];
         if (pick.type != DEPickText) {
             if (hasCoordinates(object)) return showCoordinatesPalette(tool);
@@ -196,7 +196,7 @@ bool doubleClick(sDEObject* tool, const DEInputEvent& event)
         }
     }
     const auto isEmpty = [](const DEPickInfo& pick) { return pick.type == 0 || pick.type == DEPickNothing; };
-    return std::ranges::all_of(picksOf(&event), isEmpty) &&
+    return std::ranges::all_of(entriesOf(event.pickVector), isEmpty) &&
            runCommand(tool, DEGetTopOwner(tool),
                       event.modifiers & DE_MODIFIER_ALT ? document_scale_fit_page_menu : document_scale_fit_view_menu);
 }
@@ -205,7 +205,7 @@ bool doubleClick(sDEObject* tool, const DEInputEvent& event)
 
 int tipOfButton(const sDEObject* button)
 {
-    const std::wstring name = nameOfTool(button);
+    const std::wstring name(nameOf(button));
     if (name.empty()) return 0;
     const int plain = resourceID(L"clean_" + name + L"_string");
     return plain ? plain : resourceID(name + L"_string");

@@ -137,7 +137,7 @@ int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
         const auto standsForIt = [&](const DEPickInfo& pick) {
             return pick.type == DEPickExisting && pick.implicit[0] == object;
         };
-        if (std::ranges::none_of(picksOf(input.event), standsForIt)) return DEEntryRefused;
+        if (std::ranges::none_of(entriesOf(input.event), standsForIt)) return DEEntryRefused;
         input.help = resourceID(L"existing_implicit_object_string");
     }
     if (!object || !hasSampleFor(tool, object)) return DEEntryRefused;

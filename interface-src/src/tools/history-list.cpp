@@ -61,21 +61,6 @@ const wchar_t* nameOfFixedObject(sDEObject* object)
 
 // ---------------------------------------------------------------------------------------------- the order
 
-Objects linked(int (*list)(sDEObject*, int, int, sDEObjectStream*), sDEObject* object, int event, int action)
-{
-    Objects found;
-    if (object) list(object, event, action, DEObjectStreamToVector(found));
-    return found;
-}
-Objects inputsOf(sDEObject* relation)
-{
-    return linked(DEGetSubjects, relation, DEValueChanged, DEOperateAction);
-}
-Objects outputsOf(sDEObject* relation)
-{
-    return linked(DEGetSubjects, relation, DEOutputOf, DENoAction);
-}
-
 // In the order in which they were made: ids count down.
 Objects objectsOfActivePage(sDEObject* document)
 {
@@ -146,7 +131,7 @@ class SyntheticFilter {
     const Objects& usersOf(sDEObject* object)
     {
         const auto [known, isNew] = users_.try_emplace(object);
-        if (isNew) known->second = linked(DEGetObservers, object, DEValueChanged, DEOperateAction);
+        if (isNew) known->second = de::usersOf(object);
         return known->second;
     }
 

@@ -127,9 +127,7 @@ class Writer {
         sDEObject* relation = DEGetControllingRelation(object);
         std::wstring text;
         if (appendTextFacet(relation, L"parents", text)) return filledIn(text.substr(0, text.rfind(L'}') + 1), true, 0);
-        Objects inputs;
-        if (relation) DEGetSubjects(relation, DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
-        for (sDEObject* input : inputs) text += (text.empty() ? L"" : L"<br>") + entry(input, true);
+        for (sDEObject* input : inputsOf(relation)) text += (text.empty() ? L"" : L"<br>") + entry(input, true);
         return text;
     }
 
@@ -244,20 +242,13 @@ class Writer {
     // Replaces every "${id}" and "${id:role}".
     std::wstring filledIn(const std::wstring& pattern, bool isParentList, int depth) const
     {
-        std::wstring text;
-        size_t done = 0;
-        for (size_t begin, end;
-             (begin = pattern.find(L"${", done)) != pattern.npos && (end = pattern.find(L'}', begin)) != pattern.npos;
-             done = end + 1) {
-            const std::wstring content = pattern.substr(begin + 2, end - begin - 2);
+        return fillPlaceholders(pattern, [&](const std::wstring& content) {
             const size_t colon = content.rfind(L':');
             int id = 0;
             DEParseInt(content.c_str(), nullptr, &id);
-            text.append(pattern, done, begin - done);
-            text += reference(DEGetMemberByID(document_, id), colon == content.npos ? L"" : content.substr(colon + 1),
-                              isParentList, depth);
-        }
-        return text.append(pattern, done);
+            return reference(DEGetMemberByID(document_, id), colon == content.npos ? L"" : content.substr(colon + 1),
+                             isParentList, depth);
+        });
     }
 
     sDEObject* document_;

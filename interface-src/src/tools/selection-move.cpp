@@ -50,7 +50,7 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
 
     std::ranges::transform(named, named.begin(), originalOf);
     Objects roots = ObjectSet(named).objects(), users;
-    for (sDEObject* root : roots) DEGetObservers(root, DEValueChanged, DEOperateAction, DEObjectStreamToVector(users));
+    for (sDEObject* root : roots) std::ranges::copy(usersOf(root), std::back_inserter(users));
     // What stands on another root follows it by itself.
     const ObjectSet following = withOutputs(users);
     std::erase_if(roots, [&](sDEObject* root) { return following.contains(root); });

@@ -105,7 +105,7 @@ int onlyElement(sTKHandle* text)
 
 LiveItem pickField(const DEInputEvent& event)
 {
-    for (const DEPickInfo& pick : picksOf(&event)) {
+    for (const DEPickInfo& pick : entriesOf(event.pickVector)) {
         sDEObject* shown = pick.implicit[0];
         sDEObject* owner = isA(shown, glabel) ? shown : isA(shown, tview) ? pick.objects[2] : nullptr;
         sTKHandle* text = owner && pick.objects[1] ? getTextHandle(owner) : nullptr;
@@ -134,7 +134,7 @@ bool insertTextObject(sDEObject* edited, sDEObject* object, std::wstring markup)
 
 template <class Test> const DEPickInfo* findPick(const DEInputEvent& event, Test test)
 {
-    for (const DEPickInfo& pick : picksOf(&event))
+    for (const DEPickInfo& pick : entriesOf(event.pickVector))
         if (test(pick.implicit[0])) return &pick;
     return nullptr;
 }

@@ -11,7 +11,7 @@ namespace {
 
 sDEObject* resourceOf(sDEObject* tool, const wchar_t* ending)
 {
-    const std::wstring name = nameOfTool(tool);
+    const std::wstring name(nameOf(tool));
     return name.empty() ? nullptr : memberNamed(tool, name + ending);
 }
 
@@ -23,7 +23,7 @@ void getInfo(sDEObject* tool, DEToolInfo& info)
 
 int getHelp(sDEObject* tool, DEToolHelp& help)
 {
-    if (nameOfTool(tool).empty()) return -1;
+    if (nameOf(tool).empty()) return -1;
     help.stringObject = resourceOf(tool, L"_string");
     if (help.stringObject) help.bitmapObject = resourceOf(tool, L"_bitmap");
     for (const wchar_t* ending : {L"_help_string_mac", L"_help_string"})
@@ -35,7 +35,7 @@ int getHelp(sDEObject* tool, DEToolHelp& help)
 // In a text a tool is a button with its picture.
 int showButton(sDEObject* tool, const DETextFacetRequest& request)
 {
-    const std::wstring name = nameOfTool(tool);
+    const std::wstring name(nameOf(tool));
     if ((request.facet && *request.facet) || name.empty() || !request.out) return 0;
     return answerTextFacet(request, L"<button src=" + name + L"_bitmap>");
 }
@@ -66,12 +66,6 @@ int registerToolClass()
     return registerClass(tool_class);
 }
 
-std::wstring nameOfTool(const sDEObject* tool)
-{
-    const wchar_t* name = DEGetID(tool) > 0 ? DEGetString(DEGetID(tool)) : nullptr;
-    return name ? name : L"";
-}
-
 int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help)
 {
     sDEObject* arrow = DEGetMemberByID(DEGetTopOwner(tool), arrow_tool);
@@ -83,13 +77,6 @@ void startRelation(sDEObject* relation)
     DEProcessMessage(relation, create_links, nullptr);
     DEScheduleUpdateActivity(relation);
     DEProcessMessage(relation, operate, nullptr);
-}
-
-ObjectSet withOutputs(std::span<sDEObject* const> objects)
-{
-    ObjectSet all(objects);
-    DEExtendSetToOutputs(all);
-    return all;
 }
 
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,

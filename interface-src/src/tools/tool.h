@@ -13,9 +13,6 @@ inline int resourceID(const std::wstring& name)
     return std::max(DEGetStringIndex(name.c_str(), 0), 0);
 }
 
-// The name under which a tool finds its resources; empty for one that has none.
-std::wstring nameOfTool(const sDEObject* tool);
-
 // The answer to get_tool_help of tools that only finish what the arrow tool began.
 int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help);
 
@@ -28,21 +25,12 @@ inline void handOver(sDEObjectStream* stream, std::span<sDEObject* const> object
 // Makes a new relation compute now, and follow its inputs from then on.
 void startRelation(sDEObject* relation);
 
-// The objects, with all that is computed from them.
-ObjectSet withOutputs(std::span<sDEObject* const> objects);
-
 // ---------------------------------------------------------------------------------------------- events
-
-inline std::span<DEPickInfo> picksOf(const DEInputEvent* event)
-{
-    const DEPickVector* picks = event ? event->pickVector : nullptr;
-    return picks ? std::span(picks->entries, picks->count) : std::span<DEPickInfo>();
-}
 
 // The entry from which the newest input of a construction came; null when there is none.
 inline const DEPickInfo* offeredPick(const DEProcessConstructorInput& input)
 {
-    const auto picks = picksOf(input.event);
+    const auto picks = entriesOf(input.event);
     return input.pickIndex >= 0 && input.pickIndex < std::ssize(picks) ? &picks[input.pickIndex] : nullptr;
 }
 
