@@ -219,6 +219,7 @@ struct Application::Messages {
 
                 {notify_tool_activated, showHelp},
                 {notify_selection_changed, toDocument},
+                {refresh_active_document_window, notice},
                 {notify_layout_active_changed, notice},
                 {notify_animation_state_changed, notice},
                 {notify_replay_construction_state_changed, notice},
@@ -474,6 +475,10 @@ void Application::pump()
 {
     if (isPumping_) return;
     const QScopedValueRollback pumping(isPumping_, true);
+    if (areMenusStale_ && !QApplication::activePopupWidget()) {
+        areMenusStale_ = false;
+        updateMenuLists(*this);
+    }
     bool interrupted = false;
     if (DEProcessTasksEx(pump_budget, &interrupted) > 0 || isStale_) {
         refresh();
@@ -485,10 +490,6 @@ void Application::pump()
 
 void Application::refresh()
 {
-    if (areMenusStale_ && !QApplication::activePopupWidget()) {
-        areMenusStale_ = false;
-        updateMenuLists(*this);
-    }
     if (documents_.active()) DEProcessMessage(documents_.active(), refresh_window, nullptr);
     for (sDEObject* one : palettes_)
         if (isShown(one)) DEProcessMessage(one, refresh_window, nullptr);
@@ -528,17 +529,9 @@ void Application::animate()
 
 bool Application::eventFilter(QObject* watched, QEvent* event)
 {
-    switch (event->type()) {
-    case QEvent::FileOpen:
-        if (watched != qApp) return false;
-        documents_.open(static_cast<QFileOpenEvent*>(event)->file().toStdU32String());
-        return true;
-    // An edit is computed before it becomes an undo step, so that the queue says nothing of it.
-    case QEvent::MouseButtonRelease:
-    case QEvent::KeyRelease:
-    case QEvent::Drop: refreshSoon(); return false;
-    default: return false;
-    }
+    if (event->type() != QEvent::FileOpen || watched != qApp) return false;
+    documents_.open(static_cast<QFileOpenEvent*>(event)->file().toStdU32String());
+    return true;
 }
 
 } // namespace zyv

@@ -11,15 +11,16 @@ namespace {
 
 // Whatever would change the document later without anybody editing it must happen now, or it turns up as a step of its
 // own: the figure is computed, and new objects take over their default styles, as they do when they are first drawn.
-OwnedTree takeSnapshot(sDEObject* document)
+OwnedTree takeSnapshot(const Document& document)
 {
-    sDEObject* tip = memberNamed(document, L"tooltip_view");
-    for (sDEObject* passing : {tip, DEGetAttributeElement(tip, in_text, 0), memberNamed(document, L"doc_settings")})
+    sDEObject* tip = memberNamed(document.object, L"tooltip_view");
+    for (sDEObject* passing :
+         {tip, DEGetAttributeElement(tip, in_text, 0), memberNamed(document.object, L"doc_settings")})
         setState(passing, DENotForUndo);
 
     DEProcessTasks(0);
     DEGraphicAttributesValues looks{};
-    for (sDEObject* member : membersOf(document)) {
+    for (sDEObject* member : membersOf(document.object)) {
         const int state = DEGetObjectStateBits(member, DENoDisplay | DENoSerialize | DENotForUndo);
         if (state & (DENoSerialize | DENotForUndo)) continue;
         if (!DEGetID(member)) DEAssignID(member); // a step finds its objects by their ids
@@ -27,7 +28,9 @@ OwnedTree takeSnapshot(sDEObject* document)
             DEProcessMessage(member, get_graphic_attributes_values, &looks);
     }
     DEProcessTasks(0);
-    return OwnedTree(DESerializeObjectForUndo(document));
+    // The host refreshes its windows when the queue has run, and finds it empty now.
+    document.tellOwner(refresh_active_document_window);
+    return OwnedTree(DESerializeObjectForUndo(document.object));
 }
 
 // 1 with the step from one snapshot to the other, 0 when they are equal.
@@ -124,7 +127,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     }
     document.getActiveView();
     document.getActivePage();
-    if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document.object);
+    if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document);
     showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
     document.updateLayout();
@@ -170,7 +173,7 @@ void Document::beginStepHere()
 
 int Document::markRecoveryState(bool setDirty, bool stopPoint)
 {
-    OwnedTree snapshot = takeSnapshot(object);
+    OwnedTree snapshot = takeSnapshot(*this);
     if (!snapshot) return -1;
     if (!undoSnapshot) {
         undoSnapshot = std::move(snapshot);
@@ -216,7 +219,7 @@ int Document::recoverLastState()
 {
     if (!undoSnapshot) return -1;
     Step step{};
-    const int status = compare(undoSnapshot, takeSnapshot(object), step);
+    const int status = compare(undoSnapshot, takeSnapshot(*this), step);
     if (status <= 0) return status < 0 ? -1 : 0;
     // The user goes on looking at the same page from the same side, and what moves by itself goes on moving. Only its
     // looks go back.

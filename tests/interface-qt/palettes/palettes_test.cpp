@@ -243,6 +243,21 @@ TEST_F(Palettes, LocksAndHiddenPartsShowAMixedSelection)
     EXPECT_TRUE(de::hasState(point(1), DELocked));
 }
 
+TEST_F(Palettes, TheStyleBoxFollowsEveryStep)
+{
+    QWidget* box = open(style_box);
+    select({point(0)});
+    de::setState(point(0), DELocked);
+    tell(mark_document_recovery_state);
+    settle();
+    EXPECT_TRUE(child(box, "lockedCheck")->isChecked());
+
+    DEDocumentStackInfo oneStep{DEUndoStack, 1};
+    tell(operate_document_stack, &oneStep);
+    settle();
+    EXPECT_FALSE(child(box, "lockedCheck")->isChecked());
+}
+
 TEST_F(Palettes, FontsOfLabelsChangePartByPart)
 {
     QWidget* box = open(style_box);

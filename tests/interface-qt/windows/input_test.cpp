@@ -4,6 +4,7 @@
 
 #include <QClipboard>
 #include <QDrag>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QTemporaryDir>
 
@@ -154,6 +155,27 @@ TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
     move(corner + QPoint(40, 0));
     EXPECT_FALSE(isTurning());
     mouse(QTest::MouseRelease, area(), corner + QPoint(40, 40), Qt::RightButton);
+}
+
+TEST_F(Input, AnOpenPaletteFollowsTheEndOfADrag)
+{
+    sDEObject* point = makePoint({2, 1, 0});
+    key(Qt::Key_Escape);
+    command(L"view_coordinates_palette_menu");
+    const QPoint start = spotOf(placeOf(point)), end = start + QPoint(80, 40);
+    click(start);
+    const auto* x = deqt::widgetOf(host.palette(coordinates_palette))->findChild<QLineEdit*>("coordinatesEditX");
+    EXPECT_NEAR(x->text().toDouble(), placeOf(point).x, 0.01);
+
+    // A quick hand lets go before the program has shown the last move.
+    mouse(QTest::MousePress, area(), start);
+    move((start + end) / 2);
+    const double halfway = placeOf(point).x;
+    mouse(QTest::MouseMove, area(), end);
+    mouse(QTest::MouseRelease, area(), end);
+    settle();
+    EXPECT_GT(std::abs(placeOf(point).x - halfway), 0.1);
+    EXPECT_NEAR(x->text().toDouble(), placeOf(point).x, 0.01);
 }
 
 TEST_F(Input, HoldingTheButtonOnNothingShowsWhatCanBeDragged)
