@@ -51,8 +51,8 @@ inline unsigned shownIf(bool condition)
 // The end of most commands: `return finish(document)`.
 inline int finish(Document& document, bool needsSaving = true)
 {
-    // The view of a new page is chosen when somebody asks, which must not make a step of its own later.
-    document.getActiveView();
+    // Else the view of a new page would be chosen later, and make a step of its own.
+    document.ensureActiveView();
     document.markRecoveryState(needsSaving);
     return 1;
 }

@@ -76,6 +76,10 @@ struct DE_EXPORT Document : Uncopied {
     Objects getSortedPages() const;
     int getPagesCount() const { return static_cast<int>(membersOf(object, names::page).size()); }
     int getPageIndex(sDEObject* page) const;
+    // A document that was just read, or has lost its active page or view, has none until somebody needs one. Then these
+    // choose it, which tells the window and may put the tool away. The getters call them.
+    void ensureActivePage();
+    void ensureActiveView();
     sDEObject* getActivePage();
     sDEObject* getActiveView();
     // Where a figure can be seen: the active view or, since those of nets show none, another of its page, or the last

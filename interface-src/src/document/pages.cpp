@@ -75,13 +75,18 @@ sDEObject* Document::pageInSight() const
     return askObject(documentWindow, get_active_page);
 }
 
-sDEObject* Document::getActivePage()
+void Document::ensureActivePage()
 {
     if (pendingActivePage)
         if (sDEObject* pending = DEGetMemberByID(object, std::exchange(pendingActivePage, 0))) setActivePage(pending);
     if (!activePage)
         for (sDEObject* one : membersOf(object, page))
             if (!activePage && !hasState(one, DENoPicking)) setActivePage(one);
+}
+
+sDEObject* Document::getActivePage()
+{
+    ensureActivePage();
     return activePage;
 }
 
@@ -101,15 +106,20 @@ int Document::setActiveView(sDEObject* view)
     return -1;
 }
 
-sDEObject* Document::getActiveView()
+void Document::ensureActiveView()
 {
     if (pendingActiveView)
         if (sDEObject* pending = DEGetMemberByID(object, std::exchange(pendingActiveView, 0))) setActiveView(pending);
-    if (pendingActivePage || !activeView) getActivePage();
-    if (activeView) return activeView;
+    if (pendingActivePage || !activeView) ensureActivePage();
+    if (activeView) return;
     const Objects pages = activePage ? Objects{activePage} : membersOf(object, page);
     for (sDEObject* one : elementsOf(pages.empty() ? nullptr : pages.front(), views))
         if (!activeView && isA(one, view) && isDefined(one) && !hasState(one, DENoPicking)) setActiveView(one);
+}
+
+sDEObject* Document::getActiveView()
+{
+    ensureActiveView();
     return activeView;
 }
 
@@ -400,7 +410,7 @@ DocumentAnswers pageAnswers()
          [](Document& d, DEDocumentWorkspaceLayout& layout) { return getWorkspaceLayout(d.object, layout) ? 0 : -1; }},
         {glrender_document_workspace,
          [](Document& d, const DERenderDocumentWorkspace& request) {
-             d.getActiveView();
+             d.ensureActiveView();
              d.hiliteCreated(DEGetTimeInMS());
              return renderWorkspaceNode(&request) ? 0 : -1;
          }},

@@ -125,8 +125,8 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
     }
-    document.getActiveView();
-    document.getActivePage();
+    document.ensureActiveView();
+    document.ensureActivePage();
     if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document);
     showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
