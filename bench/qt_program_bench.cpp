@@ -28,9 +28,7 @@ class Teacher : public WindowUser {
                  {L"view_help_palette_menu", L"view_style_palette_menu", L"view_view_palette_menu",
                   L"view_animation_palette_menu", L"view_coordinates_palette_menu", L"document_history_window_menu"})
                 if (!(stateOf(entry) & DEMenuChecked)) command(entry);
-        mainWindow()->activateWindow();
-        if (!QTest::qWaitForWindowActive(mainWindow(), patience)) throw std::runtime_error("the window isn't active");
-        settle();
+        comeToFront();
         QObject::connect(&drawing(), &QOpenGLWidget::frameSwapped, [this] { ++frames_; });
     }
     ~Teacher() override { drawing().disconnect(SIGNAL(frameSwapped())); }

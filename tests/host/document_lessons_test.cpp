@@ -3,8 +3,6 @@
 
 #include "lesson.h"
 
-#include "history/history-view.h"
-
 #include <QClipboard>
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -37,11 +35,9 @@ class DocumentLesson : public Lesson {
         return value;
     }
 
-    // No window manager gives the keys back to the window after a dialog.
     void shortcut(Qt::Key pressed, Qt::KeyboardModifiers keys = {})
     {
-        mainWindow()->activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(mainWindow(), patience));
+        comeToFront();
         key(pressed, keys);
     }
     static void press(const QWidget* parent, const QString& name)
@@ -72,17 +68,11 @@ class DocumentLesson : public Lesson {
     {
         return static_cast<deqt::DocumentHistoryView*>(child<QWidget>(mainWindow(), "history_view"));
     }
-    // A place well inside the name with which the object's line begins.
+    // The name with which the object's line begins.
     QPoint lineOf(sDEObject* object)
     {
-        deqt::DocumentHistoryView* history = historyView();
-        history->repaint();
-        for (int y = 0, facet, code; y < history->height(); y += 2)
-            for (int x = 0; x < history->width(); x += 2)
-                if (TKPickTextElement(history->text(), x, y, nullptr, &facet, &code) == 1 &&
-                    code == DEHistoryCode(DEGetID(object), DEHistoryEntry))
-                    return {x + 8, y + 9};
-        throw std::runtime_error("the object has no line");
+        historyView()->repaint();
+        return spotInHistory(historyView(), object, DEHistoryEntry);
     }
     bool isReplayed(sDEObject* object)
     {

@@ -46,12 +46,6 @@ class LivingLesson : public Lesson {
         return one.copy(around) != other.copy(around);
     }
 
-    // Shortcuts need it after a dialog, as the test's screen has no window manager.
-    void comeToFront()
-    {
-        mainWindow()->activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(mainWindow(), patience));
-    }
     // A control of a palette.
     void press(const QString& name)
     {

@@ -41,6 +41,13 @@ class RunningProgram {
         return found;
     }
 
+    // Shortcuts need it after a dialog, as the test's screen has no window manager.
+    void comeToFront()
+    {
+        mainWindow()->activateWindow();
+        if (!QTest::qWaitForWindowActive(mainWindow(), patience)) throw std::runtime_error("the window isn't active");
+        settle();
+    }
     // Lets the program do all that is pending.
     void settle()
     {
@@ -99,9 +106,7 @@ class RunningProgram {
         host.showMainWindow();
         if (withDocument) host.documents().create();
         if (!QTest::qWaitForWindowExposed(mainWindow(), patience)) throw std::runtime_error("no window appears");
-        mainWindow()->activateWindow();
-        if (!QTest::qWaitForWindowActive(mainWindow(), patience)) throw std::runtime_error("the window isn't active");
-        settle();
+        comeToFront();
     }
 
     std::deque<std::function<void(QWidget*)>> answers_;

@@ -1,6 +1,7 @@
 // Somebody at the real program, with a mouse and a keyboard. Places are in pixels of the drawing area as a widget.
 #pragma once
 
+#include "history/history-view.h"
 #include "running-program.h"
 #include "windows/rendering-area.h"
 #include "windows/resources.h"
@@ -49,6 +50,16 @@ class WindowUser : public testing::Test, public RunningProgram {
     }
     QPoint spotOfName(sDEObject* point) { return spotOfLabel(de::getNameLabel(point)); }
     QPoint inLabel(sDEObject* label, int x = 10) { return spotOfLabel(label) + QPoint(x, -9); }
+    // Well inside the first mention of this kind, in a history that isn't scrolled.
+    static QPoint spotInHistory(deqt::DocumentHistoryView* history, sDEObject* object, DEHistoryMention kind)
+    {
+        for (int y = 0, facet, code; y < 5000; y += 2)
+            for (int x = 0; x < history->width(); x += 2)
+                if (TKPickTextElement(history->text(), x, y, nullptr, &facet, &code) == 1 &&
+                    code == DEHistoryCode(DEGetID(object), kind))
+                    return {x + 8, y + 9};
+        throw std::runtime_error("the object isn't mentioned");
+    }
     QPoint spotInView(DELabelOffset position)
     {
         DEViewValues view{};

@@ -31,16 +31,6 @@ struct History : Desk {
         panel()->slotCopy();
         return QApplication::clipboard()->text();
     }
-    // A place well inside the first mention of this kind, in the text that isn't scrolled.
-    static QPoint find(DocumentHistoryView* in, sDEObject* object, DEHistoryMention kind)
-    {
-        for (int y = 0, facet, code; y < 5000; y += 2)
-            for (int x = 0; x < in->width(); x += 2)
-                if (TKPickTextElement(in->text(), x, y, nullptr, &facet, &code) == 1 &&
-                    code == DEHistoryCode(DEGetID(object), kind))
-                    return {x + 8, y + 9};
-        throw std::runtime_error("the object isn't mentioned");
-    }
 };
 
 TEST_F(History, FollowsTheFigureAndItsUndo)
@@ -82,7 +72,7 @@ TEST_F(History, NamesStandForTheirObjects)
     copied();
     auto* bar = panel()->findChild<QScrollBar*>();
     sDEObject* segment = all(subline3).back();
-    const QPoint place = find(view(), segment, DEHistoryEntry);
+    const QPoint place = spotInHistory(view(), segment, DEHistoryEntry);
     bar->setValue(place.y() - 20);
     ASSERT_GT(bar->value(), 100);
 
@@ -100,14 +90,14 @@ TEST_F(History, AltListsWhatAnInputWasBuiltFrom)
     buildDistance();
     copied();
     sDEObject* ground = all(plane3).front();
-    click(view(), find(view(), all(point3).back(), DEHistoryParent), Qt::LeftButton, Qt::AltModifier);
+    click(view(), spotInHistory(view(), all(point3).back(), DEHistoryParent), Qt::LeftButton, Qt::AltModifier);
     const QPointer popup = viewIn(view(), "history_parents");
     ASSERT_TRUE(popup && popup->isVisible());
-    click(popup, find(popup, ground, DEHistoryEntry));
+    click(popup, spotInHistory(popup, ground, DEHistoryEntry));
     EXPECT_EQ(selection(), de::Objects{ground});
     EXPECT_FALSE(popup);
 
-    click(view(), find(view(), all(point3).back(), DEHistoryParent), Qt::LeftButton, Qt::AltModifier);
+    click(view(), spotInHistory(view(), all(point3).back(), DEHistoryParent), Qt::LeftButton, Qt::AltModifier);
     DEDestroyObject(document());
     settle();
     EXPECT_FALSE(QApplication::activePopupWidget());
