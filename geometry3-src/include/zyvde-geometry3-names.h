@@ -295,7 +295,9 @@
     NAME(5293, vertex_of_subplane3)                                                                                    \
     NAME(5294, vertex_of_vector3)                                                                                      \
     NAME(5295, vertex_position)                                                                                        \
-    NAME(5296, volume_of_object3)
+    NAME(5296, volume_of_object3)                                                                                      \
+    NAME(5297, query_free_point)                                                                                       \
+    NAME(5298, keep_side)
 
 namespace names {
 DE_GEOMETRY3_NAMES(DE_NAME_CONSTANT)

@@ -346,6 +346,7 @@ int registerPointOnLocus()
     row.belongs.push_back(isAtSamePlace);
     return registerPoint<PlaceOnLocus>(row, {{position, writePlace<&PlaceOnLocus::pos>, readPlace<&PlaceOnLocus::pos>}},
                                        {{set_position_from_coordinates, 0},
+                                        {query_free_point, 0}, // it moves only with the locus
                                         {query_set_affine_double_coordinates_target, 0},
                                         {set_affine_double_coordinates, typeCoordinates<PlaceOnLocus>}});
 }

@@ -187,6 +187,7 @@ const Class<FreePoint, Construction> free_point_class{
 } // namespace
 
 const SharedAnswers free_point_answers = {
+    {query_free_point, 1},
     {query_accept_locked_bit, 1},
     {query_manipulator_accepted_events, DE_ACCEPT_DRAG},
 };

@@ -118,13 +118,15 @@ int turnWithPlane(sDEObject* relation, Side& side, const Construction& construct
 }
 
 // A conic that has an orientation, or no side yet, has nothing to keep.
-int describeSide(sDEObject* relation, Side& side, const Construction& construction, const DETextFacetRequest& request)
+int keepSide(sDEObject* relation, Side& side, const Construction& construction, sDETreeRep* copy)
 {
-    if (!request.facet || request.facet != std::wstring_view(L"side"))
-        return describeConstruction(relation, construction, request);
     if (side.known.value >= 0) lookForPlanes(relation, side, construction);
     if (side.orientation || !isDefined(inputOf(relation, construction.outputPlaces()[0], false))) return 0;
-    return answerTextFacet(request, on_trial + std::to_wstring(side.isReversed ? -1 : 1));
+    const int seen = side.isReversed ? -1 : 1;
+    if (copy) return addElement(copy, orientation, on_trial + std::to_wstring(seen)) ? 1 : -1;
+    side.orientation = seen;
+    side.isOnTrial = true;
+    return 1;
 }
 
 // Nothing tells a conic of a new plane, so it looks around before it is stored.

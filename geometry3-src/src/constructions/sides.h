@@ -9,8 +9,8 @@
 // Building or deleting a plane never turns a conic over. Where it would, the conic keeps the side that it had as a
 // stored `orientation`, and follows no plane while it has one.
 //
-// Nor does pasting it or redefining a point. Whoever does that first asks the relation for its text facet "side", and
-// gives the answer to it, or to its copy, as an `orientation`. That one is on trial: it is dropped unless it is needed.
+// Nor does pasting it or redefining a point. Whoever does that first sends the relation `keep_side`, with the tree of
+// the copy if there is one. It, or the copy, gets an `orientation` on trial, which is dropped unless it is needed.
 #pragma once
 
 #include "frame/construction.h"
@@ -38,7 +38,7 @@ struct Side {
 
 int lookForPlanes(sDEObject* relation, Side& side, const Construction& construction);
 int turnWithPlane(sDEObject* relation, Side& side, const Construction& construction);
-int describeSide(sDEObject* relation, Side& side, const Construction& construction, const DETextFacetRequest& request);
+int keepSide(sDEObject* relation, Side& side, const Construction& construction, sDETreeRep* copy);
 bool writeOrientation(sDEObject* relation, Side& side, const Construction& construction, std::wstring& text);
 bool readOrientation(sDEObject* relation, Side& side, const wchar_t* text);
 
@@ -49,7 +49,7 @@ template <class Rep> Class<Rep, Construction> seenFromASide()
             .stored = {{names::orientation, writeOrientation, readOrientation}},
             .messages = {{names::update_activity, lookForPlanes},
                          {names::notify_subject_value_changed, turnWithPlane},
-                         {names::get_text_facet, describeSide}}};
+                         {names::keep_side, keepSide}}};
 }
 
 // `build(conic)` answers as the kernel does, `buildInPlane(plane, conic)` gives the same conic seen as the plane is.

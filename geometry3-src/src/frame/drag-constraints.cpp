@@ -80,12 +80,7 @@ int getEditCoordinatesThresholdValue(sDEObject*, double* value)
 
 int isFreePointRelation(sDEObject* relation)
 {
-    if (!relation) return 0;
-    // Not a point on a locus, which moves only with the locus.
-    for (const int classId : {free_point_in_space3, free_point_on_plane3, free_point_on_line3, free_point_on_conic3,
-                              free_point_on_quadric3})
-        if (isA(relation, classId)) return 1;
-    return 0;
+    return relation && DEProcessMessage(relation, query_free_point, nullptr) == 1;
 }
 
 } // namespace de

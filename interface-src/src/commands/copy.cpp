@@ -151,10 +151,7 @@ bool storeFigure(sDEObject* document, const ObjectSet& copied, bool isTemplate, 
         if (canStandFree(object) && (relation ? !copied.contains(relation) : !isTemplate))
             addFreeRelation(tree, object, --freeNumber);
         // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
-        std::wstring side;
-        if (sDETreeRep* element = tree.add(object);
-            element && DEGetAttributeSize(object, out_conic) > 0 && appendTextFacet(object, L"side", side))
-            addElement(element, orientation, side);
+        if (sDETreeRep* element = tree.add(object)) DEProcessMessage(object, keep_side, element);
     }
     return tree.store(kind, clipboard);
 }

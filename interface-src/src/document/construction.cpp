@@ -12,10 +12,7 @@ namespace de {
 
 bool isPairOfPoints(const Objects& created, size_t place)
 {
-    constexpr int pairs[] = {points_by_line_and_conic3,  points_by_circle_and_sphere3, points_by_line_and_quadric3,
-                             points_by_plane_and_conic3, points_by_two_circles3,       points_by_two_coplanar_circles3,
-                             points_by_three_surfaces3};
-    return place > 1 && std::ranges::count(pairs, DEGetClass(created[place])) && isA(created[place - 1], point3) &&
+    return place > 1 && DEGetAttributeSize(created[place], out_points) == 2 && isA(created[place - 1], point3) &&
            isA(created[place - 2], point3);
 }
 
@@ -27,9 +24,8 @@ void resume(sDEObject* relation)
 
 bool isFreePoint(sDEObject* point)
 {
-    constexpr int movable[] = {free_point_in_space3, free_point_on_conic3, free_point_on_line3, free_point_on_plane3,
-                               free_point_on_quadric3};
-    return std::ranges::count(movable, DEGetClass(DEGetControllingRelation(point))) > 0;
+    sDEObject* relation = DEGetControllingRelation(point);
+    return relation && DEProcessMessage(relation, query_free_point, nullptr) == 1;
 }
 
 std::optional<Vec> placeOfPoint(sDEObject* point)

@@ -71,10 +71,7 @@ void destroyLabel(sDEObject* label)
 void keepSidesOfConics(sDEObject* document)
 {
     for (sDEObject* conic : membersOf(document, conic3)) {
-        sDEObject* relation = DEGetControllingRelation(conic);
-        if (std::wstring side; relation && appendTextFacet(relation, L"side", side))
-            DEProcessMessage(relation, parse_value_element,
-                             OwnedTree(DECreateTreeRep(orientation, side.c_str())).get());
+        if (sDEObject* relation = DEGetControllingRelation(conic)) DEProcessMessage(relation, keep_side, nullptr);
     }
 }
 
