@@ -134,6 +134,23 @@ TEST_F(BoundPointsTest, CoordinatesCanBeTypedOnTheGround)
     EXPECT_EQ(takes(make(plane3, L"(0,0,1,-1)")), 0);
     EXPECT_EQ(takes(make(plane3, L"(0,0.001,1,0)")), 0);
     EXPECT_EQ(takes(on(plane_by_three_points3, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}).object), 0);
+
+    const Free point = makeFree(free_point_on_plane3, in_plane, make(plane3, L"(0,0,2,0)"));
+    EXPECT_EQ(setFromCoordinates(point, 1, 2, 0), 1);
+    struct {
+        const wchar_t *axis, *text;
+        int taken;
+        Place place;
+    } const cases[] = {{L"x", L"\u221a3", 1, {std::sqrt(3), 2, 0}},
+                       {L"y", L"-4.1", 1, {std::sqrt(3), -4.1, 0}},
+                       {L"z", L"5", 0, {std::sqrt(3), -4.1, 0}},
+                       {L"z", L"0", 1, {std::sqrt(3), -4.1, 0}}};
+    for (const auto& [axis, text, taken, place] : cases) {
+        DESetTextFacetRequest typed{0, axis, 0, 0, 0, text};
+        EXPECT_EQ(DEProcessMessage(point, set_text_facet, &typed), taken) << axis << text;
+        DEProcessTasks(0);
+        EXPECT_AT(at(point), place[0], place[1], place[2]);
+    }
 }
 
 TEST_F(BoundPointsTest, PointsOnCirclesAndArcsGoAround)

@@ -259,6 +259,12 @@ int takesCoordinates(sDEObject* relation)
     return std::fabs(c[2]) >= least && std::fabs(c[0]) <= slack && std::fabs(c[1]) <= slack && std::fabs(c[3]) <= slack;
 }
 
+// A height that is typed would be lost without a word.
+int refuseHeight(const double (&coordinates)[3])
+{
+    return std::fabs(coordinates[2]) < 1e-9 ? 1 : -1;
+}
+
 int registerPointOnPlane()
 {
     return registerPoint<PlaceOnPlane>(
@@ -267,6 +273,7 @@ int registerPointOnPlane()
          {poly_position, writePlace<&PlaceOnPlane::polypos>, readPlace<&PlaceOnPlane::polypos>}},
         {{set_position_from_coordinates, setFromCoordinates<PlaceOnPlane>},
          {query_set_affine_double_coordinates_target, takesCoordinates},
+         {query_set_affine_double_coordinates_values, refuseHeight},
          {set_affine_double_coordinates, typeCoordinates<PlaceOnPlane>},
          {query_free_translate,
           [](sDEObject* relation, DEQueryFreeTranslate* record) {

@@ -78,7 +78,10 @@ int checkCoordinates(ObjectOrClass object, const double (&coordinates)[3])
     double limit = 0;
     if (!getEditCoordinatesThresholdValue(object, &limit)) return -1;
     // Written so that what is not a number fails.
-    return std::ranges::all_of(coordinates, [&](double c) { return -limit <= c && c <= limit; });
+    if (!std::ranges::all_of(coordinates, [&](double c) { return -limit <= c && c <= limit; })) return 0;
+    // Only a relation that can't put its point there objects.
+    auto place = std::to_array(coordinates);
+    return askRelation(object, query_set_affine_double_coordinates_values, place.data()) >= 0;
 }
 
 } // namespace
