@@ -73,16 +73,31 @@ sDEObject* inputOfLabel(sDEObject* object, int attribute)
     return isA(object, glabel) ? DEGetAttributeElement(DEGetControllingRelation(object), attribute, 0) : nullptr;
 }
 
+// The object whose value lies under the pointer: one that was put into the label, or else the label's own.
+sDEObject* shownBy(sDEObject* label)
+{
+    constexpr std::wstring_view attribute = L"index=";
+    if (!isA(label, glabel)) return nullptr;
+    int element = 0, item = 0;
+    DEProcessMessage(label, get_label_picked_facet, &element);
+    std::wstring markup;
+    if (element > 0) TKGetTextElement(getTextHandle(label), element, 0, DEOutStreamToString(markup));
+    if (const size_t found = markup.find(attribute); found != markup.npos)
+        DEParseInt(markup.c_str() + found + attribute.size(), nullptr, &item);
+    sDEObject* inserted = item > 0 ? DEGetAttributeElement(label, in_objects, item) : nullptr;
+    return inserted ? inserted : inputOfLabel(label, in_target);
+}
+
 void readValue(const Hit& hit, Readings& readings)
 {
-    sDEObject* shown = inputOfLabel(hit.object, in_target);
+    sDEObject* shown = shownBy(hit.object);
     if (isA(shown, real)) readings.add(DEPickReal, hit, shown);
     if (isA(shown, expression)) readings.add(DEPickExpression, hit, shown);
 }
 
 void readLabel(const Hit& hit, Readings& readings)
 {
-    sDEObject *shown = inputOfLabel(hit.object, in_target), *named = inputOfLabel(hit.object, in_object);
+    sDEObject *shown = shownBy(hit.object), *named = inputOfLabel(hit.object, in_object);
     sDEObject* subject = shown ? shown : named;
     int element = 0;
     const int facet = DEProcessMessage(hit.object, get_label_picked_facet, &element);

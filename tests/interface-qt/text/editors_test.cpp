@@ -319,6 +319,21 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
         << markupOf(distance).toStdString();
     EXPECT_EQ(DEGetAttributeElement(distance, in_objects, 1), all(expression).back());
     EXPECT_EQ(undoSteps(), steps + 1);
+
+    // From there each of the two can be clicked into a text or a formula.
+    for (const auto& [place, shown] : {std::pair{55, all(real).back()}, {150, all(expression).back()}}) {
+        useTool(L"expression_tool");
+        click(inLabel(distance, place));
+        key(Qt::Key_Return);
+        EXPECT_EQ(DEGetAttributeElement(all(expression_instance).back(), in_objects, 0), shown) << place;
+        command(L"edit_undo_menu");
+
+        beginText();
+        click(inLabel(distance, place));
+        endText();
+        EXPECT_EQ(DEGetAttributeElement(words(), in_objects, 0), shown) << place;
+        command(L"edit_undo_menu");
+    }
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
