@@ -98,6 +98,7 @@ struct Family {
     const char* name;
     int count;
     Vec2 (*corner)(std::mt19937&, int i, int n);
+    friend void PrintTo(const Family& family, std::ostream* out) { *out << family.name; }
 };
 
 double uniform(std::mt19937& random, double from = -1, double to = 1)

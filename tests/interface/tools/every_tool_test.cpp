@@ -380,6 +380,7 @@ std::vector<Use> measures()
 struct Chapter {
     const char* name;
     std::vector<Use> (*uses)();
+    friend void PrintTo(const Chapter& chapter, std::ostream* out) { *out << chapter.name; }
 };
 const Chapter chapters[] = {{"Points", points},
                             {"LinesAndPlanes", linesAndPlanes},
