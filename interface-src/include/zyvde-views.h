@@ -4,6 +4,7 @@
 #pragma once
 
 #include "zyvde-base.h"
+#include "zyvde-interface-names.h"
 
 // ---------------------------------------------------------------------------------------------- pages
 
@@ -14,6 +15,17 @@ struct DEPageInfo {
     sDEObject *visibleLayer, *hiddenLayer;
     int animationState; // a DEAnimationState
 };
+namespace de {
+
+// All zero for anything but a page.
+inline DEPageInfo pageInfoOf(sDEObject* page)
+{
+    DEPageInfo info{};
+    DEProcessMessage(page, names::get_page_info, &info);
+    return info;
+}
+
+} // namespace de
 
 // ---------------------------------------------------------------------------------------------- views and widgets
 

@@ -2,7 +2,7 @@
 
 #include "commands.h"
 
-#include "copy-paste.h"
+#include "editing/copy-paste.h"
 
 #include "zyvde-views.h"
 #include "zyvde-windows.h"

@@ -2,7 +2,7 @@
 
 #include "commands.h"
 
-#include "copy-paste.h"
+#include "editing/copy-paste.h"
 
 #include "zyvde-tools.h"
 #include "zyvde-views.h"

@@ -5,6 +5,7 @@
 #include "document.h"
 
 #include "commands/commands.h"
+#include "editing/copy-paste.h"
 #include "zyvde-views.h"
 
 using namespace names;
@@ -381,14 +382,6 @@ DocumentAnswers ownAnswers()
 }
 
 } // namespace
-
-void queueTasksOf(const Objects& members)
-{
-    for (sDEObject* member : members)
-        if (!hasState(member, DEInactivable)) DEUpdatePrimitiveActivity(member);
-    for (sDEObject* member : members) DEScheduleUpdateLinks(member);
-    for (sDEObject* member : members) DEScheduleOperate(member);
-}
 
 int registerDocumentClass()
 {

@@ -219,17 +219,6 @@ using DocumentAnswers = std::vector<Answer<Document, NoFamily>>;
 // The text of a tip with live items in place of its placeholders.
 DE_EXPORT std::wstring tooltipMarkup(const std::wstring& text, const std::wstring& secondText, const Tooltip& tip);
 
-// All zero for anything but a page.
-inline DEPageInfo pageInfoOf(sDEObject* page)
-{
-    DEPageInfo info{};
-    DEProcessMessage(page, names::get_page_info, &info);
-    return info;
-}
-
-// Has objects that were just read linked and computed.
-void queueTasksOf(const Objects& members);
-
 // Null for anything but a document.
 inline Document* documentOf(const sDEObject* object)
 {

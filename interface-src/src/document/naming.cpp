@@ -3,8 +3,8 @@
 
 #include "document.h"
 
-#include "commands/copy-paste.h"
 #include "drawing/pick.h"
+#include "editing/copy-paste.h"
 #include "zyvde-views.h"
 
 #include <cwctype>

@@ -2,8 +2,8 @@
 
 #include "document.h"
 
-#include "commands/copy-paste.h"
 #include "drawing/workspace.h"
+#include "editing/copy-paste.h"
 #include "views/layout.h"
 
 using namespace names;

@@ -3,7 +3,7 @@
 
 #include "document.h"
 
-#include "commands/copy-paste.h"
+#include "editing/copy-paste.h"
 #include "tools/history.h"
 
 using namespace names;

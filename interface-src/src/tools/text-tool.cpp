@@ -4,7 +4,7 @@
 #include "tool.h"
 #include "weak-object.h"
 
-#include "commands/copy-paste.h"
+#include "editing/copy-paste.h"
 
 #include "zyvde-views.h"
 

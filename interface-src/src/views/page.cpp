@@ -1,7 +1,7 @@
 // page: a sheet of paper with views on it. Its two layers, one visible and one hidden, take their values from its
 // number, which keeps the figures of different pages apart.
 
-#include "commands/copy-paste.h"
+#include "editing/copy-paste.h"
 #include "elements.h"
 #include "layout.h"
 

@@ -1,7 +1,7 @@
 // tview: a box on a page that shows a rich text. Dragging moves it; while a text is edited, its sides set its width.
 
-#include "commands/copy-paste.h"
 #include "drawing/workspace.h"
+#include "editing/copy-paste.h"
 #include "size-handle.h"
 
 using namespace names;

@@ -3,8 +3,8 @@
 
 #include "interface/document-fixture.h"
 
-#include "commands/copy-paste.h"
 #include "commands/menu.h"
+#include "editing/copy-paste.h"
 
 class CommandTest : public DocumentTest {
   protected:

@@ -2,7 +2,7 @@
 
 #include "interface/document-fixture.h"
 
-#include "commands/copy-paste.h"
+#include "editing/copy-paste.h"
 
 #include <random>
 

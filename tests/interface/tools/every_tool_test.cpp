@@ -2,7 +2,7 @@
 
 #include "tool-fixture.h"
 
-#include "commands/copy-paste.h"
+#include "editing/copy-paste.h"
 #include "zyvde-geometry3-names.h"
 
 #include <set>

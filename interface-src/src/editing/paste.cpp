@@ -2,12 +2,14 @@
 
 #include "copy-paste.h"
 
-#include "document/document.h"
+#include "zyvde-class.h"
+#include "zyvde-document.h"
 #include "zyvde-views.h"
 
 #include <algorithm>
 #include <functional>
 #include <ranges>
+#include <utility>
 
 using namespace names;
 
@@ -217,6 +219,14 @@ void numberPages(const Objects& pages)
         info.number = ++count;
         DEProcessMessage(one, set_page_info, &info);
     }
+}
+
+void queueTasksOf(const Objects& members)
+{
+    for (sDEObject* member : members)
+        if (!hasState(member, DEInactivable)) DEUpdatePrimitiveActivity(member);
+    for (sDEObject* member : members) DEScheduleUpdateLinks(member);
+    for (sDEObject* member : members) DEScheduleOperate(member);
 }
 
 bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject* clipboard, double left, double top,

@@ -33,6 +33,9 @@ DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sD
 // document is as it was.
 DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard);
 
+// Has objects that were just read linked and computed.
+void queueTasksOf(const Objects& members);
+
 // Whether the user can find it on the page.
 bool canBeSelected(sDEObject* object);
 
