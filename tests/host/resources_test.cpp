@@ -1,7 +1,7 @@
 // Whatever the program can ask its resources for is there: no key shows in place of a text, and no picture is empty.
 
+#include "ground/resources.h"
 #include "support/forms.h"
-#include "windows/resources.h"
 
 #include <QDirIterator>
 #include <QDockWidget>

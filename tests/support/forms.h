@@ -1,8 +1,8 @@
 // The running program with a small document open, and short ways to work its forms as a user does.
 #pragma once
 
+#include "ground/conversions.h"
 #include "running-program.h"
-#include "windows/conversions.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>

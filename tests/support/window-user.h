@@ -1,10 +1,10 @@
 // Somebody at the real program, with a mouse and a keyboard. Places are in pixels of the drawing area as a widget.
 #pragma once
 
+#include "ground/resources.h"
 #include "history/history-view.h"
 #include "running-program.h"
 #include "windows/rendering-area.h"
-#include "windows/resources.h"
 
 #include <gtest/gtest.h>
 #include <QMenu>

@@ -1,7 +1,7 @@
 // Lists of choices that come from the application's folders, and combo boxes that show such lists.
 #pragma once
 
-#include "windows/resources.h"
+#include "ground/resources.h"
 
 class QComboBox;
 

@@ -1,6 +1,6 @@
 // Class `console_window`: the engine's messages, each as a paragraph in the colour of its level.
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 #include "windows/window.h"
 #include "zyvde-class.h"
 

@@ -1,7 +1,7 @@
 #include "dialogs/dialog.h"
 
-#include "palettes/form.h"
-#include "windows/conversions.h"
+#include "ground/conversions.h"
+#include "ground/form.h"
 #include "windows/window.h"
 #include "zyvde-class.h"
 

@@ -1,7 +1,7 @@
 #include "dialogs/progress-dialog.h"
 
-#include "palettes/form.h"
-#include "windows/resources.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 
 #include <QBoxLayout>
 #include <QEventLoop>

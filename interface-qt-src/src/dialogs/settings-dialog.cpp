@@ -3,7 +3,7 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "palettes/style-box.h"
 #include "zyvde-commands.h"
 #include "zyvde-objects.h"

@@ -1,8 +1,8 @@
 #include "dialogs/text-dialogs.h"
 
 #include "dialogs/dialog.h"
-#include "palettes/form.h"
-#include "windows/resources.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 
 #include <QBoxLayout>
 #include <QDialog>

@@ -2,7 +2,7 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "zyvde-objects.h"
 
 #include <QBoxLayout>

@@ -4,7 +4,7 @@
 #include "text-editor.h"
 #include "text/text-handle.h"
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 #include "zyvde-objects.h"
 
 #include <QTimer>

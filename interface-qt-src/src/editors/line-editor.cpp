@@ -1,7 +1,7 @@
 #include "line-editor.h"
 
+#include "ground/conversions.h"
 #include "text/text-handle.h"
-#include "windows/conversions.h"
 #include "zyvde-objects.h"
 
 #include <QApplication>

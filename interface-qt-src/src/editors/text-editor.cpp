@@ -1,7 +1,7 @@
 #include "text-editor.h"
 
+#include "ground/conversions.h"
 #include "text/text-handle.h"
-#include "windows/conversions.h"
 #include "windows/window.h"
 #include "zyvde-views.h"
 

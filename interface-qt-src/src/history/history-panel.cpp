@@ -1,8 +1,8 @@
 #include "history-panel.h"
 
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "markup/text-paragraphs.h"
-#include "palettes/form.h"
-#include "windows/resources.h"
 #include "windows/system-clipboard.h"
 #include "windows/window.h"
 

@@ -1,6 +1,6 @@
 #include "history-view.h"
 
-#include "windows/resources.h"
+#include "ground/resources.h"
 #include "zyvde-windows.h"
 
 #include <QMouseEvent>

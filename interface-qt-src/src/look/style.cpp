@@ -1,6 +1,6 @@
 #include "look/style.h"
 
-#include "windows/resources.h"
+#include "ground/resources.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>

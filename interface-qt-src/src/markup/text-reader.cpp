@@ -4,7 +4,7 @@
 
 #include "text-paragraphs.h"
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 
 #include <QHash>
 #include <QTextCursor>

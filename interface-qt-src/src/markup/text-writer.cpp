@@ -3,7 +3,7 @@
 
 #include "text-paragraphs.h"
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 
 #include <QStringList>
 

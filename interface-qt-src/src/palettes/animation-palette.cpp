@@ -1,9 +1,9 @@
 // Starts and stops the animation of the page, and sets how fast the selected point moves in it.
 
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "look/style.h"
-#include "palettes/form.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "zyvde-document.h"
 
 #include <QCheckBox>

@@ -1,7 +1,7 @@
 // Shows the coordinates of the selected point or vector and takes new ones; with nothing selected, those of a new
 // point.
 
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "palettes/panel.h"
 #include "zyvde-document.h"
 #include "zyvde-kernel.h"

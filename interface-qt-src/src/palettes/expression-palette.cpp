@@ -2,10 +2,10 @@
 // computing; the result goes into the document with Return, with the button, or by dragging it to its place.
 
 #include "editors/line-editor.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "markup/text-paragraphs.h"
-#include "palettes/form.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "windows/system-clipboard.h"
 #include "zyvde-class.h"
 #include "zyvde-tools.h"

@@ -1,8 +1,8 @@
 // The picture, the name and the instructions of the active tool.
 
-#include "palettes/form.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-tools.h"
 

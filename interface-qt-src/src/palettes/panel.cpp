@@ -1,6 +1,6 @@
 #include "palettes/panel.h"
 
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "windows/window.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
@@ -33,21 +33,22 @@ Panel* makeExpressionPalette();
 struct PanelKind {
     int id;
     const char *dock, *name, *titleKey;
-    int floatingX;
+    int floatingX; // without a main window
+    int firstTop;  // when it floats for the first time: palettes then form a staircase
     Panel* (*make)();
 };
 
 constexpr PanelKind panel_kinds[] = {
-    {help_window, "HelpDock", "help", "help_window_title_string", 600, makeHelpWindow},
-    {style_box, "Styles", "StyleBox", "style_dialog_title_string", 500, makeStylePalette},
-    {view_palette, "ViewPaletteDock", "ViewPalette", "view_view_palette_menu_string", 400, makeViewPalette},
-    {animation_palette, "AnimationPaletteDock", "AnimationPalette", "view_animation_palette_menu_string", 450,
+    {help_window, "HelpDock", "help", "help_window_title_string", 600, 28, makeHelpWindow},
+    {style_box, "Styles", "StyleBox", "style_dialog_title_string", 500, 168, makeStylePalette},
+    {view_palette, "ViewPaletteDock", "ViewPalette", "view_view_palette_menu_string", 400, 98, makeViewPalette},
+    {animation_palette, "AnimationPaletteDock", "AnimationPalette", "view_animation_palette_menu_string", 450, 238,
      makeAnimationPalette},
     {replay_construction_palette, "ReplayConstructionPaletteDock", "ReplayConstructionPalette",
-     "view_replay_construction_palette_menu_string", 480, makeReplayPalette},
+     "view_replay_construction_palette_menu_string", 480, 308, makeReplayPalette},
     {coordinates_palette, "CoordinatesPaletteDock", "CoordinatesPalette", "view_coordinates_palette_menu_string", 450,
-     makeCoordinatesPalette},
-    {expression_palette, "ExpressionPaletteDock", "ExpressionPalette", "view_expression_palette_menu_string", 450,
+     258, makeCoordinatesPalette},
+    {expression_palette, "ExpressionPaletteDock", "ExpressionPalette", "view_expression_palette_menu_string", 450, 378,
      makeExpressionPalette},
 };
 
@@ -145,7 +146,8 @@ struct PanelFrame {
         setTextKey(panel->outer_, kind.titleKey);
         panel->outer_->hide();
         panel->outer_->installEventFilter(panel);
-        setWidget(object, panel->outer_);
+        const int left = (QGuiApplication::primaryScreen()->availableGeometry().width() - 1 - 150) / 2;
+        setWidget(object, panel->outer_, {left, kind.firstTop, -1, -1, 0, kind.id != help_window, 0});
         return 1;
     }
 

@@ -1,9 +1,9 @@
 // The buttons with which a construction is replayed step by step. The replay itself is the document's.
 
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "look/style.h"
-#include "palettes/form.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "zyvde-document.h"
 
 #include <QGridLayout>

@@ -1,9 +1,9 @@
 #include "palettes/style-box.h"
 
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "look/style.h"
-#include "palettes/form.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "zyvde-objects.h"
 
 #include <QBoxLayout>

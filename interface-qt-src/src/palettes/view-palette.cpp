@@ -1,8 +1,8 @@
 // The projection of the active view, what it shows, how it turns by itself, and its background.
 
-#include "palettes/form.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "palettes/panel.h"
-#include "windows/resources.h"
 #include "zyvde-document.h"
 #include "zyvde-views.h"
 

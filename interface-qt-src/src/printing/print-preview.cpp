@@ -2,7 +2,7 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "printing/printer-interface.h"
 
 #include <QBoxLayout>

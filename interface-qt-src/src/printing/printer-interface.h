@@ -1,8 +1,8 @@
 // The printer with the user's choices, for the messages of class `printer_interface` and for the print preview.
 #pragma once
 
+#include "ground/resources.h"
 #include "windows/offscreen.h"
-#include "windows/resources.h"
 
 #include <QPointer>
 #include <QWidget>

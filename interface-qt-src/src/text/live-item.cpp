@@ -1,7 +1,7 @@
 #include "live-item.h"
 
+#include "ground/conversions.h"
 #include "look/style.h"
-#include "windows/conversions.h"
 
 #include <QApplication>
 #include <QPainter>

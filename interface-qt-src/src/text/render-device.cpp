@@ -1,7 +1,7 @@
 #include "render-device.h"
 
+#include "ground/conversions.h"
 #include "text-kernel.h"
-#include "windows/conversions.h"
 
 #include <QWidget>
 

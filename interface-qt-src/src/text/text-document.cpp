@@ -1,7 +1,7 @@
 #include "text-document.h"
 
 #include "editors/text-cursor.h"
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "text-handle.h"
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 #include "zyvde-objects.h"
 
 #include <QUuid>

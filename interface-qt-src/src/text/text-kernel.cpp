@@ -4,7 +4,7 @@
 #include "render-device.h"
 #include "text-handle.h"
 
-#include "windows/conversions.h"
+#include "ground/conversions.h"
 #include "zyvde-class.h"
 #include "zyvde-text-messages.h"
 

@@ -3,7 +3,7 @@
 
 #include "dialogs/choices.h"
 #include "dialogs/dialog.h"
-#include "palettes/form.h"
+#include "ground/form.h"
 #include "toolbar-editor/toolbar-model.h"
 #include "zyvde-objects.h"
 #include "zyvde-tools.h"

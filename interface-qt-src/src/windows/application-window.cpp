@@ -1,10 +1,10 @@
 // Class `application_window`: the main window, with the menu bar, the workspace in which the documents live, and room
 // for palettes at its sides.
 
+#include "ground/resources.h"
 #include "look/style.h"
 #include "menu-handler.h"
 #include "offscreen.h"
-#include "resources.h"
 #include "system-clipboard.h"
 #include "window.h"
 
@@ -132,7 +132,7 @@ class ApplicationWindow : public QMainWindow {
 int create(sDEObject* self, void* data)
 {
     DE_REQUIRE(data, -1);
-    setWidget(self, new ApplicationWindow);
+    setWidget(self, new ApplicationWindow, {0, 0, 800, 600, DEWindowNormal, 0, 0});
     return 1;
 }
 

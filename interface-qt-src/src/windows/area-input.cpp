@@ -9,9 +9,9 @@
 // While the document has an event it may run a menu or a dialog, in which anything can happen to it. No other event
 // reaches it meanwhile, and the functions that send one answer false or nothing when the area has gone.
 
-#include "conversions.h"
+#include "ground/conversions.h"
+#include "ground/resources.h"
 #include "rendering-area.h"
-#include "resources.h"
 #include "system-clipboard.h"
 #include "zyvde-tools.h"
 

@@ -1,7 +1,7 @@
 // The colours of a palette object as a pop-up: a honeycomb or a grid of cells.
 #pragma once
 
-#include "conversions.h"
+#include "ground/conversions.h"
 
 #include <QMenu>
 #include <QPolygon>

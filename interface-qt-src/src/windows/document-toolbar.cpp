@@ -1,7 +1,7 @@
 #include "document-toolbar.h"
 
+#include "ground/resources.h"
 #include "look/style.h"
-#include "resources.h"
 #include "zyvde-tools.h"
 
 #include <QKeyEvent>

@@ -1,7 +1,7 @@
 // The tools of a document: a button for each tool set, which stands for the tool last chosen from the set's list.
 #pragma once
 
-#include "conversions.h"
+#include "ground/conversions.h"
 
 #include <QToolBar>
 

@@ -2,12 +2,12 @@
 // frame of the application window's workspace, or stands alone.
 
 #include "document-toolbar.h"
+#include "ground/form.h"
+#include "ground/resources.h"
 #include "history/history-panel.h"
 #include "menu-handler.h"
 #include "offscreen.h"
-#include "palettes/form.h"
 #include "rendering-area.h"
-#include "resources.h"
 #include "window.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "menu-handler.h"
 
 #include "color-picker.h"
-#include "resources.h"
+#include "ground/resources.h"
 #include "window.h"
 
 #include <QApplication>

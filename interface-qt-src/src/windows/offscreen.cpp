@@ -1,7 +1,7 @@
 #include "offscreen.h"
 
-#include "conversions.h"
 #include "dialogs/progress-dialog.h"
+#include "ground/conversions.h"
 #include "zyvde-commands.h"
 
 #include <QCoreApplication>

@@ -1,6 +1,6 @@
 #include "rendering-area.h"
 
-#include "conversions.h"
+#include "ground/conversions.h"
 #include "offscreen.h"
 
 #include <QMdiArea>

@@ -2,7 +2,7 @@
 
 #include "system-clipboard.h"
 
-#include "conversions.h"
+#include "ground/conversions.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
 

@@ -122,6 +122,15 @@ const std::pair<const wchar_t*, int DEWindowInfo::*> placeKeys[] = {{L"/x", &DEW
 struct Window : de::Uncopied {
     QPointer<QWidget> widget;
     bool owned = false;
+    DEWindowInfo firstPlace{};
+
+    void hold(QWidget* given, const DEWindowInfo& place)
+    {
+        widget = given;
+        if (qobject_cast<QDialog*>(given)) return; // Qt puts it over the middle of its parent
+        firstPlace = place;
+        if (!dockingWindow(given)) firstPlace.state = DEWindowNormal;
+    }
     ~Window()
     {
         if (!owned) return;
@@ -143,23 +152,6 @@ std::wstring keyPrefix(sDEObject* window, sDEObject* settings)
     const int id = DEGetID(window);
     const wchar_t* name = DEGetString(id > 0 ? id : DEGetClass(window));
     return (de::isA(settings, names::application) ? L"app_settings/" : L"") + std::wstring(name ? name : L"");
-}
-
-// Where a window stands that has never been moved. Palettes stay docked; those that float form a staircase.
-DEWindowInfo firstPlace(sDEObject* window, const QWidget* widget)
-{
-    using namespace names;
-    if (de::isA(window, application_window)) return {0, 0, 800, 600, DEWindowNormal, 0, 0};
-    static constexpr std::pair<int, int> tops[] = {{help_window, 28},          {view_palette, 98},
-                                                   {style_box, 168},           {animation_palette, 238},
-                                                   {coordinates_palette, 258}, {replay_construction_palette, 308},
-                                                   {expression_palette, 378}};
-    if (qobject_cast<const QDialog*>(widget)) return {}; // Qt puts it over the middle of its parent
-    const int state = dockingWindow(widget) ? 0 : DEWindowNormal;
-    const int left = (QGuiApplication::primaryScreen()->availableGeometry().width() - 1 - 150) / 2;
-    for (const auto& [classId, top] : tops)
-        if (de::isA(window, classId)) return {left, top, -1, -1, state, classId != help_window, 0};
-    return {20, 20, -1, -1, state, 1, 0};
 }
 
 // Sizes are stored without the border: nobody knows it before the window is shown, so the window would grow by it at
@@ -184,7 +176,7 @@ int loadPlace(sDEObject* self, Window& window, sDEObject* settings)
         if (stored) WindowSetInfo(window.placed(), info, false);
         return stored;
     }
-    if (!stored) info = firstPlace(self, window.widget);
+    if (!stored) info = window.firstPlace;
     return DEProcessMessage(self, names::set_window_info, &info);
 }
 
@@ -204,7 +196,7 @@ const de::Class<Window> window_class{
         // The creation data of a derived class is its own.
         {names::notify_creation,
          [](sDEObject* self, Window& window, QWidget* widget) {
-             if (DEGetClass(self) == names::window) window.widget = widget;
+             if (DEGetClass(self) == names::window) window.hold(widget, usual_first_place);
          }},
         {names::get_window_info,
          [](Window& window, DEWindowInfo& info) {
@@ -230,10 +222,10 @@ int registerWindowClass()
     return de::registerClass(window_class);
 }
 
-void setWidget(sDEObject* object, QWidget* widget)
+void setWidget(sDEObject* object, QWidget* widget, const DEWindowInfo& firstPlace)
 {
     Window* window = de::repOf<Window>(object, names::window);
-    window->widget = widget;
+    window->hold(widget, firstPlace);
     window->owned = true;
 }
 

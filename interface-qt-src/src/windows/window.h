@@ -22,7 +22,9 @@ namespace deqt {
 
 // The object deletes the widget at its own end, after the derived class has had notify_destruction, unless Qt has done
 // so before. For a palette the widget is its QDockWidget.
-DE_EXPORT void setWidget(sDEObject* window, QWidget* widget);
+// The first place is where it stands until it is moved.
+inline constexpr DEWindowInfo usual_first_place{20, 20, -1, -1, 0, 1, 0};
+DE_EXPORT void setWidget(sDEObject* window, QWidget* widget, const DEWindowInfo& firstPlace = usual_first_place);
 DE_EXPORT QWidget* widgetOf(const sDEObject* window); // null before there is one and after it has gone
 
 // A member function of the widget as the answer to a message: `{refresh_window, toWidget<&SomeWindow::refresh>}`. It

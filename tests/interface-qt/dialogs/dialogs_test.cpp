@@ -1,7 +1,7 @@
 // Settings, templates, views and the tool bar, each opened from its entry in the running program.
 
+#include "ground/resources.h"
 #include "support/forms.h"
-#include "windows/resources.h"
 
 #include <QLabel>
 #include <QListWidget>

@@ -1,7 +1,7 @@
 // The application's style with a small skin, each of whose pictures is one plain colour.
 
+#include "ground/resources.h"
 #include "look/style.h"
-#include "windows/resources.h"
 
 #include <gtest/gtest.h>
 #include <QApplication>

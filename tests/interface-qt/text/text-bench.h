@@ -1,8 +1,8 @@
 // The text kernel without a document: a text whose owner answers from a table, and pictures of it.
 #pragma once
 
+#include "ground/conversions.h"
 #include "text/text-kernel.h"
-#include "windows/conversions.h"
 #include "zyvde-objects.h"
 
 #include <map>

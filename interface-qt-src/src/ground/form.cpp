@@ -1,7 +1,7 @@
-#include "palettes/form.h"
+#include "ground/form.h"
 
+#include "ground/resources.h"
 #include "windows/color-picker.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
