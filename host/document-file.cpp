@@ -1,6 +1,6 @@
 #include "document-file.h"
 
-#include "resources.h"
+#include "paths.h"
 
 #include <zyvde-views.h>
 #include <zyvde-windows.h>
@@ -105,16 +105,6 @@ sDEObject* firstPage(sDEObject* document)
         return static_cast<unsigned>(info.number); // a page without a number stands last
     };
     return pages.empty() ? nullptr : std::ranges::min(pages, {}, numberOf);
-}
-
-de::OwnedObject drawPage(sDEObject* document, sDEObject* page, int dotsPerInch, int side)
-{
-    constexpr int oversampling = 2;
-    de::OwnedObject picture(DECreateObject(names::bitmap, nullptr, nullptr));
-    DEPrintDocumentToBitmap request{document,    page,         nullptr,       side, side,
-                                    dotsPerInch, oversampling, picture.get(), false};
-    if (!page || DEProcessClassMessage(names::document_window, names::print_to_bitmap, &request) != 1) picture.reset();
-    return picture;
 }
 
 std::error_code writeDocument(sDEObject* document, const std::filesystem::path& file)

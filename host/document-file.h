@@ -24,8 +24,6 @@ void beginEditing(sDEObject* document);
 void markSaved(sDEObject* document);
 
 sDEObject* firstPage(sDEObject* document); // null without pages
-// A bitmap of the page, fitted into a square when that has a side; null when it can't be drawn. Needs the front end.
-de::OwnedObject drawPage(sDEObject* document, sDEObject* page, int dotsPerInch, int side = 0);
 
 // The old file stays as it is when these fail.
 std::error_code writeDocument(sDEObject* document, const std::filesystem::path& file);

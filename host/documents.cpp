@@ -2,7 +2,9 @@
 
 #include "application.h"
 #include "document-file.h"
-#include "resources.h"
+#include "page-picture.h"
+#include "paths.h"
+#include "window-layout.h"
 
 #include <zyvde-views.h>
 
@@ -51,29 +53,6 @@ ChosenFile chooseFile(Application& application, int mode, const fs::path& propos
 }
 
 } // namespace
-
-void setLayoutFlags(sDEObject* document, unsigned mask, unsigned flags)
-{
-    DEDocumentValues values{};
-    DEProcessMessage(document, get_document_values, &values);
-    values.layoutFlags = static_cast<int>((values.layoutFlags & ~mask) | flags);
-    DEProcessMessage(document, set_document_values, &values);
-    DEUpdateWorkspaceLayout update{true, false, 0, 0};
-    DEProcessMessage(document, update_workspace_layout, &update);
-}
-
-void fitWindow(sDEObject* document, unsigned what)
-{
-    const unsigned flags = what | DE_LAYOUT_FIT_WIDTH | DE_LAYOUT_FIT_HEIGHT;
-    setLayoutFlags(document, flags, flags);
-    setLayoutFlags(document, flags, 0);
-}
-
-unsigned arrangementOf(std::wstring_view pagesLayout)
-{
-    if (pagesLayout == L"horizontal_pages_layout") return DE_LAYOUT_ONE_ROW;
-    return pagesLayout == L"two_pages_layout" ? +DE_LAYOUT_TWO_PER_ROW : 0;
-}
 
 // ---------------------------------------------------------------------------------------------- the list
 

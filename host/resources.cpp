@@ -1,23 +1,14 @@
 #include "resources.h"
 
+#include "paths.h"
+
 #include <zyvde-base.h>
 #include <zyvde-interface-names.h>
 #include <zyvde-objects.h>
-#include <zyvde-paths.h>
 
 #include <unordered_set>
 
 namespace zyv {
-
-std::wstring wide(const std::filesystem::path& path)
-{
-    return de::widePath(path.native());
-}
-
-std::filesystem::path pathOf(std::wstring_view text)
-{
-    return de::narrowPath(text);
-}
 
 namespace {
 

@@ -7,10 +7,6 @@
 
 namespace zyv {
 
-// A path as the engine takes it, and back.
-std::wstring wide(const std::filesystem::path& path);
-std::filesystem::path pathOf(std::wstring_view text);
-
 // Reads the objects of a file into the application object and links them. One whose name is there already gets the new
 // value, so that another language or picture size is simply read over the first. False when the file can't be read.
 bool loadResourceFile(sDEObject* application, const std::filesystem::path& file);
