@@ -30,6 +30,7 @@ int wholePixels(double pixels)
 DocumentRenderingArea::DocumentRenderingArea()
 {
     setFormat(drawingFormat(4));
+    setUpdateBehavior(PartialUpdate); // paintGL clears the picture itself, and once is enough
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
     setAttribute(Qt::WA_InputMethodEnabled);
