@@ -231,6 +231,25 @@ TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
     expectOwnFigure();
 }
 
+TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
+{
+    sDEObject* distance = build(L"distance_between_two_objects3", {a, b}, real);
+    sDEObject* mark = DEGetAttributeElement(DEGetControllingRelation(distance), out_distance_mark, 0);
+    sDEObject* maker = DEGetControllingRelation(mark);
+    ASSERT_TRUE(maker);
+    run(L"document_insert_empty_page");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    setElement(newest(text), in_objects, distance);
+    run(L"document_duplicate_page");
+    int makers = 0;
+    for (sDEObject* relation : all(distance_between_two_objects3))
+        makers += DEGetAttributeElement(relation, out_distance_mark, 0) == mark;
+    EXPECT_EQ(makers, 1);
+    EXPECT_EQ(DEGetControllingRelation(mark), maker);
+    EXPECT_TRUE(DEGetAttributeElement(newest(text), in_objects, 0));
+}
+
 TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
 {
     EXPECT_EQ(stateOf(L"document_insert_net_page"), DEMenuGrayed);
