@@ -179,19 +179,19 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
     // In its own document a text goes on showing the same values.
     Objects shown;
-    const auto store = [&](int kind) {
-        const ObjectSet copied = reach(document, selection, admits, [&](sDEObject* object, Objects& work) {
+    const auto collect = [&](int kind) {
+        return reach(document, selection, admits, [&](sDEObject* object, Objects& work) {
             if (kind == DEClipboardFigureAtHome && isA(object, text))
                 std::ranges::copy(elementsOf(object, in_objects), std::back_inserter(shown));
             else
                 addReferences(object, work);
             if (constructed.contains(object) || !canStandFree(object)) work.push_back(DEGetControllingRelation(object));
         });
-        return storeFigure(document, copied, isTemplate, kind, clipboard);
     };
-    store(DEClipboardFigureAtHome);
+    const ObjectSet atHome = collect(DEClipboardFigureAtHome);
+    if (!shown.empty()) storeFigure(document, atHome, isTemplate, DEClipboardFigureAtHome, clipboard);
     setElements(clipboard, in_objects, shown);
-    return store(DEClipboardFigure);
+    return storeFigure(document, collect(DEClipboardFigure), isTemplate, DEClipboardFigure, clipboard);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)
