@@ -307,7 +307,7 @@ inline constexpr int DE_PICK_VECTOR_CAPACITY = 200;
 
 struct DEPickVector {
     int count;
-    int capacity;
+    int capacity; // without any, only the ray is asked for
     DEPickInfo* entries;
     int rayValid;
     double origin[3];    // on the near clipping plane

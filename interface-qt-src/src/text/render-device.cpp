@@ -76,17 +76,8 @@ class BitmapDevice : public sTKRenderDevice {
         if (image().isNull()) return 0;
         width = size_.width();
         height = size_.height();
-        const size_t row = 4 * size_t(width);
-        pixels_.assign(row * height, 0);
-        for (int y = 0; y < height; ++y) {
-            const auto* from = reinterpret_cast<const QRgb*>(image_.constScanLine(height - 1 - y));
-            for (unsigned char *to = &pixels_[row * y], *end = to + row; to != end; to += 4, ++from) {
-                if (!*from) continue;
-                const QRgb pixel = qUnpremultiply(*from);
-                to[0] = qRed(pixel), to[1] = qGreen(pixel), to[2] = qBlue(pixel), to[3] = qAlpha(pixel);
-            }
-        }
-        pixels = pixels_.data();
+        pixels_ = image_.mirrored().convertToFormat(QImage::Format_RGBA8888);
+        pixels = pixels_.bits();
         return 1;
     }
 
@@ -107,7 +98,7 @@ class BitmapDevice : public sTKRenderDevice {
     const QColor background_;
     QImage image_;
     QPainter painter_;
-    std::vector<unsigned char> pixels_;
+    QImage pixels_; // as the caller wants them
 };
 
 } // namespace

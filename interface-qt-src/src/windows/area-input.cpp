@@ -409,6 +409,8 @@ void DocumentRenderingArea::pick(DEInputEvent& event, QPoint place, QPointF corn
     constexpr int side = DE_PICK_BOX_SIZE;
     const QRect pixels(place - QPoint(side / 2, side / 2), QSize(side, side));
     DEBoxHierarchy* drawn = picked.cutOut(*event.box, isView, corner);
+    // What is dragged lies under the pointer itself, so only the ray counts.
+    if (event.kind == DEDragMoveEvent) picked.vector.capacity = 0;
     picked.request = requestFor(drawn, corner, pixels);
     event.pickVector = picked.request.pickVector = &picked.vector;
     event.renderRequest = &picked.request;

@@ -43,12 +43,17 @@ Mesh& Pass::meshFor(const Finish& finish)
     return found != batches.end() ? found->mesh : batches.emplace_back(finish).mesh;
 }
 
-void Pass::clear()
+void Pass::clearBatches()
 {
     for (Batch& batch : batches) {
         batch.mesh.corners.clear();
         batch.mesh.triangles.clear();
     }
+}
+
+void Pass::clear()
+{
+    clearBatches();
     labels.clear();
     padlocks.clear();
 }
@@ -79,7 +84,7 @@ DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera,
     addDefaults(record.values);
 }
 
-void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits, double thickening)
+void DEGraphicDeviceToGL::readLooks(sDEObject* object, unsigned stateBits)
 {
     // The object's own looks come first, since the styles for hints and for hidden parts only add to them, or are
     // missing. A hint keeps its look behind a surface.
@@ -87,7 +92,6 @@ void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits, double thi
     readValues(object, DENoStyleModifier, record.values);
     const bool isHint = stateBits & DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
     if (isHint) record.values = hiddenValues_;
-    record.values.surfaceThickness *= thickening;
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
     if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))
         hiddenValues_ = record.values;
@@ -96,16 +100,30 @@ void DEGraphicDeviceToGL::draw(sDEObject* object, unsigned stateBits, double thi
     if (!record.values.curveStyle) hiddenValues_.curveStyle = DENoCurve;
     if (stateBits & DELocked && !record.padlockBitmap)
         record.padlockBitmap = memberNamed(DEGetTopOwner(object), L"padlock_bitmap");
+}
 
-    // Surfaces are asked for apart, since a cylinder that sends its side leaves out one of its rims.
+void DEGraphicDeviceToGL::ask(sDEObject* object, int flags)
+{
+    record.kernel.flags = flags;
+    if (flags)
+        DEProcessMessage(isA(object, ref) ? DEGetAttributeElement(object, target, 0) : object, render_graphic3,
+                         &record);
+}
+
+void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, double thickening)
+{
+    readLooks(object, stateBits);
+    record.values.surfaceThickness *= thickening;
+    ask(object, record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0);
+}
+
+void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits)
+{
+    readLooks(object, stateBits);
     const auto lines = [](const DEGraphicAttributesValues& values) {
         return (values.pointStyle ? MK_DEVICE_POINTS : 0) | (values.curveStyle ? MK_DEVICE_CURVES : 0);
     };
-    const int walks[] = {record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0,
-                         lines(record.values) | (showsHiddenParts_ ? lines(hiddenValues_) : 0)};
-    sDEObject* drawn = isA(object, ref) ? DEGetAttributeElement(object, target, 0) : object;
-    for (const int flags : walks)
-        if ((record.kernel.flags = flags)) DEProcessMessage(drawn, render_graphic3, &record);
+    ask(object, lines(record.values) | (showsHiddenParts_ ? lines(hiddenValues_) : 0));
 }
 
 Coat DEGraphicDeviceToGL::coat(bool hiddenParts) const

@@ -22,6 +22,7 @@ struct Pass {
 
     Mesh& meshFor(const Finish& finish);
     void clear(); // and keeps its memory
+    void clearBatches();
 };
 
 struct Drawing {
@@ -37,13 +38,17 @@ class DE_EXPORT DEGraphicDeviceToGL {
                         bool picking);
     DEGraphicDeviceToGL(const DEGraphicDeviceToGL&) = delete;
 
-    // With the looks that the object has in this state, and its surfaces so many times as thick.
-    void draw(sDEObject* object, unsigned stateBits, double thickening = 1);
+    // With the looks that the object has in this state. Surfaces are asked for apart, since a cylinder that sends its
+    // side leaves out one of its rims.
+    void drawSurfaces(sDEObject* object, unsigned stateBits, double thickening = 1);
+    void drawLines(sDEObject* object, unsigned stateBits); // and points and labels
 
     // What objects get with render_graphic3.
     DEGraphicDevice record{};
 
   private:
+    void readLooks(sDEObject* object, unsigned stateBits);
+    void ask(sDEObject* object, int flags);
     void mkProcess(const MKGraphicDeviceData& data);
     void begin(int kind, int id);
     void addVertex(const MKGraphicDeviceData& data);

@@ -85,8 +85,14 @@ void drawMesh(const Mesh& mesh)
     glNormalPointer(GL_FLOAT, sizeof first, first.normal);
     glTexCoordPointer(2, GL_FLOAT, sizeof first, first.texture);
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof first, first.colour.data());
-    glDrawRangeElements(GL_TRIANGLES, 0, static_cast<GLuint>(mesh.corners.size() - 1),
-                        static_cast<GLsizei>(mesh.triangles.size()), GL_UNSIGNED_INT, mesh.triangles.data());
+    // A large mesh is sent in parts, and each is drawn while the driver takes in the next one.
+    constexpr size_t part = 3 * 6000;
+    for (size_t i = 0; i < mesh.triangles.size(); i += part) {
+        if (i) flush();
+        glDrawRangeElements(GL_TRIANGLES, 0, static_cast<GLuint>(mesh.corners.size() - 1),
+                            static_cast<GLsizei>(std::min(part, mesh.triangles.size() - i)), GL_UNSIGNED_INT,
+                            &mesh.triangles[i]);
+    }
 }
 
 // ---------------------------------------------------------------------------------------------- textures
@@ -290,6 +296,11 @@ void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batche
         enable(selection_light, finish.selectionLight);
         drawMesh(mesh);
     }
+}
+
+void flush()
+{
+    glFlush();
 }
 
 std::vector<Hit> select(const Candidates& candidates)

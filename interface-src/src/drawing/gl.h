@@ -42,6 +42,8 @@ struct Stage {
 };
 enum PassKind { Surfaces, HiddenParts, VisibleParts };
 void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batches);
+// A software driver draws on all cores, but only when it is told to. Whoever has more to prepare calls this before.
+void flush();
 
 // Triangles in clip coordinates, object after object.
 struct Candidates {

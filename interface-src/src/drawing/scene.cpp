@@ -169,6 +169,12 @@ class Cover {
     std::vector<double> nearest_;
 };
 
+struct Shown {
+    sDEObject* object;
+    unsigned stateBits;
+    bool isSurface;
+};
+
 void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, const DEGLRenderView& request)
 {
     // Frames follow each other quickly and are much alike, so the memory of the triangles is kept.
@@ -178,28 +184,42 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     const Document* owner = documentOf(DEGetOwner(shownIn));
     const Beat beat{DEGetTimeInMS() / 1000, owner ? owner->pulse : 0};
     const unsigned ignored = ignoredBits(request.flags, info.view.values);
-    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
+    std::vector<Shown> objects;
+    for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
+        if (const unsigned bits = stateOf(object) & ~ignored; !(bits & DENoDisplay) || bits & DEHighlighted)
+            objects.push_back({object, bits, isSurface(object)});
+
     // Surfaces that coincide would show through each other in specks. So each is a little thicker than the older ones,
     // though never as thick as the next size.
-    const Objects objects = objectsOf(shownIn, info.view.attributes);
-    const auto surfaces = std::ranges::count_if(objects, isSurface);
+    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
+    const auto surfaces = std::ranges::count(objects, true, &Shown::isSurface);
     auto older = surfaces;
-    for (sDEObject* object : objects) {
-        const double thickening = isSurface(object) ? 1 + 0.5 * --older / surfaces : 1;
-        if (const unsigned bits = stateOf(object) & ~ignored; !(bits & DENoDisplay) || bits & DEHighlighted)
-            device.draw(object, bits, thickening);
-    }
-
+    for (const Shown& shown : objects)
+        if (shown.isSurface) device.drawSurfaces(shown.object, shown.stateBits, 1 + 0.5 * --older / surfaces);
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
-    Cover cover(camera);
-    for (const Batch& batch : drawing.surfaces.batches) cover.add(batch.mesh);
-    for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
     gl::clear(camera.viewport, stage.background);
     gl::clearDepths();
     gl::drawPass(stage, gl::Surfaces, drawing.surfaces.batches);
-    gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
+
+    // In a large figure hidden parts are drawn while the next are being made.
+    constexpr int at_once = 200; // objects
+    Cover cover(camera);
+    for (const Batch& batch : drawing.surfaces.batches) cover.add(batch.mesh);
+    const auto drawHiddenParts = [&] {
+        for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
+        gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
+        drawing.hidden.clearBatches();
+    };
+    int count = 0;
+    for (const Shown& shown : objects) {
+        device.drawLines(shown.object, shown.stateBits);
+        if (++count % at_once) continue;
+        drawHiddenParts();
+        gl::flush();
+    }
+    drawHiddenParts();
     gl::drawPass(stage, gl::VisibleParts, drawing.visible.batches);
     if (DEBitmapInfo padlock{}; DEProcessMessage(device.record.padlockBitmap, get_bitmap_info, &padlock) == 1)
         gl::glDrawPixels({padlock.width, padlock.height, padlock.pixels}, camera.viewport, drawing.hidden.padlocks,
@@ -278,13 +298,15 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     // The clock stands still, so that the same place gives the same answer twice.
     constexpr Beat largest_highlight{0.25};
     setPickVectorFromGLProjection(camera.both, *request.pickVector);
+    if (request.pickVector->capacity <= 0) return;
     Drawing drawing;
     Selection selection(camera);
     const unsigned ignored = ignoredBits(request.flags & DE_RENDER_NO_LOCKS, info.view.values);
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, largest_highlight, true);
     for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
         if (const unsigned bits = stateOf(object) & ~ignored; !(bits & (DENoDisplay | DENoPicking))) {
-            device.draw(object, bits);
+            if (isSurface(object)) device.drawSurfaces(object, bits);
+            device.drawLines(object, bits);
             selection.add(object, drawing);
         }
     decodeSelectBuffer(selection.hits(), *request.pickVector);

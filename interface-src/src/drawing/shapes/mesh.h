@@ -73,8 +73,10 @@ struct Brush {
         const Vec place = vec(p.place), face = cross(vec(q.place) - place, vec(r.place) - place);
         const bool turned = dot(face, vec(p.normal) + vec(q.normal) + vec(r.normal)) < 0;
         if (frontOnly && (dot(face, camera->towardsViewer(place)) < 0) != turned) return;
-        for (const unsigned index : {a, turned ? c : b, turned ? b : c}) mesh.triangles.push_back(index);
+        turned ? front(a, c, b) : front(a, b, c);
     }
+    // Known to come in the right order, and to face the viewer.
+    void front(unsigned a, unsigned b, unsigned c) const { mesh.triangles.insert(mesh.triangles.end(), {a, b, c}); }
     void quad(unsigned a, unsigned b, unsigned c, unsigned d) const
     {
         triangle(a, b, c);

@@ -116,9 +116,9 @@ void glRenderHemisphere(const Brush& brush, const Vec& centre, double radius, co
         for (unsigned step = 0; step < count; ++step) {
             const unsigned quarter = step / ring, next = outer + (step + 1) % count,
                            corner = inner + (step - quarter) % innerCount;
-            brush.triangle(corner, outer + step, next);
+            brush.front(corner, outer + step, next);
             if (innerCount > 1 && (step + 1) % ring)
-                brush.triangle(corner, next, inner + (step - quarter + 1) % innerCount);
+                brush.front(corner, next, inner + (step - quarter + 1) % innerCount);
         }
         inner = outer;
         innerCount = count;

@@ -27,7 +27,7 @@ unsigned addRing(const Brush& brush, const Tube& tube, const Ring& ring)
     if (tube.level <= Tube::band) {
         const Vec viewer = brush.camera->towardsViewer(ring.centre);
         const double x = dot(viewer, ring.cosine), y = dot(viewer, ring.sine);
-        const double size = std::max(std::hypot(x, y), no_length);
+        const double size = std::max(std::sqrt(x * x + y * y), no_length);
         const Vec front = x / size * ring.cosine + y / size * ring.sine;
         const Vec side = x / size * ring.sine - y / size * ring.cosine;
         // So far forward the edges make a band as high and as bright as a round tube on the whole.
