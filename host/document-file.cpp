@@ -29,27 +29,30 @@ void dropElements(sDETreeRep& node, int name)
 }
 
 // In a damaged file a relation may claim an object that isn't its own: one of another class, or one that has its maker
-// already. It would take the object's value away. Answers how many claims were refused.
+// already. It would take the object's value away. Answers how many claims were refused that may be a loss.
 int refuseWrongOutputs(sDEObject* document)
 {
     int refused = 0;
     std::unordered_set<sDEObject*> made;
     for (sDEObject* relation : de::membersOf(document)) {
-        std::vector<int> attributes;
-        DEGetAttributeNames(relation, DEIntegerStreamToVector(attributes));
-        for (const int name : attributes) {
-            if (!std::wstring_view(DEGetString(name)).starts_with(L"out_")) continue;
+        int taken = 0;
+        bool makesAnother = false;
+        for (const int name : de::outputAttributesOf(relation)) {
             if (name == names::out_real && de::isA(relation, names::expression_instance)) continue; // it computes none
             const de::Objects outputs = de::elementsOf(relation, name);
             const auto isTaken = [&](sDEObject* output) { return output && !made.insert(output).second; };
             DEQueryAcceptAttribute query{static_cast<int>(outputs.size()), name};
-            if (DEProcessMessage(relation, names::query_accept_attribute, &query) > 0 &&
-                std::ranges::none_of(outputs, isTaken))
+            const bool fits = DEProcessMessage(relation, names::query_accept_attribute, &query) > 0;
+            if (fits && std::ranges::none_of(outputs, isTaken)) {
+                makesAnother = true;
                 continue;
+            }
             de::Message(DEWarning) << relation << L" computes an object that isn't its own.";
             DEClearAttribute(relation, name);
-            ++refused;
+            ++(fits ? taken : refused);
         }
+        // The copy of a page used to claim the marks of distances on other pages, beside the distances themselves.
+        if (!makesAnother) refused += taken;
     }
     return refused;
 }

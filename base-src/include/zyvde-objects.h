@@ -78,6 +78,14 @@ inline Objects outputsOf(sDEObject* relation)
     if (relation) DEGetSubjects(relation, DEOutputOf, DENoAction, DEObjectStreamToVector(outputs));
     return outputs;
 }
+// The attributes in which a relation refers to what it makes.
+inline std::vector<int> outputAttributesOf(sDEObject* relation)
+{
+    std::vector<int> names;
+    DEGetAttributeNames(relation, DEIntegerStreamToVector(names));
+    std::erase_if(names, [](int name) { return !std::wstring_view(DEGetString(name)).starts_with(L"out_"); });
+    return names;
+}
 // The relations that compute from an object.
 inline Objects usersOf(sDEObject* object)
 {

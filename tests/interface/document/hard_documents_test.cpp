@@ -80,7 +80,15 @@ TEST_F(HardDocuments, ARelationGetsNoOutputThatIsNotItsOwn)
     const std::string image = "<object_image_by_point_reflection3><in_object>A</in_object><in_center>B</in_center>"
                               "<out_object>V</out_object></object_image_by_point_reflection3>";
     const std::string vector = "<vector3><id>V</id><value>(1,2,0)</value></vector3>";
+    // The copy of a page used to leave such a pair behind.
+    const auto distance = [](const std::string& out) {
+        return "<real><id>" + out +
+               "</id></real><distance_between_two_objects3><in_objects>A B</in_objects><out_real>" + out +
+               "</out_real><out_distance_mark>D</out_distance_mark></distance_between_two_objects3>";
+    };
+    const std::string mark = "<distance_mark3><id>D</id></distance_mark3>";
     const std::pair<std::string, bool> cases[] = {{points + middle("M"), true},
+                                                  {points + mark + distance("R") + distance("S"), true},
                                                   {points + middle("M") + middle("M"), false},
                                                   {points + vector + middle("V"), false},
                                                   {points + vector + image, false},
