@@ -2,9 +2,9 @@
 
 #include "text-editor.h"
 
+#include "ground/color-picker.h"
 #include "ground/resources.h"
 #include "text/text-handle.h"
-#include "windows/color-picker.h"
 #include "windows/system-clipboard.h"
 #include "zyvde-tools.h"
 

@@ -1,8 +1,8 @@
 #include "text-editor.h"
 
 #include "ground/conversions.h"
+#include "ground/form.h"
 #include "text/text-handle.h"
-#include "windows/window.h"
 #include "zyvde-views.h"
 
 #include <QApplication>

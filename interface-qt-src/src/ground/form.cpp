@@ -1,8 +1,7 @@
 #include "ground/form.h"
 
+#include "ground/color-picker.h"
 #include "ground/resources.h"
-#include "windows/color-picker.h"
-#include "windows/window.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
@@ -181,6 +180,13 @@ void openInBrowser(const QUrl& link)
 {
     DEProcessClassMessage(names::application_window, names::open_url_in_default_browser,
                           link.toString().toStdWString().data());
+}
+
+void runMenu(QMenu* menu, QPoint place)
+{
+    const QPointer alive(menu); // the command may end the window that it belongs to
+    menu->exec(place);
+    delete alive;
 }
 
 } // namespace deqt

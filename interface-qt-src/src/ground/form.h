@@ -12,6 +12,7 @@
 #include <optional>
 
 class QLineEdit;
+class QMenu;
 
 namespace deqt {
 
@@ -87,5 +88,9 @@ class DE_EXPORT RichTextView : public QTextBrowser {
 };
 
 void openInBrowser(const QUrl& link);
+
+// Opens a menu at a place of the screen, and deletes it when it is done with. That is not when it closes: the command
+// that was chosen runs only then, and may run a dialog.
+DE_EXPORT void runMenu(QMenu* menu, QPoint place);
 
 } // namespace deqt

@@ -1,6 +1,6 @@
 #include "menu-handler.h"
 
-#include "color-picker.h"
+#include "ground/color-picker.h"
 #include "ground/resources.h"
 #include "window.h"
 

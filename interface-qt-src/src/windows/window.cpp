@@ -308,11 +308,4 @@ bool insideModalLoop()
     return QThread::currentThread()->loopLevel() > 1 || QApplication::activeModalWidget();
 }
 
-void runMenu(QMenu* menu, QPoint place)
-{
-    const QPointer alive(menu); // the command may end the window that it belongs to
-    menu->exec(place);
-    delete alive;
-}
-
 } // namespace deqt

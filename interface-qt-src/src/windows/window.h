@@ -61,8 +61,5 @@ DE_EXPORT void WindowSaveInfo(const DEWindowInfo& info, const std::wstring& pref
 
 // Is a dialog or a menu running an event loop of its own? No window may close under it.
 DE_EXPORT bool insideModalLoop();
-// Opens a menu at a place of the screen, and deletes it when it is done with. That is not when it closes: the command
-// that was chosen runs only then, and may run a dialog.
-DE_EXPORT void runMenu(QMenu* menu, QPoint place);
 
 } // namespace deqt

@@ -1,7 +1,7 @@
 // Menu bar, context menus, colours and the tool bar.
 
+#include "ground/color-picker.h"
 #include "support/window-user.h"
-#include "windows/color-picker.h"
 
 #include <QMenuBar>
 #include <QSpinBox>

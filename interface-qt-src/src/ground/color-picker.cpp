@@ -1,4 +1,4 @@
-#include "color-picker.h"
+#include "ground/color-picker.h"
 
 #include "zyvde-commands.h"
 
