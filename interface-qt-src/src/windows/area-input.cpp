@@ -263,14 +263,20 @@ void DocumentRenderingArea::keyReleaseEvent(QKeyEvent* event)
     event->ignore();
 }
 
-// Shift and Alt change what the pointer does even while it rests.
+// Shift and Alt change what the pointer does even while it rests. With Control, Shift belongs to a shortcut.
 void DocumentRenderingArea::followModifiers(const QKeyEvent& event)
 {
+    const bool isPress = event.type() == QEvent::KeyPress;
     const unsigned bit = event.key() == Qt::Key_Shift                                ? +DE_MODIFIER_SHIFT
                          : event.key() == Qt::Key_Alt || event.key() == Qt::Key_Meta ? +DE_MODIFIER_ALT // with Shift
                                                                                      : 0;
+    const bool hasControl = event.key() == Qt::Key_Control ? isPress : event.modifiers() & Qt::ControlModifier;
     if (!pointer_ || button_ == Pressed) return;
-    const unsigned now = event.type() == QEvent::KeyPress ? pointer_->modifiers | bit : pointer_->modifiers & ~bit;
+    unsigned now = isPress ? pointer_->modifiers | bit : pointer_->modifiers & ~bit;
+    if (button_ == Up) {
+        now &= ~DE_MODIFIER_SECONDARY;
+        if (now & DE_MODIFIER_SHIFT && hasControl) now |= DE_MODIFIER_SECONDARY;
+    }
     if (std::exchange(pointer_->modifiers, now) != now) resendMouseMoveEvent();
 }
 

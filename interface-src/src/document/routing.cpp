@@ -235,11 +235,11 @@ void Document::followShift(const DEInputEvent& event)
     if (event.kind == DELeaveEvent) return;
     // Only the pointer tells which keys are down.
     const bool isDown = event.kind == DEKeyInputEvent ? shift != ShiftUp : event.modifiers & DE_MODIFIER_SHIFT;
-    // Many desktops take Alt and a click for themselves, unless Shift is down too.
-    const bool helpsAlt = event.modifiers & DE_MODIFIER_ALT;
-    shift = !isDown ? ShiftUp : event.kind == DEMoveEvent && shift != ShiftUsed && !helpsAlt ? ShiftLifts : ShiftUsed;
+    // Many desktops take Alt and a click for themselves, unless Shift is down too. With Control it is for a shortcut.
+    const bool helps = event.modifiers & DE_MODIFIER_ALT || (isDown && event.modifiers & DE_MODIFIER_SECONDARY);
+    shift = !isDown ? ShiftUp : event.kind == DEMoveEvent && shift != ShiftUsed && !helps ? ShiftLifts : ShiftUsed;
     // It was pressed to lift what is dragged.
-    if (helpsAlt || (event.kind == DEDragMoveEvent && isDown)) verticalMode = false;
+    if (helps || (event.kind == DEDragMoveEvent && isDown)) verticalMode = false;
 }
 
 int Document::processInputEvent(DEInputEvent& event)

@@ -194,6 +194,7 @@ TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
          }},
         {"Escape", [&] { key(DEEscapeKey); }},
         {"a capital letter", [&] { type(L"A"); }},
+        {"a shortcut", [&] { move(foot, DE_MODIFIER_SHIFT | DE_MODIFIER_SECONDARY); }},
     };
     for (const auto& [use, act] : uses) {
         build(L"free_point_in_space3", {{3, -3, 0}});
