@@ -116,6 +116,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
               OwnedTree Document::Step::*tree)
 {
     int taken = 0;
+    const int pageBefore = DEGetID(document.activePage);
     while (count > 0 && !from.empty()) {
         to.push_back(std::move(from.back()));
         from.pop_back();
@@ -131,7 +132,9 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
     document.updateLayout();
-    if (document.pageInSight() != document.activePage) document.scrollLayout(document.activePage, DEScrollToPage);
+    // Of a page that comes in place of another one its beginning is shown.
+    if (DEGetID(document.activePage) != pageBefore || document.pageInSight() != document.activePage)
+        document.scrollLayout(document.activePage, DEScrollToPage);
     return taken;
 }
 

@@ -346,6 +346,14 @@ TEST_F(Input, CommandsWorkOnThePageThatIsInSight)
     EXPECT_FALSE(std::ranges::count(de::membersOf(document(), page), first));
 }
 
+TEST_F(Input, UndoingANewPageShowsTheFigureAgain)
+{
+    sDEObject* first = de::askObject(document(), get_active_view);
+    command(L"document_insert_empty_page_menu");
+    command(L"edit_undo_menu");
+    EXPECT_GT((boxOf(first) & QRectF(area()->rect())).height(), 0.8 * area()->height());
+}
+
 TEST_F(Input, DroppedFilesAreOpenedOneByOne)
 {
     const QTemporaryDir folder;
