@@ -96,6 +96,13 @@ void Document::applyToolState()
     nameEdit = {.isOld = isOld};
 }
 
+void Document::takeBackClick()
+{
+    if (!toolStates.empty()) toolStates.pop_back();
+    applyToolState();
+    verticalMode = false;
+}
+
 void Document::clearToolState(bool destroy)
 {
     if (!destroy) {

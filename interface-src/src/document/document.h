@@ -158,6 +158,7 @@ struct DE_EXPORT Document : Uncopied {
     int setActiveTool(sDEObject* tool); // null: the default tool
     void pushToolState();
     void applyToolState();
+    void takeBackClick();
     void clearToolState(bool destroy);
     void destroyHints();
     void forgetInConstruction(sDEObject* member);

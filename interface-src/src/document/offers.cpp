@@ -52,13 +52,6 @@ void escape(Document& document)
     document.send(request_mouse_move_event);
 }
 
-void takeBackStep(Document& document)
-{
-    if (!document.toolStates.empty()) document.toolStates.pop_back();
-    document.applyToolState();
-    document.verticalMode = false;
-}
-
 // ---------------------------------------------------------------------------------------------- redefinition
 
 void destroyLabel(sDEObject* label)
@@ -409,7 +402,7 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         if (const int status = typeName(*this, event.key)) return status;
         switch (event.key.kind) {
         case DEEscapeKey: escape(*this); return DEInputTaken;
-        case DEBackspaceKey: takeBackStep(*this); return DEInputTaken;
+        case DEBackspaceKey: takeBackClick(); return DEInputTaken;
         case DEReturnKey: event.kind = DECommitEvent; break;
         default: return DEInputNotTaken;
         }

@@ -141,10 +141,16 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
 int operateStack(Document& document, const DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
-    // A drag that is under way belongs to no step.
-    if (document.clearManipulationData() >= DEInputEdited) document.recoverLastState();
+    // What is under way belongs to no step yet, and undo takes that back first: the last click, or the drag.
+    const bool undoes = request.which == DEUndoStack;
+    if (undoes && !document.toolStates.empty()) {
+        document.takeBackClick();
+        document.send(request_mouse_move_event);
+        return 1;
+    }
+    if (document.clearManipulationData() >= DEInputEdited && document.recoverLastState() == 1 && undoes) return 1;
     document.resetDocumentState();
-    return request.which == DEUndoStack ? document.undo(request.count) : document.redo(request.count);
+    return undoes ? document.undo(request.count) : document.redo(request.count);
 }
 
 int clearStack(Document& document, const int& which)
@@ -162,7 +168,9 @@ int clearStack(Document& document, const int& which)
 int getStackSize(const Document& document, DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
-    return request.count = request.which == DEUndoStack ? document.getUndoStackSize() : document.getRedoStackSize();
+    return request.count = request.which == DERedoStack
+                               ? document.getRedoStackSize()
+                               : document.getUndoStackSize() + static_cast<int>(document.toolStates.size());
 }
 
 } // namespace

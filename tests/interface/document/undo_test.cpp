@@ -97,7 +97,6 @@ TEST_F(Undo, AnObjectWhoseStateIsUndoneStaysDefinedAndSelected)
 
 TEST_F(Undo, ADragThatIsUnderWayIsWithdrawnByUndoAndKeptByAReset)
 {
-    const std::wstring before = contents();
     const int id = DEGetID(addPoint({2, 2, 0}));
     useTool(L"arrow_tool");
     const auto pull = [&] {
@@ -108,9 +107,8 @@ TEST_F(Undo, ADragThatIsUnderWayIsWithdrawnByUndoAndKeptByAReset)
     undo();
     EXPECT_EQ(pointer(DEDragMoveEvent, {3, -3, 0}), DEInputNotTaken);
     EXPECT_EQ(pointer(DEDragEndEvent, {3, -3, 0}), DEInputNotTaken);
-    EXPECT_EQ(contents(), before);
-    redo();
     EXPECT_TRUE(isAt(find(id), {2, 2, 0}));
+    EXPECT_EQ(undoSteps(), 1);
 
     setDirty(0);
     pull();
@@ -118,6 +116,32 @@ TEST_F(Undo, ADragThatIsUnderWayIsWithdrawnByUndoAndKeptByAReset)
     EXPECT_TRUE(isAt(find(id), {3, -2, 0}));
     EXPECT_EQ(undoSteps(), 2);
     EXPECT_TRUE(isDirty());
+}
+
+TEST_F(Undo, TakesBackTheClicksOfAConstructionBeforeAnyStep)
+{
+    const auto isPossible = [&] {
+        DEDocumentStackInfo stack{DEUndoStack};
+        return send(get_document_stack_size, &stack) > 0;
+    };
+    const std::wstring empty = contents();
+    useTool(L"triangle_by_three_points3");
+    for (const Vec& place : {Vec{2, 2, 0}, Vec{-2, 2, 0}}) click(place);
+    for (const size_t left : {1, 0}) {
+        EXPECT_TRUE(isPossible());
+        undo();
+        EXPECT_EQ(rep().toolStates.size(), left);
+    }
+    EXPECT_FALSE(isPossible());
+    EXPECT_EQ(contents(), empty);
+
+    const int id = DEGetID(addPoint({3, -3, 0}));
+    useTool(L"triangle_by_three_points3");
+    click({2, 2, 0});
+    undo();
+    EXPECT_TRUE(find(id));
+    undo();
+    EXPECT_FALSE(find(id));
 }
 
 TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
