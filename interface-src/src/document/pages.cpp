@@ -56,9 +56,8 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
     if (getAnimationState() == DEAnimationRunning) setAnimationState(DEAnimationStarting);
     if (checkSettingsBoolValue(DEGetTopOwner(object), L"default_app_settings/dont_select_views") > 0)
         de::clearDocumentSet(object, DESelectionSet);
-    // What was begun with it belongs to the other page, but a formula may take values from all pages.
-    if (!keepsTool || (!isA(activeTool, construction_tool) && !isA(activeTool, expression_tool)))
-        setActiveTool(nullptr);
+    // A text that is being written, or a formula, may take values from all pages.
+    if (!keepsTool) setActiveTool(nullptr);
     verticalMode = false;
     destroyHints();
     clearToolState(true);

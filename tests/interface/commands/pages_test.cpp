@@ -157,9 +157,11 @@ TEST_F(Pages, CommandsAndKeysLeaveOtherPagesAlone)
     type(L"A");
     EXPECT_EQ(activePage(), first);
     EXPECT_EQ(looksOf(getNameLabel(there)).layers, pageInfoOf(first).visibleLayer);
-    useTool(L"segment_by_two_points3");
-    rep().turnToPage(second);
-    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+    for (const wchar_t* tool : {L"segment_by_two_points3", L"free_expression_tool", L"text_tool"}) {
+        useTool(tool);
+        rep().turnToPage(activePage() == first ? second : first);
+        EXPECT_EQ(activeTool(), named(tool));
+    }
 }
 
 TEST_F(Pages, UndoAndRedoShowThePageThatTheyChange)
