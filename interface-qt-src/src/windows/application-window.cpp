@@ -31,7 +31,7 @@ void tileHorizontal(QMdiArea& workspace)
     frames.removeIf([](const QMdiSubWindow* frame) { return frame->isHidden(); });
     int top = 0;
     for (QMdiSubWindow* frame : frames) {
-        if (frame->isMinimized() || frame->isMaximized()) frame->showNormal();
+        if (frame->isMaximized()) frame->showNormal();
         const int height = std::max<int>(workspace.height() / frames.size(), frame->minimumSizeHint().height());
         frame->setGeometry(0, top, workspace.width(), height);
         top += height;
@@ -79,6 +79,8 @@ class ApplicationWindow : public QMainWindow {
 
     void arrange(const int& arrangement)
     {
+        for (QMdiSubWindow* frame : workspace_->subWindowList())
+            if (frame->isVisible() && frame->isMinimized()) frame->showNormal();
         if (arrangement == DECascadeWindows) workspace_->cascadeSubWindows();
         if (arrangement == DETileWindows) workspace_->tileSubWindows();
         if (arrangement == DETileWindowsHorizontally) tileHorizontal(*workspace_);

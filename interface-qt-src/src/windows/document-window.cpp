@@ -31,11 +31,12 @@ namespace {
 constexpr wchar_t xOffsetKey[] = L"doc_settings/window_x_offset", yOffsetKey[] = L"doc_settings/window_y_offset",
                   toolbarKey[] = L"doc_settings/toolbar_visible";
 
-// The one that was in front last.
+// The one that was in front last, and a minimized one only if there is no other.
 QMdiSubWindow* foremostFrame(const QMdiArea* workspace)
 {
     auto frames = workspace->subWindowList(QMdiArea::StackingOrder);
     frames.removeIf([](const QMdiSubWindow* frame) { return frame->isHidden(); });
+    std::ranges::stable_partition(frames, &QMdiSubWindow::isMinimized);
     return frames.empty() ? nullptr : frames.back();
 }
 
@@ -366,6 +367,12 @@ class DocumentWindow : public QMainWindow {
         for (QAction* action : frame_->systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
         connect(frame_, &QMdiSubWindow::aboutToActivate, this, &DocumentWindow::announce);
         connect(frame_, &QMdiSubWindow::windowStateChanged, area_.get(), qOverload<>(&QWidget::update));
+        // Commands must not go to a document that nobody sees any more.
+        connect(frame_, &QMdiSubWindow::windowStateChanged, workspace,
+                [workspace, frame = frame_.data()](Qt::WindowStates, Qt::WindowStates now) {
+                    QMdiSubWindow* next = now & Qt::WindowMinimized ? foremostFrame(workspace) : nullptr;
+                    if (next && workspace->activeSubWindow() == frame) workspace->setActiveSubWindow(next);
+                });
     }
 
     void announce()

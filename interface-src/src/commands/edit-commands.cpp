@@ -157,6 +157,7 @@ int selectAll(Document& document, const DEMenuActivated&)
     Objects all = membersOf(document.object, gobject);
     std::erase_if(all, [&](sDEObject* member) {
         return DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) ||
+               !document.isShownInReplay(member) ||
                !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0));
     });
     // Or Delete would take the view in place of what it shows.

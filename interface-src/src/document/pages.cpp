@@ -183,7 +183,7 @@ Objects Document::objectsOnActivePage(int set) const
         const auto isPartOf = [&](const Objects& parts) {
             return std::ranges::count(parts, member) || (itsLayer && std::ranges::count(parts, itsLayer));
         };
-        return isPartOf(elsewhere) && !isPartOf(here);
+        return !isShownInReplay(member) || (isPartOf(elsewhere) && !isPartOf(here));
     });
     return found;
 }

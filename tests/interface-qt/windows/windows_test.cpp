@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QDialogButtonBox>
 #include <QDockWidget>
+#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QPushButton>
@@ -90,6 +91,23 @@ TEST_F(Windows, TheClickThatBringsADocumentToTheFrontDoesNothingElse)
     DEProcessMessage(first, set_window_info, &farAway);
     for (sDEObject* one : {first, second})
         EXPECT_TRUE(frameOf(one)->parentWidget()->rect().contains(frameOf(one)->geometry()));
+}
+
+TEST_F(Windows, CommandsDoNotGoToADocumentThatWasMinimized)
+{
+    sDEObject* first = document();
+    host.documents().create();
+    settle();
+    QMdiArea* workspace = mainWindow()->findChild<QMdiArea*>();
+    QMdiSubWindow* second = workspace->activeSubWindow();
+    second->showMinimized();
+    settle();
+    EXPECT_EQ(document(), first);
+    EXPECT_NE(workspace->activeSubWindow(), second);
+
+    int arrangement = DETileWindows;
+    DEProcessMessage(host.mainWindow(), layout_workspace, &arrangement);
+    EXPECT_FALSE(second->isMinimized());
 }
 
 TEST_F(Windows, ADocumentKeepsItsScrollingAndItsToolBar)

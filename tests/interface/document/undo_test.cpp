@@ -354,6 +354,9 @@ TEST_F(Replay, InputsComeFirstAndNamesWithTheirObjects)
 
     act(DEReplayNext);
     EXPECT_TRUE(isShown(a) && !isShown(getNameLabel(b)));
+    for (sDEObject* object : {a, segment}) rep().insertInDocumentSet(DESelectionSet, object);
+    EXPECT_EQ(rep().selection(), Objects{a});
+    rep().clearDocumentSet(DESelectionSet);
     act(DEReplayNext);
     EXPECT_TRUE(isShown(b) && isShown(getNameLabel(b)) && !isShown(segment));
     rep().clearDocumentSet(DEPulsingSet);
