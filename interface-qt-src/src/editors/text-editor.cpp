@@ -3,6 +3,7 @@
 #include "ground/conversions.h"
 #include "ground/form.h"
 #include "text/text-handle.h"
+#include "windows/rendering-area.h"
 #include "zyvde-views.h"
 
 #include <QApplication>
@@ -122,6 +123,7 @@ void ZyvTextEdit::moved()
 {
     updateActionsState();
     updateMicroFocus();
+    hasMoved_ = true;
     if (area_) area_->update();
 }
 
@@ -147,7 +149,8 @@ bool ZyvTextEdit::claims(const QKeyEvent& key) const
     const Qt::KeyboardModifiers modifiers =
         key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier | Qt::GroupSwitchModifier);
     const bool moves = moveFor(key.key(), false) != QTextCursor::NoMove;
-    if (modifiers == Qt::ControlModifier) return moves || commandFor(key);
+    const bool turnsPages = key.key() == Qt::Key_PageUp || key.key() == Qt::Key_PageDown;
+    if (modifiers == Qt::ControlModifier) return (moves && !turnsPages) || commandFor(key);
     return !modifiers &&
            (moves || key.key() < Qt::Key_Escape || (key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_Delete));
 }
@@ -277,10 +280,24 @@ void ZyvTextEdit::synchronizeLayout()
     const QRect area(area_->mapTo(parentWidget(), QPoint()), area_->size());
     const QRect text(area.topLeft() + QPoint(int(view->x / ratio), int(view->y / ratio)),
                      (QSizeF(view->width, view->height) / ratio).toSize());
-    if (text == textRect_ && area == areaRect_) return;
-    textRect_ = text;
-    areaRect_ = area;
-    updateLayout();
+    if (text != textRect_ || area != areaRect_) {
+        textRect_ = text;
+        areaRect_ = area;
+        updateLayout();
+    }
+    if (std::exchange(hasMoved_, false)) showCaret(*view);
+}
+
+// Scrolls no further than it takes. In a text that is taller than the window, the tool bars cover the lowest lines.
+void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
+{
+    auto* area = qobject_cast<DocumentRenderingArea*>(area_);
+    if (!area) return;
+    const double bars = (y() - areaRect_.top()) * area->devicePixelRatioF();
+    const double bottom = bars > view.y ? bars : area->pixelSize().height();
+    const QRectF caret = document().caretRect().translated(view.x, view.y);
+    const double way = caret.top() < 0 ? caret.top() : std::max(caret.bottom() - bottom, 0.);
+    if (way) area->scrollTo(area->offset() + QPoint(0, qRound(way)));
 }
 
 // The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area.

@@ -60,6 +60,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     bool takeKey(QKeyEvent& key);
     bool takeMouse(const QMouseEvent& mouse);
     void synchronizeLayout();
+    void showCaret(const DEObjectLayoutInWindow& view);
     void updateLayout();
 
     QHash<QByteArray, QAction*> actions_;
@@ -69,7 +70,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QMenu *colors_ = nullptr, *tools_ = nullptr;
     QRect textRect_, areaRect_; // in the parent
     enum { Idle, Selecting, WordSelected, AskingForMenu } mouse_ = Idle;
-    bool isComposing_ = false;
+    bool isComposing_ = false, hasMoved_ = false; // the caret, since it was last looked for
     double widthAtOpening_ = 0;
 };
 

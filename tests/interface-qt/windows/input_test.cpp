@@ -354,6 +354,21 @@ TEST_F(Input, UndoingANewPageShowsTheFigureAgain)
     EXPECT_GT((boxOf(first) & QRectF(area()->rect())).height(), 0.8 * area()->height());
 }
 
+TEST_F(Input, TheWindowFollowsTheCaret)
+{
+    command(L"normal_text_view_menu");
+    click(area()->rect().center());
+    const int before = drawing().offset().y();
+    for (int line = 0; line < 30; ++line) {
+        type("a");
+        key(Qt::Key_Return);
+    }
+    EXPECT_GT(drawing().offset().y(), before);
+    QWidget* editor = area()->focusProxy();
+    const QRectF caret = editor->inputMethodQuery(Qt::ImCursorRectangle).toRectF();
+    EXPECT_TRUE(area()->rect().contains(area()->mapFromGlobal(editor->mapToGlobal(caret.center().toPoint()))));
+}
+
 TEST_F(Input, DroppedFilesAreOpenedOneByOne)
 {
     const QTemporaryDir folder;
