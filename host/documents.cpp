@@ -23,6 +23,14 @@ bool isDirty(sDEObject* document)
     return DEProcessMessage(document, is_document_dirty, nullptr) == 1;
 }
 
+// What is being typed or dragged counts as a change. A construction in progress isn't part of the figure yet, and
+// stays.
+void finishEdit(sDEObject* document)
+{
+    bool keepsConstruction = true;
+    DEProcessMessage(document, reset_document_state, &keepsConstruction);
+}
+
 // The title of a document's window is made from its label.
 void setLabel(sDEObject* document, std::wstring label)
 {
@@ -223,8 +231,7 @@ bool Documents::saveTo(sDEObject* document, const fs::path& file)
         fail(L"file_in_use_string", file);
         return false;
     }
-    // What is half built or half typed is ended first, so that the file holds a state that undo knows.
-    DEProcessMessage(document, reset_document_state, nullptr);
+    finishEdit(document); // so that the file holds a state that undo knows
     DEProcessTasks(0);
     DEProcessMessage(document, save_window_info, nullptr);
     if (const std::error_code error = writeDocument(document, file)) {
@@ -281,7 +288,7 @@ bool Documents::exportFirstPage(const fs::path& file, const fs::path& picture)
 
 bool Documents::mayClose(sDEObject* document)
 {
-    DEProcessMessage(document, reset_document_state, nullptr); // what is being typed counts as a change
+    finishEdit(document);
     if (!isDirty(document)) return true;
     DEProcessMessage(document, activate_document, nullptr);
     const int answer =

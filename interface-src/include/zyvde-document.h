@@ -93,6 +93,8 @@ struct DEWindowTitle {
 
 enum DEDocumentStack { DEUndoStack = 1, DERedoStack };
 
+// The data of reset_document_state is null, or a true bool to keep a construction in progress.
+
 // The data of operate_document_stack, clear_document_stack and get_document_stack_size, which writes the count.
 struct DEDocumentStackInfo {
     int which; // a DEDocumentStack

@@ -3,6 +3,8 @@
 
 #include "lesson.h"
 
+#include "host/document-file.h"
+
 #include <QClipboard>
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -235,6 +237,45 @@ TEST_F(DocumentLesson, ASecondDocumentPicturesToolsAndTheNextStart)
     EXPECT_EQ(all(subline3).size(), 1u);
     EXPECT_EQ(toolButtons(), allButtons - 4);
     EXPECT_TRUE(fillsTheWindow(activeView())) << "it was saved in a larger window";
+}
+
+TEST_F(DocumentLesson, SavingInTheMiddleOfAConstructionLeavesItToGoOn)
+{
+    const auto isChanged = [this] { return DEProcessMessage(document(), is_document_dirty, nullptr) == 1; };
+    const auto memberCount = [&](const QString& name) {
+        const QString file = folder.filePath(name);
+        EXPECT_TRUE(host.documents().saveTo(document(), file.toStdString()));
+        EXPECT_FALSE(isChanged());
+        const de::OwnedObject read(zyv::readDocument(app(), file.toStdString()).document);
+        return de::membersOf(read.get()).size();
+    };
+    pickTool("free_point_in_space3");
+    clickAt(A);
+    const size_t before = memberCount("before.zyv");
+
+    pickTool("triangle_by_three_points3");
+    clickAt(B);
+    type("B");
+    clickAt({-2, 3, 0});
+    EXPECT_EQ(memberCount("half.zyv"), before);
+    clickAt(A);
+    EXPECT_TRUE(isChanged());
+    EXPECT_EQ(all(glabel).size(), 1u);
+    EXPECT_GT(memberCount("whole.zyv"), before);
+
+    // What only shows in a preview isn't saved either.
+    pickTool("redefinition_tool");
+    clickAt(A);
+    mouse(QTest::MouseMove, area(), spotOf({0, -3, 0}));
+    settle();
+    memberCount("preview.zyv");
+    const auto figureIn = [this](const QString& name) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QFile::ReadOnly));
+        const QByteArray contents = file.readAll();
+        return contents.mid(contents.indexOf("<gview3>")); // after the text of the last tip
+    };
+    EXPECT_TRUE(figureIn("preview.zyv") == figureIn("whole.zyv"));
 }
 
 TEST_F(DocumentLesson, AMaximisedWindowComesBackSoAndKeepsItsOtherSize)

@@ -123,7 +123,8 @@ struct DE_EXPORT Document : Uncopied {
     int undo(int count);
     int redo(int count);
     int recoverLastState(); // withdraws all that happened since the last step
-    int resetDocumentState();
+    // Ends what is being dragged, typed or placed. A construction in progress is given up, or stays.
+    int resetDocumentState(bool keepsConstruction = false);
     int recordEdit(int status, sDEObject* editor); // makes a step when the answer of a tool says so
     void setDirty(bool isDirty);
     int getUndoStackSize() const { return static_cast<int>(undoList.size()); }

@@ -248,16 +248,23 @@ int Document::recoverLastState()
     return 1;
 }
 
-int Document::resetDocumentState()
+int Document::resetDocumentState(bool keepsConstruction)
 {
     sDEObject* dragged = manipulatorOwner;
     const int dragStatus = clearManipulationData();
     destroyHints();
-    clearToolState(true);
     clearTooltip();
-    verticalMode = false;
+    if (keepsConstruction) {
+        applyToolState();
+        send(request_mouse_move_event); // brings the preview back
+    } else {
+        clearToolState(true);
+        verticalMode = false;
+    }
     recordEdit(dragStatus, dragged);
-    return isA(activeTool, construction_tool) ? 1 : setActiveTool(nullptr);
+    const bool keepsTool = keepsConstruction ? !isA(activeTool, text_tool) && !isA(activeTool, paste_tool)
+                                             : isA(activeTool, construction_tool);
+    return keepsTool ? 1 : setActiveTool(nullptr);
 }
 
 // A change that is reported from outside is held by no step, so that no undo leads back to the saved state.
@@ -276,8 +283,8 @@ DocumentAnswers undoAnswers()
         {clear_document_stack, clearStack},
         {get_document_stack_size, getStackSize},
         {reset_document_state,
-         [](Document& d) {
-             d.resetDocumentState();
+         [](Document& d, const bool* keepsConstruction) {
+             d.resetDocumentState(keepsConstruction && *keepsConstruction);
              return 0;
          }},
         {is_document_dirty, [](const Document& d) { return d.dirty; }},
