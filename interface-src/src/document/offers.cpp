@@ -4,6 +4,8 @@
 
 #include "construction.h"
 
+#include "editing/copy-paste.h"
+
 #include "zyvde-views.h"
 
 using namespace names;
@@ -347,12 +349,8 @@ class Turn {
             sDEObject* made = created[place];
             document_.putOnVisibleLayer(made);
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
-            if (!isClick_ || answer_ != DEConstructionComplete ||
-                !isOneOf(DEGetClass(made),
-                         {polynet_intersection_with_half_space3, polynet_intersection_with_visible_half_space3,
-                          polynet_free_folding_from_polynet3}))
-                continue;
-            sDEObject* solid = DELookupAttributeElement(made, in_polynet, 0, 0, polynet3);
+            if (!isClick_ || answer_ != DEConstructionComplete) continue;
+            sDEObject* solid = solidReplacedBy(made);
             if (solid && document_.getHiddenLayer()) setElement(solid, graphic_layers, document_.getHiddenLayer());
         }
     }

@@ -44,6 +44,8 @@ bool canBeSelected(sDEObject* object);
 // Takes along what depends on the objects, and what was made for them alone and is never shown.
 DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects);
 DE_EXPORT int deleteObject(sDEObject* object);
+// The solid that is hidden while the relation shows a part of it, or its net; null for all other relations.
+sDEObject* solidReplacedBy(sDEObject* relation);
 
 // ---------------------------------------------------------------------------------------------- placing
 

@@ -5,11 +5,12 @@
 // 3. what is there only for one of these, like the number of a measure's label or the hidden edge on which a point
 //    stood, and again all that depends on it.
 //
-// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight.
+// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. A
+// solid that gave way to its parts or its net shows again when the last of these goes.
 
 #include "copy-paste.h"
 
-#include "zyvde-interface-names.h"
+#include "zyvde-views.h"
 
 #include <algorithm>
 #include <ranges>
@@ -82,26 +83,49 @@ ObjectSet findDoomed(const Objects& objects)
     return doomed;
 }
 
+// Unless another part of the solid, or its net, is left.
+void showAgain(sDEObject* owner, sDEObject* solid)
+{
+    Objects users;
+    DEGetMatchingObservers(solid, DEValueChanged, 0, DEObjectStreamToVector(users));
+    if (std::ranges::any_of(users, solidReplacedBy)) return;
+    const sDEObject* layer = DEGetAttributeElement(solid, graphic_layers, 0);
+    for (sDEObject* one : membersOf(owner, page))
+        if (const DEPageInfo info = pageInfoOf(one); layer && layer == info.hiddenLayer)
+            setElement(solid, graphic_layers, info.visibleLayer);
+}
+
 } // namespace
+
+sDEObject* solidReplacedBy(sDEObject* relation)
+{
+    const bool replaces = isA(relation, polynet_intersection_with_half_space3) ||
+                          isA(relation, polynet_intersection_with_visible_half_space3) ||
+                          isA(relation, polynet_free_folding_from_polynet3);
+    return replaces ? DELookupAttributeElement(relation, in_polynet, 0, 0, polynet3) : nullptr;
+}
 
 int deleteObjects(sDEObject* owner, const Objects& objects)
 {
     if (!owner) return 0;
     DEProcessTasks(0);
     const ObjectSet doomed = findDoomed(objects);
-    Objects destroyed;
+    Objects destroyed, replacedSolids;
     for (sDEObject* object : doomed.objects()) {
         if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;
         if (makerOf(object) && !doomed.contains(makerOf(object)))
             setState(object, DENoDisplay);
         else
             destroyed.push_back(object);
+        if (sDEObject* solid = solidReplacedBy(object); solid && !doomed.contains(solid))
+            replacedSolids.push_back(solid);
     }
     // The youngest first: they stand last in the long lists of who observes a layer or a colour.
     for (sDEObject* object : destroyed | std::views::reverse) {
         if (isA(object, widget)) moveWidgetInPage(owner, object, nullptr, 0, 0, false);
         DEDestroyObject(object);
     }
+    for (sDEObject* solid : replacedSolids) showAgain(owner, solid);
     return 1;
 }
 

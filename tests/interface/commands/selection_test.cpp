@@ -270,6 +270,50 @@ TEST_F(Selection, DeletingTakesWhatDependsOnItWithAnyToolActive)
     EXPECT_EQ(all().size(), empty + 2);
 }
 
+TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
+{
+    const Vec first{2, -1.2, 4}, second{-1.6, 2, 4}, third{2, -2, 0.8}, inSolid{2, 1, 3};
+    const auto shown = [this] {
+        std::vector<int> ids;
+        for (sDEObject* solid : all(polynet3))
+            if (DEGetAttributeElement(solid, graphic_layers, 0) == rep().getVisibleLayer())
+                ids.push_back(DEGetID(solid));
+        return ids;
+    };
+    using Ids = std::vector<int>;
+    const int cube = DEGetID(build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3));
+    for (const Vec& place : {first, second, third}) addPoint(place);
+    const int plane = DEGetID(build(L"plane_by_three_points3", {first, second, third}, plane3));
+    const Spot corner = spotOf({2, -2, 2}), besideCube{corner.x - 25, corner.y};
+    const auto cut = [&](unsigned modifiers) {
+        useTool(L"polynet_intersection_with_visible_half_space3");
+        click(inSolid);
+        click(besideCube, modifiers);
+        leave();
+        return DEGetID(newest(polynet3));
+    };
+    const int part = cut(0);
+    EXPECT_EQ(shown(), Ids{part});
+    const int net = DEGetID(build(L"polynet_free_folding_from_polynet3", {inSolid}, polynet3));
+    EXPECT_EQ(shown(), Ids{net});
+
+    choose({withID(net)});
+    expectOneStep(L"edit_delete");
+    EXPECT_EQ(shown(), Ids{part});
+
+    sDEObject* otherCut = addMember(rep(), polynet_intersection_with_half_space3);
+    setElement(otherCut, in_polynet, withID(cube));
+    send(mark_document_recovery_state);
+    choose({withID(part)});
+    expectOneStep(L"edit_delete");
+    EXPECT_EQ(shown(), Ids{}) << "another part is left";
+    undo(2);
+
+    choose({withID(plane)});
+    expectOneStep(L"edit_delete");
+    EXPECT_EQ(shown(), Ids{cube});
+}
+
 TEST_F(Selection, OneOfTwoIntersectionsOnlyDisappears)
 {
     sDEObject* ball = build(L"sphere_by_center_and_point3", {a, middle});
