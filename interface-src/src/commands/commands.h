@@ -67,8 +67,9 @@ inline sDEObject* addMember(const Document& document, int classId)
     return member;
 }
 
-// The selection, which has just come into the document, follows the pointer until a click puts it down.
-void startPlacing(Document& document, bool editAfterwards);
+// The selection, which has just come into the document, follows the pointer until a click puts it down. `pasted` is all
+// that came with it from the clipboard.
+void startPlacing(Document& document, bool editAfterwards, const Objects& pasted = {});
 // The tool belongs to the application, and must let go of a document that is being closed.
 void abandonPlacing(const Document& document);
 

@@ -104,10 +104,10 @@ int paste(Document& document, const DEMenuActivated&)
         document.scrollLayout(first, DEScrollToNewObject);
         return finish(document);
     }
-    if (pasteDynamicObjects(document.object, target, document.getSpaceView(), source)) {
-        const Objects pasted = document.objectsInSet(DESelectionSet);
-        if (std::ranges::any_of(pasted, [](sDEObject* one) { return isA(one, gobject); })) document.turnToSpaceView();
-        startPlacing(document, false);
+    if (Objects pasted; pasteDynamicObjects(document.object, target, document.getSpaceView(), source, &pasted)) {
+        const Objects selected = document.objectsInSet(DESelectionSet);
+        if (std::ranges::any_of(selected, [](sDEObject* one) { return isA(one, gobject); })) document.turnToSpaceView();
+        startPlacing(document, false, pasted);
         return 1;
     }
     return reportFailure(document, L"paste_failed_string");

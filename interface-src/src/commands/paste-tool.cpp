@@ -1,12 +1,17 @@
 // The tool that lets what was just pasted follow the pointer. A click or Return puts it down, Escape takes it back.
 //
-// Pasting and placing are two steps of the document, and undo takes them as one.
+// Pasting and placing are two steps of the document, and each way to another page is one more. Undo takes all as one.
 
 #include "commands.h"
 
 #include "../tools/selection-move.h"
+#include "editing/copy-paste.h"
+#include "views/elements.h"
 
 #include "zyvde-tools.h"
+
+#include <algorithm>
+#include <ranges>
 
 using namespace names;
 
@@ -18,6 +23,8 @@ struct PasteTool {
     std::unique_ptr<SelectionMove> move;
     sDEObject* document = nullptr; // while something is being placed
     bool editAfterwards = false;
+    sDEObject* page = nullptr; // where it is
+    std::vector<WeakObject> pasted;
 };
 
 // Another tool is chosen before the click: the objects stay, at the place where they were pasted.
@@ -42,9 +49,20 @@ bool openEditor(sDEObject* document, sDEObject* box)
     return true;
 }
 
+// The user goes on where all has come to rest, and undo shows how it goes from there.
+void stayOn(sDEObject* page, Document& document)
+{
+    document.turnToPage(page);
+    for (Document::Step& step : document.undoList | std::views::reverse) {
+        if (!step.chained) break;
+        step.page = DEGetID(page);
+    }
+}
+
 int putDown(PasteTool& rep, sDEObject* document, const Objects& placed, bool isCancelled)
 {
     const bool edits = rep.editAfterwards && placed.size() == 1;
+    if (rep.page && !isCancelled) stayOn(rep.page, *documentOf(document));
     rep = {};
     DEProcessMessage(document, activate_tool, nullptr);
     if (isCancelled) {
@@ -55,6 +73,36 @@ int putDown(PasteTool& rep, sDEObject* document, const Objects& placed, bool isC
     }
     insertInDocumentSet(document, DESelectionSet, placed);
     return edits && openEditor(document, placed[0]) ? DEInputEditedInPassing : DEInputEdited;
+}
+
+// False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
+// anew there, since it may stand on what its page had already, such as the ground.
+bool goToPage(PasteTool& rep, sDEObject* target, const Objects& placed)
+{
+    Document& document = *documentOf(rep.document);
+    const Objects held = elementsOf(target, views);
+    const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
+    const bool hasFigure = std::ranges::any_of(placed, [](sDEObject* one) { return isA(one, gobject); });
+    if (hasFigure && ownView == held.end()) return false;
+
+    rep.move.reset();
+    if (rep.pasted.empty()) {
+        for (sDEObject* box : placed) moveWidgetInPage(document.object, box, target, 0, 0, false);
+    } else {
+        sDEObject* source = DEGetMemberByID(document.object, clipboard);
+        Objects again;
+        if (!pasteDynamicObjects(document.object, target, hasFigure ? *ownView : document.getSpaceView(), source,
+                                 &again))
+            return false;
+        for (WeakObject& former : rep.pasted | std::views::reverse) {
+            if (isA(former, widget)) moveWidgetInPage(document.object, former, nullptr, 0, 0, false);
+            former.destroyObject();
+        }
+        rep.pasted.assign(again.begin(), again.end());
+    }
+    rep.page = target;
+    document.markRecoveryState(true, false);
+    return true;
 }
 
 int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
@@ -72,13 +120,19 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     DEProcessManipulatorInput own = input;
     own.event = &event;
 
-    const Objects placed = documentSet(input.document, DESelectionSet);
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
+    Objects placed = documentSet(input.document, DESelectionSet);
     if (goesOn && !placed.empty()) {
+        const std::optional<PlaceOnPage> pointer = placeOnPage(real);
+        const bool changesPage = rep.page && pointer && pointer->page != rep.page;
+        if (changesPage) {
+            if (!goToPage(rep, pointer->page, placed)) return DEInputTaken;
+            placed = documentSet(input.document, DESelectionSet);
+        }
         const bool begins = !rep.move;
         if (begins) rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
         // A new text box comes to the pointer at once: it waits in the corner of the page, which may be out of sight.
-        if (rep.move && (!begins || isA(placed[0], tview))) rep.move->move(placed, own);
+        if (rep.move && (!begins || changesPage || isA(placed[0], tview))) rep.move->move(placed, own);
         return DEInputTaken;
     }
     if (rep.move) rep.move->end(own);
@@ -112,14 +166,14 @@ PasteTool* repOfTool(sDEObject* placing)
 
 } // namespace
 
-void startPlacing(Document& document, bool editAfterwards)
+void startPlacing(Document& document, bool editAfterwards, const Objects& pasted)
 {
     sDEObject* placing = DEGetMemberByID(document.object, paste_tool);
     PasteTool* rep = repOfTool(placing);
     document.markRecoveryState(true, !rep);
     if (!rep) return;
     document.setActiveTool(placing);
-    *rep = {nullptr, document.object, editAfterwards};
+    *rep = {nullptr, document.object, editAfterwards, document.getActivePage(), {pasted.begin(), pasted.end()}};
     document.send(request_mouse_move_event);
 }
 

@@ -29,9 +29,10 @@ DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* ta
 // when it is null. `first` receives the first view or page. After a failure the document is as it was.
 DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sDEObject* clipboard, double x, double y,
                                         sDEObject** first = nullptr);
-// Text boxes go onto the page, all else into the view. The pasted objects become the selection. After a failure the
-// document is as it was.
-DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard);
+// Text boxes go onto the page, all else into the view. The pasted objects become the selection; `all` receives them
+// with their constructions. After a failure the document is as it was.
+DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard,
+                                   Objects* all = nullptr);
 
 // Has objects that were just read linked and computed.
 void queueTasksOf(const Objects& members);

@@ -282,7 +282,7 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
     return true;
 }
 
-bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard)
+bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard, Objects* all)
 {
     sDEObject* holder = DEGetControllingRelation(shownIn);
     const DEPageInfo paper = pageInfoOf(isA(holder, page) ? holder : target);
@@ -312,6 +312,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     DEProcessTasks(0);
     clearDocumentSet(document, DESelectionSet);
     insertInDocumentSet(document, DESelectionSet, selection);
+    if (all) *all = created;
     return true;
 }
 

@@ -195,6 +195,67 @@ TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
         }
 }
 
+TEST_F(Clipboard, WhatIsPlacedGoesToThePageUnderThePointer)
+{
+    texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
+    sDEObject *segment = addSegment(a, b), *first = activePage();
+    run(L"document_insert_empty_page");
+    sDEObject* second = activePage();
+    run(L"document_insert_empty_page");
+    sDEObject* bare = activePage(); // no view would show a figure there
+    setElements(bare, views, {});
+    const auto contentsOf = [&](sDEObject* one) {
+        const auto isThere = [&](sDEObject* shown) { return looksOf(shown).layers == pageInfoOf(one).visibleLayer; };
+        return std::ranges::count_if(all(gobject), isThere) + std::ssize(elementsOf(one, views));
+    };
+    const auto seenFromFirst = [&] {
+        rep().turnToPage(first);
+        activeView();
+        return sorted(contents());
+    };
+    const auto passOver = [&](std::initializer_list<sDEObject*> pages) {
+        for (sDEObject* one : pages) {
+            rep().turnToPage(one);
+            for (const int x : {300, 320}) move(Spot{x, 300});
+        }
+    };
+    rep().turnToPage(first);
+    choose({segment});
+    run(L"edit_copy");
+    rep().markRecoveryState();
+
+    const struct {
+        const wchar_t* command;
+        std::initializer_list<sDEObject*> way;
+        sDEObject* end;
+        int objects;
+    } cases[] = {{L"edit_paste", {first, second, first, second}, second, 3},
+                 {L"edit_paste", {second, bare}, second, 3},
+                 {L"edit_paste", {second, first}, first, 3},
+                 {L"normal_text_view", {first, bare, second}, second, 1},
+                 {L"normal_text_view", {second, bare}, bare, 1}};
+    for (const auto& [command, way, end, objects] : cases) {
+        SCOPED_TRACE(testing::PrintToString(command) + " ending on page " + std::to_string(pageInfoOf(end).number));
+        const std::string before = seenFromFirst();
+        run(command);
+        passOver(way);
+        key(DEEscapeKey);
+        EXPECT_EQ(seenFromFirst(), before);
+
+        std::map<sDEObject*, int> expected;
+        for (sDEObject* one : {first, second, bare}) expected[one] = contentsOf(one) + (one == end ? objects : 0);
+        run(command);
+        passOver(way);
+        click(Spot{320, 300});
+        EXPECT_EQ(activePage(), end);
+        for (const auto& [one, count] : expected) EXPECT_EQ(contentsOf(one), count) << pageInfoOf(one).number;
+        undo();
+        EXPECT_EQ(activePage(), end);
+        EXPECT_EQ(seenFromFirst(), before);
+    }
+    EXPECT_EQ(console, L"");
+}
+
 TEST_F(Clipboard, ADocumentMayBeClosedWhileSomethingIsPlaced)
 {
     choose({addSegment(a, b)});
