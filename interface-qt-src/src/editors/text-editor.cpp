@@ -296,8 +296,12 @@ void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
     const double bars = (y() - areaRect_.top()) * area->devicePixelRatioF();
     const double bottom = bars > view.y ? bars : area->pixelSize().height();
     const QRectF caret = document().caretRect().translated(view.x, view.y);
-    const double way = caret.top() < 0 ? caret.top() : std::max(caret.bottom() - bottom, 0.);
-    if (way) area->scrollTo(area->offset() + QPoint(0, qRound(way)));
+    const auto way = [](double first, double last, double end) {
+        return qRound(first < 0 ? first : std::max(last - end, 0.));
+    };
+    const QPoint shift(way(caret.left(), caret.right(), area->pixelSize().width()),
+                       way(caret.top(), caret.bottom(), bottom));
+    if (!shift.isNull()) area->scrollTo(area->offset() + shift);
 }
 
 // The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area.

@@ -60,7 +60,7 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
     if (!keepsTool) setActiveTool(nullptr);
     verticalMode = false;
     destroyHints();
-    clearToolState(true);
+    if (!keepsTool) clearToolState(true);
     return 1;
 }
 

@@ -138,12 +138,18 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     return taken;
 }
 
+// The clicks of a construction; the calculator takes back its own.
+bool hasClicks(const Document& document)
+{
+    return !document.toolStates.empty() && !isA(document.activeTool, expression_tool);
+}
+
 int operateStack(Document& document, const DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
     // What is under way belongs to no step yet, and undo takes that back first: the last click, or the drag.
     const bool undoes = request.which == DEUndoStack;
-    if (undoes && !document.toolStates.empty()) {
+    if (undoes && hasClicks(document)) {
         document.takeBackClick();
         document.send(request_mouse_move_event);
         return 1;
@@ -170,7 +176,7 @@ int getStackSize(const Document& document, DEDocumentStackInfo& request)
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
     return request.count = request.which == DERedoStack
                                ? document.getRedoStackSize()
-                               : document.getUndoStackSize() + static_cast<int>(document.toolStates.size());
+                               : document.getUndoStackSize() + (hasClicks(document) || document.manipulationData);
 }
 
 } // namespace
