@@ -33,12 +33,17 @@ class Camera {
           eye_(inverse(both).value_or(Matrix{}) * Point4{0, 0, -1, 0}),
           pixels_(std::fabs(projection.at(0, 0)) * viewport.width / 2 * length(vec(modelview.cells.data())))
     {
-        for (int i = 0; i < 6; ++i) {
-            Point4& wall = walls_[i];
-            for (int k = 0; k < 4; ++k) wall[k] = both.at(3, k) + (i % 2 ? 1 : -1) * both.at(i / 2, k);
-            const double size = length(vec(wall.data()));
-            for (double& coefficient : wall) coefficient /= size;
-        }
+        setWalls();
+    }
+
+    // Counts a place of the window, which may lie beside the viewport, to what can be seen.
+    void reachTo(const Vec& place)
+    {
+        const double reach = std::max(std::fabs(2 * (place.x - viewport.x) / viewport.width - 1),
+                                      std::fabs(2 * (place.y - viewport.y) / viewport.height - 1));
+        if (reach <= reach_) return;
+        reach_ = reach;
+        setWalls();
     }
 
     // False when nothing that is as near as `margin` to the hull of these places can be seen.
@@ -89,8 +94,20 @@ class Camera {
     const DERectRef viewport;
 
   private:
+    void setWalls()
+    {
+        for (int i = 0; i < 6; ++i) {
+            Point4& wall = walls_[i];
+            const double reach = i < 4 ? reach_ : 1;
+            for (int k = 0; k < 4; ++k) wall[k] = reach * both.at(3, k) + (i % 2 ? 1 : -1) * both.at(i / 2, k);
+            const double size = length(vec(wall.data()));
+            for (double& coefficient : wall) coefficient /= size;
+        }
+    }
+
     Point4 eye_;
     double pixels_;
+    double reach_ = 1;            // of the walls at the sides, as a multiple of the viewport
     std::array<Point4, 6> walls_; // of what can be seen, with unit normals that point inwards
 };
 

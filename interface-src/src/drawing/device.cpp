@@ -54,8 +54,13 @@ void Pass::clearBatches()
 void Pass::clear()
 {
     clearBatches();
-    labels.clear();
     padlocks.clear();
+}
+
+void Drawing::clear()
+{
+    for (Pass* pass : {&surfaces, &hidden, &visible}) pass->clear();
+    labels.clear();
 }
 
 DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera, const DEGView3Info& view, double zoom,
@@ -237,9 +242,7 @@ void DEGraphicDeviceToGL::textProcess(const DETextGraphicDeviceData& data)
 {
     const std::optional<Label> label = placeLabel(data, coat(false));
     if (!label) return;
-    drawing_.visible.labels.push_back(*label);
-    if (showsHiddenParts_)
-        if (const std::optional<Label> faded = placeLabel(data, coat(true))) drawing_.hidden.labels.push_back(*faded);
+    drawing_.labels.push_back({*label, showsHiddenParts_ ? placeLabel(data, coat(true)) : std::nullopt});
 
     if (!picking_ || !data.facetId || !data.elementId) return;
     const ImageQuad& box = label->quad;

@@ -1,5 +1,5 @@
 // The device into which the objects of a 3D view draw themselves. It needs no context: what they send becomes
-// triangles, sorted by the pass that shows them, and lists of labels and padlocks.
+// triangles and padlocks, sorted by the pass that shows them, and a list of labels.
 #pragma once
 
 #include "drawing/kinds.h"
@@ -17,7 +17,6 @@ struct Batch {
 
 struct Pass {
     std::deque<Batch> batches;
-    std::vector<Label> labels;
     std::vector<ImageQuad> padlocks;
 
     Mesh& meshFor(const Finish& finish);
@@ -25,10 +24,19 @@ struct Pass {
     void clearBatches();
 };
 
+struct LabelLooks {
+    Label visible;
+    std::optional<Label> hidden; // as it looks behind a surface
+    bool isAnchorHidden = false, isTextHidden = false;
+};
+
 struct Drawing {
     Pass surfaces;
-    Pass hidden; // points, curves and labels as they look behind a surface
+    Pass hidden; // points and curves as they look behind a surface
     Pass visible;
+    std::vector<LabelLooks> labels;
+
+    void clear();
 };
 
 class DE_EXPORT DEGraphicDeviceToGL {

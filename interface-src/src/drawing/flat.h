@@ -42,7 +42,6 @@ struct ImageQuad {
 struct Canvas {
     DERectRef bounds;
     Mesh mesh{};
-    double depth = 0;
 
     void fill(double x, double y, double width, double height, const Rgba& colour)
     {
@@ -51,7 +50,7 @@ struct Canvas {
         const Brush brush{mesh, colour};
         const unsigned first = brush.nextCorner();
         for (const double row : {part->y, part->y + part->height})
-            for (const double column : {part->x, part->x + part->width}) brush.corner({column, row, depth}, {});
+            for (const double column : {part->x, part->x + part->width}) brush.corner({column, row, 0}, {});
         brush.grid(first, 2, 2);
     }
     // Around the rectangle, outside it.

@@ -14,6 +14,9 @@ namespace {
 // them already can then be asked of the context itself, under any window system.
 constexpr GLuint first_texture = 1 << 20, image_texture = first_texture + pattern_count;
 
+// Where something shows, compared with what has been drawn.
+enum Depth { Anywhere, InFront, Behind };
+
 // Plain state for as long as it lives, and the caller's afterwards.
 class Scope {
   public:
@@ -246,16 +249,16 @@ void clearDepths()
     glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 
-void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport, Depth depth)
+void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport)
 {
     if (mesh.triangles.empty()) return;
-    const Scope scope(viewport, projection, depth);
+    const Scope scope(viewport, projection, Anywhere);
     drawMesh(mesh);
 }
 
-void drawCanvas(const Canvas& canvas, Depth depth)
+void drawCanvas(const Canvas& canvas)
 {
-    drawFlat(canvas.mesh, pixelProjection(canvas.bounds), canvas.bounds, depth);
+    drawFlat(canvas.mesh, pixelProjection(canvas.bounds), canvas.bounds);
 }
 
 void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const ImageQuad> behind,
@@ -268,11 +271,11 @@ void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const
     drawQuads(image, inFront);
 }
 
-void glDrawPixels(const Image& image, const DERectRef& viewport, const ImageQuad& quad)
+void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const ImageQuad> quads)
 {
     const Scope scope(viewport, pixelProjection(viewport), Anywhere);
     useImage(image);
-    drawQuads(image, {&quad, 1});
+    drawQuads(image, quads);
 }
 
 void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batches)

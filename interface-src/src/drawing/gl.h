@@ -14,9 +14,6 @@ struct Batch;
 
 namespace gl {
 
-// Where something shows, compared with what has been drawn.
-enum Depth { Anywhere, InFront, Behind };
-
 // Makes a part of the context opaque and of one colour. Everything else leaves it opaque.
 void clear(const DERectRef& part, const Rgba& colour);
 // The whole context, where the colour may be transparent.
@@ -25,14 +22,14 @@ void clearAll(const Rgba& colour);
 void clearDepths();
 
 // Without light.
-void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport, Depth depth = Anywhere);
-void drawCanvas(const Canvas& canvas, Depth depth = Anywhere);
+void drawFlat(const Mesh& mesh, const Matrix& projection, const DERectRef& viewport);
+void drawCanvas(const Canvas& canvas);
 
 // Parts of an image where they lie behind what has been drawn, and others where they lie in front of it.
 void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const ImageQuad> behind,
                   std::span<const ImageQuad> inFront);
-// One that lies on top of everything.
-void glDrawPixels(const Image& image, const DERectRef& viewport, const ImageQuad& quad);
+// Parts that lie on top of everything.
+void glDrawPixels(const Image& image, const DERectRef& viewport, std::span<const ImageQuad> quads);
 
 struct Stage {
     const Camera& camera;

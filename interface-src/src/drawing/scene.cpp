@@ -1,7 +1,8 @@
 // Painting and picking a 3D view.
 //
 // 1. The objects of the view's layers draw themselves into a device, which makes triangles of them.
-// 2. A picture takes three passes: surfaces; what lies behind them, faded; then the points and curves in front.
+// 2. A picture takes three passes: surfaces; what lies behind them, faded; then the points and curves in front. Labels
+//    come last. Each is faded as a whole or not at all.
 // 3. A pick hands the triangles near the pointer to the selection buffer, object by object.
 
 #include "device.h"
@@ -73,34 +74,51 @@ DELightValues lightOf(sDEObject* shownIn, const wchar_t* name, float diffuse, fl
     return values;
 }
 
-bool isSurface(sDEObject* object)
+int dimensionOf(sDEObject* object)
 {
-    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr);
 }
 
 // Hidden parts show only where a surface lies in front of them, and to find that out costs far less than to draw them.
-// For squares of the screen this keeps how near the nearest surface is there, or nearer.
+// For squares of the screen this keeps how near the nearest surface is there, or nearer. Of single places, which have
+// to be known before the surfaces, it finds out exactly whether they are hidden.
 class Cover {
   public:
     explicit Cover(const Camera& camera)
         : camera_(camera),
           columns_(camera.viewport.width / side + 1),
           rows_(camera.viewport.height / side + 1),
-          nearest_(size_t(columns_) * rows_, HUGE_VAL)
+          nearest_(size_t(columns_) * rows_, HUGE_VAL),
+          watched_(nearest_.size(), nobody)
     {
     }
 
-    void add(const Mesh& surface)
+    // The place may lie beside the viewport.
+    void watch(const Vec& inWindow, bool& isHidden)
+    {
+        const Vec place = inSquares(inWindow);
+        forEachSquare(place, place, [&](int column, int row) {
+            int& last = watched_[row * columns_ + column];
+            places_.push_back({place, isHidden, last});
+            last = static_cast<int>(places_.size()) - 1;
+            return true;
+        });
+    }
+
+    // One can see through a surface that isn't solid, though it covers what is behind.
+    void add(const Mesh& surface, bool isSolid)
     {
         forEachTriangle(surface, [&](const Triangle& shown) {
             // The depth at a place is a + b x + c y, as long as all of the triangle lies before the viewer.
             const auto& [p, q, r] = shown.corners;
             const Vec normal = cross(q - p, r - p);
             const double b = -normal.x / normal.z, c = -normal.y / normal.z, rise = (std::fabs(b) + std::fabs(c)) / 2;
-            forEachSquare(shown, [&](int column, int row) {
+            forEachSquare(shown.least, shown.most, [&](int column, int row) {
+                const int square = row * columns_ + column;
                 const double here = p.z + b * (column + 0.5 - p.x) + c * (row + 0.5 - p.y) - rise;
-                double& nearest = nearest_[row * columns_ + column];
-                nearest = std::min(nearest, here > shown.least.z ? here : shown.least.z);
+                nearest_[square] = std::min(nearest_[square], here > shown.least.z ? here : shown.least.z);
+                for (int i = isSolid ? watched_[square] : nobody; i != nobody; i = places_[i].next)
+                    places_[i].isHidden |= liesBehind(places_[i].place, shown.corners);
                 return false;
             });
         });
@@ -110,7 +128,7 @@ class Cover {
     {
         std::vector<unsigned> covered;
         forEachTriangle(hidden, [&](const Triangle& shown) {
-            if (forEachSquare(shown,
+            if (forEachSquare(shown.least, shown.most,
                               [&](int column, int row) { return nearest_[row * columns_ + column] < shown.most.z; }))
                 covered.insert(covered.end(), shown.first, shown.first + 3);
         });
@@ -119,12 +137,34 @@ class Cover {
 
   private:
     static constexpr int side = 16; // of a square, in pixels
+    static constexpr int nobody = -1;
+
+    struct Watched {
+        Vec place;
+        bool& isHidden;
+        int next; // in the same square
+    };
 
     struct Triangle {
         const unsigned* first;
         std::array<Vec, 3> corners; // in squares, and in depth
         Vec least, most;
     };
+
+    Vec inSquares(const Vec& inWindow) const
+    {
+        return {(inWindow.x - camera_.viewport.x) / side, (inWindow.y - camera_.viewport.y) / side, inWindow.z};
+    }
+
+    // What lies behind the border of two triangles must not shine through between them.
+    static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
+    {
+        constexpr double tolerance = 1e-9;
+        const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
+        const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
+        return std::fabs(whole) > tolerance && u / whole > -tolerance && v / whole > -tolerance &&
+               w / whole > -tolerance && (u * a.z + v * b.z + w * c.z) / whole < 0;
+    }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
     {
@@ -133,9 +173,7 @@ class Cover {
         for (const Corner& corner : mesh.corners) {
             const Vec everywhere{HUGE_VAL, HUGE_VAL, HUGE_VAL};
             const std::optional<Vec> place = camera_.inWindow(camera_.both * vec(corner.place).homogeneous());
-            places.push_back(
-                place ? Vec{(place->x - camera_.viewport.x) / side, (place->y - camera_.viewport.y) / side, place->z}
-                      : everywhere);
+            places.push_back(place ? inSquares(*place) : everywhere);
         }
         for (size_t i = 0; i < mesh.triangles.size(); i += 3) {
             const unsigned* first = &mesh.triangles[i];
@@ -153,13 +191,13 @@ class Cover {
     }
 
     // Until `use` answers true, which is then the answer.
-    template <class Use> bool forEachSquare(const Triangle& shown, Use use) const
+    template <class Use> bool forEachSquare(const Vec& least, const Vec& most, Use use) const
     {
         const auto within = [](double place, int count) {
             return static_cast<int>(std::clamp(place, 0.0, count - 1.0));
         };
-        for (int row = within(shown.least.y, rows_); row <= within(shown.most.y, rows_); ++row)
-            for (int column = within(shown.least.x, columns_); column <= within(shown.most.x, columns_); ++column)
+        for (int row = within(least.y, rows_); row <= within(most.y, rows_); ++row)
+            for (int column = within(least.x, columns_); column <= within(most.x, columns_); ++column)
                 if (use(column, row)) return true;
         return false;
     }
@@ -167,19 +205,21 @@ class Cover {
     const Camera& camera_;
     int columns_, rows_;
     std::vector<double> nearest_;
+    std::vector<int> watched_; // the last place in each square
+    std::vector<Watched> places_;
 };
 
 struct Shown {
     sDEObject* object;
     unsigned stateBits;
-    bool isSurface;
+    int dimension;
 };
 
-void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, const DEGLRenderView& request)
+void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DEGLRenderView& request)
 {
     // Frames follow each other quickly and are much alike, so the memory of the triangles is kept.
     static Drawing drawing;
-    for (Pass* pass : {&drawing.surfaces, &drawing.hidden, &drawing.visible}) pass->clear();
+    drawing.clear();
 
     const Document* owner = documentOf(DEGetOwner(shownIn));
     const Beat beat{DEGetTimeInMS() / 1000, owner ? owner->pulse : 0};
@@ -187,15 +227,31 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     std::vector<Shown> objects;
     for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
         if (const unsigned bits = stateOf(object) & ~ignored; !(bits & DENoDisplay) || bits & DEHighlighted)
-            objects.push_back({object, bits, isSurface(object)});
+            objects.push_back({object, bits, dimensionOf(object)});
+
+    // The labels come first, so that the cover knows where it has to look.
+    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
+    for (const Shown& shown : objects)
+        if (shown.dimension == DETextPrimitive) device.drawLines(shown.object, shown.stateBits);
+    Cover cover(camera);
+    for (LabelLooks& label : drawing.labels) {
+        const ImageQuad& box = label.visible.quad;
+        if (!label.visible.anchor || !box.partIn(camera.viewport)) continue;
+        const auto ask = [&](double x, double y, bool& isHidden) {
+            camera.reachTo({x, y, box.depth});
+            cover.watch({x, y, box.depth}, isHidden);
+        };
+        ask(label.visible.anchor->x, label.visible.anchor->y, label.isAnchorHidden);
+        ask(box.x + box.width / 2, box.y + box.height / 2, label.isTextHidden);
+    }
 
     // Surfaces that coincide would show through each other in specks. So each is a little thicker than the older ones,
     // though never as thick as the next size.
-    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
-    const auto surfaces = std::ranges::count(objects, true, &Shown::isSurface);
+    const auto surfaces = std::ranges::count(objects, DESurfacePrimitive, &Shown::dimension);
     auto older = surfaces;
     for (const Shown& shown : objects)
-        if (shown.isSurface) device.drawSurfaces(shown.object, shown.stateBits, 1 + 0.5 * --older / surfaces);
+        if (shown.dimension == DESurfacePrimitive)
+            device.drawSurfaces(shown.object, shown.stateBits, 1 + 0.5 * --older / surfaces);
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
@@ -205,8 +261,8 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
 
     // In a large figure hidden parts are drawn while the next are being made.
     constexpr int at_once = 200; // objects
-    Cover cover(camera);
-    for (const Batch& batch : drawing.surfaces.batches) cover.add(batch.mesh);
+    for (const auto& [finish, mesh] : drawing.surfaces.batches)
+        cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
     const auto drawHiddenParts = [&] {
         for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
         gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
@@ -214,7 +270,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     };
     int count = 0;
     for (const Shown& shown : objects) {
-        device.drawLines(shown.object, shown.stateBits);
+        if (shown.dimension != DETextPrimitive) device.drawLines(shown.object, shown.stateBits);
         if (++count % at_once) continue;
         drawHiddenParts();
         gl::flush();
@@ -224,7 +280,17 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, c
     if (DEBitmapInfo padlock{}; DEProcessMessage(device.record.padlockBitmap, get_bitmap_info, &padlock) == 1)
         gl::glDrawPixels({padlock.width, padlock.height, padlock.pixels}, camera.viewport, drawing.hidden.padlocks,
                          drawing.visible.padlocks);
-    drawLabels(drawing.hidden.labels, drawing.visible.labels, camera.viewport, beat.showsCursor());
+
+    // A label that was drawn aside from a hidden point can be read.
+    std::vector<const Label*> labels;
+    for (const LabelLooks& label : drawing.labels) {
+        if (std::fabs(label.visible.quad.depth) > 1) continue; // too near or too far to be seen
+        if (!label.isAnchorHidden || !label.isTextHidden)
+            labels.push_back(&label.visible);
+        else if (label.hidden)
+            labels.push_back(&*label.hidden);
+    }
+    drawLabels(std::move(labels), camera.viewport, beat.showsCursor());
 }
 
 // ---------------------------------------------------------------------------------------------- picking
@@ -237,12 +303,12 @@ class Selection {
     void add(sDEObject* object, Drawing& drawing)
     {
         const size_t before = candidates_.corners.size();
-        for (Pass* pass : {&drawing.surfaces, &drawing.visible}) {
+        for (const Pass* pass : {&drawing.surfaces, &drawing.visible}) {
             for (const Batch& batch : pass->batches) add(batch.mesh);
-            for (const Label& label : pass->labels) add(label.quad);
             for (const ImageQuad& padlock : pass->padlocks) add(padlock);
-            pass->clear();
         }
+        for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
+        drawing.clear();
         if (candidates_.corners.size() == before) return;
         candidates_.ends.push_back(candidates_.corners.size());
         objects_.push_back(object);
@@ -305,7 +371,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, largest_highlight, true);
     for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
         if (const unsigned bits = stateOf(object) & ~ignored; !(bits & (DENoDisplay | DENoPicking))) {
-            if (isSurface(object)) device.drawSurfaces(object, bits);
+            if (dimensionOf(object) == DESurfacePrimitive) device.drawSurfaces(object, bits);
             device.drawLines(object, bits);
             selection.add(object, drawing);
         }
@@ -330,9 +396,12 @@ bool renderGView3(sDEObject* shownIn, const DEGLRenderView& request)
 {
     DEGView3Info info;
     if (!request.node || !readView(shownIn, info)) return false;
-    const Camera camera(viewProjection(request, info.view.values) * Matrix::of(info.lensMatrix),
-                        Matrix::of(info.projectionMatrix), request.viewport);
-    (request.pickVector ? pick : paint)(shownIn, info, camera, request);
+    Camera camera(viewProjection(request, info.view.values) * Matrix::of(info.lensMatrix),
+                  Matrix::of(info.projectionMatrix), request.viewport);
+    if (request.pickVector)
+        pick(shownIn, info, camera, request);
+    else
+        paint(shownIn, info, camera, request);
     return true;
 }
 

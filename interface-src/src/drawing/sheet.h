@@ -30,7 +30,7 @@ struct Label {
     std::optional<Vec> anchor{}; // in the window: a frame is tied to it
 };
 
-// Into the current context: the hidden labels where something is in front of them, the others where nothing is.
-void drawLabels(std::span<const Label> hidden, std::span<const Label> visible, const DERectRef& viewport, bool cursor);
+// Into the current context, over what has been drawn.
+void drawLabels(std::vector<const Label*> labels, const DERectRef& viewport, bool cursor);
 
 } // namespace de

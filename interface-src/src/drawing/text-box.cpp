@@ -77,10 +77,13 @@ bool paintText(const TextBox& box, const ImageQuad& place, const DERectRef& show
     TKSetFont(device.get(), &box.info.defaultFont, box.request.zoom, nullptr);
     TKRenderText(box.text, device.get(), int(place.x - shown.x), int(shown.y + shown.height - box.top()), 0, 0,
                  int(place.width), int(place.height), Beat{DEGetTimeInMS() / 1000}.showsCursor());
-    if (const std::optional<Image> image = imageOf(device))
-        gl::glDrawPixels(*image, shown,
-                         {double(shown.x), double(shown.y), double(shown.width), double(shown.height), 0,
-                          DERectRef{0, 0, shown.width, shown.height}});
+    const ImageQuad whole{double(shown.x),
+                          double(shown.y),
+                          double(shown.width),
+                          double(shown.height),
+                          0,
+                          {0, 0, shown.width, shown.height}};
+    if (const std::optional<Image> image = imageOf(device)) gl::glDrawPixels(*image, shown, {&whole, 1});
     return true;
 }
 

@@ -134,6 +134,36 @@ TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
     }
 }
 
+TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
+{
+    lookFromTheFront();
+    const auto shades = [&](const Vec& place) {
+        const Picture bare = picture();
+        labelAt(place);
+        const Picture drawn = picture();
+        std::array<int, 2> blackAndFaded{};
+        for (size_t i = 0; i < drawn.pixels.size(); ++i)
+            if (difference(drawn.pixels[i], bare.pixels[i])) ++blackAndFaded[drawn.pixels[i] != black_pixel];
+        // Every tile of a picture sees the same.
+        frame(400, 300);
+        for (int y = 0; y < 300; y += 77)
+            for (int x = 0; x < 400; x += 20) render(x, y, 20, 77, nullptr, 0);
+        EXPECT_LT(differences(drawn, context->picture()), 60);
+        return blackAndFaded;
+    };
+    using Shades = std::array<int, 2>;
+    // A face that comes forward to the right, by more than its width.
+    make(L"triangle_by_three_points3", {{-4, -3, -2}, {-4, -3, 5}, {5, 3, 1.5}});
+    EXPECT_EQ(shades({0.5, 0, 1.5}), (Shades{24 * 8, 0})) << "on the face";
+    EXPECT_EQ(shades({-3, 0, 2}), (Shades{0, 24 * 8})) << "behind it";
+    EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "beside it, though its point lies behind";
+
+    make(L"triangle_by_three_points3", {{0, 0.8, 4.2}, {0, 1.2, 4.2}, {0, 1, 4.9}});
+    make(L"triangle_by_three_points3", {{0, 1.6, 4.2}, {0, 2, 4.2}, {0, 1.8, 5.2}});
+    EXPECT_EQ(shades({-3, 1, 4.5}), (Shades{0, 24 * 8}))
+        << "one face hides the point, the other the middle of the text";
+}
+
 TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
 {
     lookFromTheFront();
