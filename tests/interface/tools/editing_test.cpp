@@ -263,7 +263,8 @@ TEST_F(Editing, TheHistoryHasANounForAnObjectThatItDoesNotList)
     click(corner, DE_MODIFIER_SHIFT);
     const double top = placeOf(newest(point3)).z;
     build(L"point_middle_of_two_points3", {Vec{3, -3, top}, {3, -1, top}});
-    EXPECT_EQ(historyLines().back(), "point P5, the midpoint between a vertex of the box H1 and a vertex of the box H1");
+    EXPECT_EQ(historyLines().back(),
+              "point P5, the midpoint between a vertex of the box H1 and a vertex of the box H1");
     build(L"free_point_in_space3", {Vec{2, -3, top}});
     EXPECT_EQ(historyLines().back(), "point P6, a point on an edge of the box H1");
 }
@@ -285,6 +286,24 @@ TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
     useTool(L"arrow_tool");
     drag(A, {3, -3.5, 0});
     EXPECT_NEAR(std::stod(shown(result)), 12, 0.3);
+}
+
+TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
+{
+    const Vec corner{1, -1, 2};
+    useTool(L"box_by_two_points3");
+    click({3, -3, 0});
+    lift(corner);
+    click(corner, DE_MODIFIER_SHIFT);
+    const Vec onEdge{3, -2, placeOf(newest(point3)).z}, below = onEdge - Vec{0, 0, 0.4};
+    Spot last = spotOfLabel(build(L"length_of_object3", {onEdge}, glabel));
+    EXPECT_NEAR(last.y, spotOf(onEdge).y, 10) << "where there is room";
+    for (const wchar_t* measure : {L"volume_of_object3", L"area_of_object3"}) {
+        const Spot next = spotOfLabel(build(measure, {below}, glabel));
+        EXPECT_NEAR(next.x, last.x, 5);
+        EXPECT_NEAR(next.y, last.y + 0.5 * resolution, 5);
+        last = next;
+    }
 }
 
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
