@@ -122,7 +122,8 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
 
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     Objects placed = documentSet(input.document, DESelectionSet);
-    if (goesOn && !placed.empty()) {
+    const bool hasJustCome = real.kind == DEClickEvent && !rep.move; // from a menu, without a move on the way
+    if ((goesOn || hasJustCome) && !placed.empty()) {
         const std::optional<PlaceOnPage> pointer = placeOnPage(real);
         const bool changesPage = rep.page && pointer && pointer->page != rep.page;
         if (changesPage) {
@@ -133,7 +134,7 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
         if (begins) rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
         // A new text box comes to the pointer at once: it waits in the corner of the page, which may be out of sight.
         if (rep.move && (!begins || changesPage || isA(placed[0], tview))) rep.move->move(placed, own);
-        return DEInputTaken;
+        if (goesOn) return DEInputTaken;
     }
     if (rep.move) rep.move->end(own);
     return putDown(rep, input.document, placed, isKey && real.key.kind == DEEscapeKey);
