@@ -4,6 +4,8 @@
 #include "paths.h"
 #include "window-layout.h"
 
+#include <zyvde-document.h>
+#include <zyvde-tools.h>
 #include <zyvde-views.h>
 
 #include <climits>
@@ -48,6 +50,22 @@ void createFromTemplate(const Scene& scene)
     DETemplateDialogData request{0, path.data(), PATH_MAX};
     if (scene.application.runDialog(template_selection_dialog, &request) == 1)
         scene.documents.createFrom(pathOf(path.c_str()));
+}
+
+// Saving ends the writing of a text, so that the file holds it. Whoever saves on the way goes on at its end.
+void save(const Scene& scene)
+{
+    constexpr int far_away = 1 << 20;
+    sDEObject* writing = DEGetMemberByID(scene.document, text_tool);
+    const sDEObject* text = de::askObject(writing, get_text_editor_target);
+    scene.documents.save(scene.document);
+    for (sDEObject* box : text ? de::membersOf(scene.document, tview) : de::Objects{}) {
+        if (DEGetAttributeElement(box, in_text, 0) != text) continue;
+        scene.send(activate_tool, writing);
+        de::insertInDocumentSet(scene.document, DESelectionSet, box);
+        DEOpenTextEditor request{box, DE_NO_TEXT_VIEW_ELEMENT, nullptr, far_away, far_away};
+        DEProcessMessage(writing, open_text_editor, &request);
+    }
 }
 
 unsigned revertState(const Scene& scene)
@@ -215,7 +233,7 @@ constexpr Command commands[] = {
     {file_open_menu, [](const Scene& s) { s.documents.chooseAndOpen(); }, Command::Always},
     {file_open_recent_menu, [](const Scene&) {}, Command::Always,
      [](const Scene& s) { return enabledIf(!s.application.recentFiles().all().empty()); }},
-    {file_save_menu, [](const Scene& s) { s.documents.save(s.document); }},
+    {file_save_menu, save},
     {file_saveas_menu, [](const Scene& s) { s.documents.saveAs(s.document); }},
     {file_revert_to_save_menu, [](const Scene& s) { s.documents.revert(s.document); }, Command::WithDocument,
      revertState},

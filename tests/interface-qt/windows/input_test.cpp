@@ -369,6 +369,23 @@ TEST_F(Input, TheWindowFollowsTheCaret)
     EXPECT_TRUE(area()->rect().contains(area()->mapFromGlobal(editor->mapToGlobal(caret.center().toPoint()))));
 }
 
+TEST_F(Input, SavingOnTheWayLeavesATextOpen)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(host.documents().saveTo(document(), folder.filePath("text.zyv").toStdString()));
+    command(L"normal_text_view_menu");
+    click(area()->rect().center());
+    type("one");
+    sDEObject* text = DEGetAttributeElement(selection().at(0), in_text, 0);
+    command(L"file_save_menu");
+    EXPECT_EQ(DEProcessMessage(document(), is_document_dirty, nullptr), 0);
+    type(" two");
+    key(Qt::Key_Escape);
+    std::wstring words;
+    TKGetLabelText(de::getTextHandle(text), DEOutStreamToString(words));
+    EXPECT_EQ(words, L"one two");
+}
+
 TEST_F(Input, DroppedFilesAreOpenedOneByOne)
 {
     const QTemporaryDir folder;
