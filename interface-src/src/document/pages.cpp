@@ -60,7 +60,8 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
     if (!keepsTool) setActiveTool(nullptr);
     verticalMode = false;
     destroyHints();
-    if (!keepsTool) clearToolState(true);
+    // A point that is redefined would take its new place along from the other page.
+    if (!keepsTool || isA(activeTool, redefinition_tool)) clearToolState(true);
     return 1;
 }
 
