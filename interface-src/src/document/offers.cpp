@@ -359,7 +359,10 @@ class Turn {
     void showExisting(bool madeNothing)
     {
         const auto isNew = [&](sDEObject* one) { return std::ranges::count(document_.created, one) > 0; };
-        if (madeNothing && std::ranges::none_of(existing_, isNew)) document_.clearToolState(true);
+        // Points that were placed on the way stay, with the names that they may have got.
+        const auto isPlaced = [](sDEObject* one) { return isA(one, point3) && !hasState(one, DENoDisplay); };
+        if (madeNothing && std::ranges::none_of(existing_, isNew) && std::ranges::none_of(document_.created, isPlaced))
+            document_.clearToolState(true);
         DEViewInfo view{};
         const bool hasView = DEProcessMessage(document_.getActiveView(), get_view_info, &view) == 1;
         std::erase_if(existing_, [&](sDEObject* one) { return DEGetOwner(one) != document_.object; });

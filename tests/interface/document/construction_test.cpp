@@ -287,6 +287,19 @@ TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
     EXPECT_TRUE(hasState(segment, DEPulsing));
     EXPECT_EQ(DEGetAttributeElement(segment, graphic_layers, 0), rep().getVisibleLayer());
 
+    // Points that were clicked on the way stay.
+    const size_t points = all(point3).size();
+    useTool(L"plane_by_three_points3");
+    click({-2, 2, 0});
+    type(L"A");
+    click({-2, -2, 0});
+    EXPECT_EQ(click({-3, 0, 0}), DEInputEdited);
+    type(L"C");
+    EXPECT_EQ(all(plane3).size(), 1u);
+    EXPECT_EQ(all(point3).size(), points + 3);
+    EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"C");
+    useTool(L"segment_by_two_points3");
+
     // A part of the segment is another object.
     sDEObject* part = build(L"segment_by_two_points3", {{2, 2, 0}, {2, 0, 0}}, subline3);
     EXPECT_NE(part, segment);
