@@ -4,7 +4,6 @@
 #include "paths.h"
 #include "window-layout.h"
 
-#include <zyvde-document.h>
 #include <zyvde-tools.h>
 #include <zyvde-views.h>
 
@@ -55,17 +54,11 @@ void createFromTemplate(const Scene& scene)
 // Saving ends the writing of a text, so that the file holds it. Whoever saves on the way goes on at its end.
 void save(const Scene& scene)
 {
-    constexpr int far_away = 1 << 20;
-    sDEObject* writing = DEGetMemberByID(scene.document, text_tool);
-    const sDEObject* text = de::askObject(writing, get_text_editor_target);
+    const sDEObject* text = de::askObject(DEGetMemberByID(scene.document, text_tool), get_text_editor_target);
     scene.documents.save(scene.document);
-    for (sDEObject* box : text ? de::membersOf(scene.document, tview) : de::Objects{}) {
-        if (DEGetAttributeElement(box, in_text, 0) != text) continue;
-        scene.send(activate_tool, writing);
-        de::insertInDocumentSet(scene.document, DESelectionSet, box);
-        DEOpenTextEditor request{box, DE_NO_TEXT_VIEW_ELEMENT, nullptr, far_away, far_away};
-        DEProcessMessage(writing, open_text_editor, &request);
-    }
+    if (!text) return;
+    for (sDEObject* box : de::membersOf(scene.document, tview))
+        if (DEGetAttributeElement(box, in_text, 0) == text) de::writeIn(box);
 }
 
 unsigned revertState(const Scene& scene)

@@ -2,7 +2,7 @@
 // Records belong to their sender for the duration of the call.
 #pragma once
 
-#include "zyvde-base.h"
+#include "zyvde-document.h"
 
 // ---------------------------------------------------------------------------------------------- every tool
 
@@ -35,6 +35,22 @@ struct DEOpenTextEditor {
     sDEObject* label; // null for a text view
     int x, y;         // of the pointer, in pixels from the text
 };
+
+namespace de {
+
+// The user writes in a text box, from the end of its text. False for anything else.
+inline bool writeIn(sDEObject* box)
+{
+    constexpr int far_away = 1 << 20;
+    sDEObject *document = DEGetOwner(box), *writing = DEGetMemberByID(document, names::text_tool);
+    if (!writing || !isA(box, names::tview)) return false;
+    DEProcessMessage(document, names::activate_tool, writing);
+    insertInDocumentSet(document, DESelectionSet, box);
+    DEOpenTextEditor request{box, DE_NO_TEXT_VIEW_ELEMENT, nullptr, far_away, far_away};
+    return DEProcessMessage(writing, names::open_text_editor, &request) == 1;
+}
+
+} // namespace de
 
 // The data of text_tool_insert_object: a live item for the text that is being edited. The tool fills in the number
 // behind "index=".

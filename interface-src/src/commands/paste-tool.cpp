@@ -38,17 +38,6 @@ int deactivate(PasteTool& rep)
     return passOn;
 }
 
-bool openEditor(sDEObject* document, sDEObject* box)
-{
-    sDEObject* writing = DEGetMemberByID(document, text_tool);
-    if (!writing || !isA(box, tview)) return false;
-    DEProcessMessage(document, activate_tool, writing);
-    insertInDocumentSet(document, DESelectionSet, box);
-    DEOpenTextEditor request{box, DE_NO_TEXT_VIEW_ELEMENT, nullptr, 0, 0};
-    DEProcessMessage(writing, open_text_editor, &request);
-    return true;
-}
-
 // The user goes on where all has come to rest, and undo shows how it goes from there.
 void stayOn(sDEObject* page, Document& document)
 {
@@ -72,7 +61,7 @@ int putDown(PasteTool& rep, sDEObject* document, const Objects& placed, bool isC
         return DEInputTaken;
     }
     insertInDocumentSet(document, DESelectionSet, placed);
-    return edits && openEditor(document, placed[0]) ? DEInputEditedInPassing : DEInputEdited;
+    return edits && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
 // False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
