@@ -417,6 +417,30 @@ TEST_F(Clipboard, InItsOwnDocumentATextGoesOnShowingTheSameValues)
     EXPECT_EQ(elementsOf(only(pasted, text).at(0), in_objects), (Objects{distance, nullptr}));
 }
 
+TEST_F(Clipboard, ATextThatIsCopiedWithItsFigureShowsTheCopy)
+{
+    sDEObject* segment = addSegment(a, b);
+    sDEObject* own = build(L"distance_between_two_objects3", {a, b}, real);
+    sDEObject* other = build(L"distance_between_two_objects3", {a, c}, real); // and c stays behind
+    useTool(L"arrow_tool");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    setElements(newest(text), in_objects, Objects{own, other});
+    choose({segment, newest(tview)});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    const Objects pasted = pasteInPlace(), shown = elementsOf(only(pasted, text).at(0), in_objects);
+    EXPECT_EQ(Objects{shown.at(0)}, only(pasted, real));
+    EXPECT_EQ(shown.at(1), other);
+}
+
+TEST_F(Clipboard, NumbersAtTheEndOfTheirRangeAreNoReasonToFail)
+{
+    ASSERT_TRUE(read(doc, "<point3><id>%2147483647</id><value>(1,2,3,1)</value></point3>"));
+    choose({build(L"point_middle_of_two_points3", {a, b})});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    EXPECT_EQ(only(pasteInPlace(), free_point_in_space3).size(), 1);
+}
+
 TEST_F(Clipboard, APasteThatBringsNothingNewChangesNothing)
 {
     addPoint(a);
