@@ -1,6 +1,7 @@
 #include "nets/folding3.h"
 #include "nets/handles.h"
 #include <algorithm>
+#include <utility>
 
 namespace mk::Nets {
 
@@ -35,6 +36,7 @@ void FoldingContext::createFrom(const Net& net, int face)
 {
     if (!net.hasFace(face)) return;
     links.clear();
+    chosen.clear();
     mapping = net.faces[face].mapping;
     for (EdgeRef parent : spanningTree(net, face)) {
         const Edge& hinge = net.at(parent);
@@ -45,21 +47,50 @@ void FoldingContext::createFrom(const Net& net, int face)
 
 void FoldingContext::setAllOpenings(double opening)
 {
+    chosen.clear();
     for (LinkInfo& link : links) link.opening = opening;
 }
 
-bool FoldingContext::canOperate(const Net& net) const
+static bool areHingesOf(const Net& net, const std::vector<LinkInfo>& links)
 {
-    if (links.empty() || firstFixedFace() != net.referenceFace || int(links.size()) != net.faceCount() - 1)
+    if (links.empty() || links[0].parent.face != net.referenceFace || int(links.size()) != net.faceCount() - 1)
         return false;
     std::vector<bool> reached(net.faces.size());
     if (net.hasFace(net.referenceFace)) reached[net.referenceFace] = true;
-    for (const auto& [parent, child, opening] : links) {
+    for (const auto& [parent, child, opening, place] : links) {
         if (!net.hasEdge(parent.face, parent.edge) || !net.hasEdge(child.face, child.edge)) return false;
         if (net.at(parent).twin != child || !reached[parent.face] || reached[child.face]) return false;
         reached[child.face] = true;
     }
     return true; // as many links as faces to reach, and none was reached twice
+}
+
+static double distance(const std::array<Vec3, 2>& a, const std::array<Vec3, 2>& b)
+{
+    return std::min(length(a[0] - b[0]) + length(a[1] - b[1]), length(a[0] - b[1]) + length(a[1] - b[0]));
+}
+
+bool FoldingContext::fit(const Net& net)
+{
+    const auto placeOf = [&](const LinkInfo& link) {
+        return std::array{net.start(link.parent).world, net.end(link.parent).world};
+    };
+    if (areHingesOf(net, chosen))
+        links = std::exchange(chosen, {});
+    else if (!areHingesOf(net, links)) {
+        if (links.empty() || !links[0].place) return false;
+        FoldingContext found;
+        found.createFrom(net, net.referenceFace);
+        if (!areHingesOf(net, found.links)) return false;
+        for (LinkInfo& link : found.links)
+            link.opening = std::ranges::min_element(links, {}, [&](const LinkInfo& old) {
+                               return distance(placeOf(link), *old.place);
+                           })->opening;
+        if (chosen.empty()) chosen = std::move(links);
+        links = std::move(found.links);
+    }
+    for (LinkInfo& link : links) link.place = placeOf(link);
+    return true;
 }
 
 // Places the face behind an edge against the face of the edge, at the edge's angle.
@@ -98,7 +129,7 @@ void FoldingContext::operate(Net& net)
     mapping.scale = net.faces[root].mapping.scale;
     net.faces[root].mapping = mapping;
     net.faces[root].map();
-    for (const auto& [parent, child, opening] : links) {
+    for (const auto& [parent, child, opening, place] : links) {
         if (!net.hasEdge(parent.face, parent.edge) || !net.hasEdge(child.face, child.edge)) continue;
         net.glue(parent, child);
         const double rest = net.at(parent).restAngle;
@@ -189,7 +220,10 @@ int MKUpdateNetFoldingContextEdge3(sMKNet3* net, const sMKNetFoldingEdge* edge, 
         const double rest = source.at(hinge).restAngle;
         const auto link = std::ranges::find(context.links, hinge, &LinkInfo::parent);
         // A hinge that rests flat has no way to go, so no opening could express the angle.
-        if (link != context.links.end() && !isZero(PI - rest)) link->opening = (edge->angle - rest) / (PI - rest);
+        if (link != context.links.end() && !isZero(PI - rest)) {
+            link->opening = (edge->angle - rest) / (PI - rest);
+            context.chosen.clear();
+        }
         return 1;
     });
 }
@@ -198,7 +232,7 @@ int MKOperateNetFoldingContext3(sMKNetFoldingContext3* context, sMKNet3* net)
 {
     return on(context, [&](FoldingContext& context) {
         Net& folded = *out(net);
-        if (!context.canOperate(folded)) return 0;
+        if (!context.fit(folded)) return 0;
         context.operate(folded);
         folded.updateEdgeConnections(false);
         return 6;

@@ -4,6 +4,7 @@
 // An opening counts from the angle at which a hinge rests: 0 closes the solid, 1 lays the faces flat.
 
 #include "nets/net3.h"
+#include <optional>
 
 namespace mk::Nets {
 
@@ -11,11 +12,13 @@ struct LinkInfo {
     EdgeRef parent; // of the face that carries
     EdgeRef child;  // of the face that is carried
     double opening = 0;
+    std::optional<std::array<Vec3, 2>> place{}; // of the hinge's ends, in the closed solid that was folded last
 };
 
 struct FoldingContext final : Object {
-    std::vector<LinkInfo> links; // parents before their children
-    Mapping mapping;             // places the first face
+    std::vector<LinkInfo> links;  // parents before their children
+    std::vector<LinkInfo> chosen; // as they were set, while `links` stand in for them on a solid with other faces
+    Mapping mapping;              // places the first face
 
     int firstFixedFace() const { return links.empty() ? -1 : links[0].parent.face; }
 
@@ -23,8 +26,10 @@ struct FoldingContext final : Object {
     void createFrom(const Net& net, int face);
     void setAllOpenings(double opening);
 
-    // Does the net have exactly these hinges, and does its reference face carry them all?
-    bool canOperate(const Net& net) const;
+    // Sees to it that the net has exactly these hinges, and that its reference face carries them all. Once a solid has
+    // been folded it may get other faces: then its hinges are found anew, and each opens as the nearest one did. False
+    // when the hinges belong to another net.
+    bool fit(const Net& net);
     void operate(Net& net);
 };
 

@@ -312,25 +312,84 @@ TEST_F(FoldingTest, TheToolTakesOneClosedSolid)
     EXPECT_EQ(pick(polynet_free_folding_from_polynet3, {makePolyhedron(6)}).result, 0) << "a star";
 }
 
-TEST_F(FoldingTest, AFoldingThatDoesNotFitIsRepaired)
+// The openings of the hinges, smallest first.
+std::vector<double> openingsIn(const std::wstring& relation)
+{
+    std::vector<double> openings;
+    for (size_t link = relation.find(L"L("); link != relation.npos; link = relation.find(L"L(", link + 1))
+        openings.push_back(std::stod(relation.substr(relation.rfind(L',', relation.find(L')', link)) + 1)));
+    std::ranges::sort(openings);
+    return openings;
+}
+
+TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
+{
+    sDEObject* box = build(box_by_two_points3, {freePoint(0, 0, 0), freePoint(4, 4, 4)});
+    const std::vector<sDEObject*> cut = {freePoint(0, 0, 3), freePoint(4, 0, 3), freePoint(0, 4, 2)};
+    sDEObject* plane = build(plane_by_three_points3, cut);
+    open(build(polynet_intersection_with_half_space3, {box, plane, freePoint(1, 1, 0.1)}));
+    openTo(0.4);
+    const int side = (de::mk().MKGetNetReferenceFace3(kernelNet(net)) + 1) % faceCount(net);
+    ASSERT_EQ(send(DEClickEvent, over(grab(side)), DE_MODIFIER_SHIFT), 1);
+    const std::wstring chosen = xml(relation);
+    const std::vector<double> openings = openingsIn(chosen);
+    ASSERT_EQ(openings, (std::vector{0.4, 0.4, 0.4, 0.4, 1.0}));
+    const Sides before = sidesOf(net, side);
+
+    // The plane cuts off a corner, lies beside the box, and leaves a wedge.
+    struct Case {
+        double a, b, c;
+        int faces;
+        double last; // opening: the hinge that was laid flat may be gone
+    };
+    for (const auto& [a, b, c, faces, last] :
+         std::vector<Case>{{3, 5, 3, 7, 1}, {9, 9, 9, 6, 0.4}, {0, 3, 0, 5, 0.4}, {3, 3, 2, 6, 1}}) {
+        SCOPED_TRACE(testing::Message() << a << ' ' << b << ' ' << c);
+        move(cut[0], 0, 0, a);
+        move(cut[1], 4, 0, b);
+        move(cut[2], 0, 4, c);
+        ASSERT_TRUE(de::isDefined(net));
+        EXPECT_EQ(faceCount(net), faces);
+        EXPECT_NEAR(area(net), area(DEGetAttributeElement(relation, in_polynet, 0)), 1e-9);
+        const std::vector<double> now = openingsIn(xml(relation));
+        EXPECT_EQ(now.size(), faces - 1u);
+        EXPECT_EQ(now.front(), 0.4);
+        EXPECT_EQ(now.back(), last);
+    }
+    // There and back, nothing has changed.
+    EXPECT_EQ(xml(relation), chosen);
+    for (size_t i = 0; i < before.size(); ++i) expectSamePlace(sidesOf(net, side)[i].first, before[i].first);
+
+    // What is folded meanwhile holds.
+    move(cut[1], 4, 0, 5);
+    openTo(0.7);
+    move(cut[1], 4, 0, 3);
+    EXPECT_EQ(openingsIn(xml(relation)), std::vector(5, 0.7));
+}
+
+TEST_F(FoldingTest, ABoxStaysOpenBelowTheGround)
+{
+    sDEObject* corner = freePoint(4, 3, 2);
+    open(build(box_by_two_points3, {freePoint(0, 0, 0), corner}));
+    for (const double height : {2, -2, 2}) {
+        move(corner, 4, 3, height);
+        EXPECT_TRUE(de::isDefined(net));
+        EXPECT_EQ(openingsIn(xml(relation)), std::vector(5, 0.1));
+    }
+}
+
+TEST_F(FoldingTest, AFoldingStoredWithAnotherPolyhedronIsLaidOutAnew)
 {
     open(makeSolid(2));
     openTo(0.5);
-    const Place corner = sidesOf(net, 3)[0].first;
-    set(relation, in_polynet, {makeSolid(3)});
+    sDEObject* octahedron = makeSolid(3);
+    const std::wstring stored = xml(relation);
+    open(octahedron);
+    parse(relation, folding_state,
+          stored.substr(stored.find(L'('), stored.rfind(L')') + 1 - stored.find(L'(')).c_str());
     DEProcessMessage(relation, operate, nullptr);
-    EXPECT_FALSE(de::isDefined(net)) << "an octahedron has other hinges than a cube";
-    EXPECT_EQ(DEProcessMessage(relation, compatibility_repair_folding_context, nullptr), 1);
-    DEProcessTasks(0);
     EXPECT_TRUE(de::isDefined(net));
-    const Place repaired = sidesOf(net, 3)[0].first;
-    openTo(0.5);
-    expectSamePlace(sidesOf(net, 3)[0].first, repaired);
-
-    set(relation, in_polynet, {makeSolid(2)});
-    EXPECT_EQ(DEProcessMessage(relation, reset_folding_context, nullptr), 1);
-    DEProcessMessage(relation, operate, nullptr);
-    expectSamePlace(sidesOf(net, 3)[0].first, corner);
+    EXPECT_EQ(openingsIn(xml(relation)), std::vector(7, 0.5));
 }
 
 TEST_F(FoldingTest, DragsTakeTheGrabbedPlaceAlong)

@@ -11,40 +11,37 @@ namespace {
 
 constexpr double first_opening = 0.1; // enough to see that it can be opened
 
-// The face on which the polyhedron was built stays where it is. When the polyhedron gets other faces, the hinges don't
-// fit any more, and the net is undefined until they do.
-int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& folding)
-{
-    net.type = DEFoldedPolynet;
-    return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
-           mk().MKSetNetFoldingContextMappingFromFaceMapping3(net.handle, -1, folding.context) > 0 &&
-           mk().MKOperateNetFoldingContext3(folding.context, net.handle) > 0;
-}
-
-// Finds the hinges of the polyhedron as it is now.
-int openAt(sDEObject* object, double opening, Folding& folding)
-{
-    DEPolynet3Info solid{};
-    const bool found = getPolynet3Info(object, &solid) && solid.handle &&
-                       mk().MKGetNetFoldingContextFromFace3(solid.handle, -1, opening, folding.context) > 0;
-    return found ? 1 : -1;
-}
-
-int reset(sDEObject* relation, Folding& folding)
+// Finds the hinges of the polyhedron as it is now. All open as the first one did.
+int layOut(const DEPolynet3Info& solid, const Folding& folding)
 {
     double opening = first_opening;
     if (mk().MKGetNetFoldingContextFirstFixedFace3(folding.context, &opening) < 0) opening = first_opening;
-    return openAt(inputOf(relation, {in_polynet, 0}), opening, folding);
+    return mk().MKGetNetFoldingContextFromFace3(solid.handle, -1, opening, folding.context) > 0 ? 1 : -1;
 }
 
-// For a folding that was stored with another polyhedron, or with other numbers for its faces.
-int repair(sDEObject* relation, Folding& folding)
+// The face on which the polyhedron was built stays where it is. The hinges follow a polyhedron that gets other faces;
+// those that were stored with another polyhedron, or with other numbers for its faces, are found anew.
+int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& folding)
 {
-    DEPolynet3Info net{}, solid{};
-    sDEObject* output = inputOf(relation, {out_polynet, 0}, false);
-    if (!output || DEProcessMessage(output, get_polynet3_info, &net) <= 0) return 0;
-    if (!getPolynet3Info(inputOf(relation, {in_polynet, 0}), &solid) || fold(solid, net, folding) <= 0)
-        reset(relation, folding);
+    const auto operate = [&] {
+        return mk().MKSetNetFoldingContextMappingFromFaceMapping3(net.handle, -1, folding.context) > 0 &&
+               mk().MKOperateNetFoldingContext3(folding.context, net.handle) > 0;
+    };
+    net.type = DEFoldedPolynet;
+    return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
+           (operate() || (layOut(solid, folding) > 0 && operate()));
+}
+
+int reset(sDEObject* relation, const Folding& folding)
+{
+    DEPolynet3Info solid{};
+    return getPolynet3Info(inputOf(relation, {in_polynet, 0}), &solid) ? layOut(solid, folding) : -1;
+}
+
+// The next computation does it.
+int repair(sDEObject* relation, const Folding&)
+{
+    if (!inputOf(relation, {out_polynet, 0}, false)) return 0;
     DEScheduleOperate(relation);
     return 1;
 }
@@ -54,8 +51,9 @@ Tool pickSolid()
     return {.help = {"net_of_x"},
             .created =
                 [](const Picks& picks, std::span<sDEObject* const> objects) {
-                    if (auto* folding = repOf<Folding>(objects[0], picks.construction.id))
-                        openAt(picks[0], first_opening, *folding);
+                    DEPolynet3Info solid{};
+                    const auto* folding = repOf<Folding>(objects[0], picks.construction.id);
+                    if (folding && getPolynet3Info(picks[0], &solid)) layOut(solid, *folding);
                 },
             .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT};
 }
