@@ -325,9 +325,12 @@ TEST_F(LabelTest, LabelsAreDrawnAtTheirAnchorOrInTheirView)
 
     DEClearAttribute(label.relation, in_view);
     EXPECT_EQ(draw(label), 0);
-    EXPECT_EQ(draw(put(free_label, nullptr)), 0);
     EXPECT_EQ(draw({nullptr, create(glabel)}), -1);
     EXPECT_EQ(count, 2);
+
+    draw(put(free_label, nullptr));
+    EXPECT_EQ(count, 3);
+    EXPECT_FALSE(drawn.anchored);
 }
 
 TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
@@ -373,16 +376,20 @@ TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
     set(page, layers, {layer});
     EXPECT_EQ(point(name, page, DEDragMoveEvent, 1, 9), 1);
 
-    // A label without an object stands in the view under the pointer, or nowhere.
+    // A label without an object stands in the view under the pointer, and when that is deleted in all others.
     const Label free = put(free_label, nullptr);
-    EXPECT_EQ(point(free, page, DEDragMoveEvent, 3, 4), 0);
     set(free.relation, in_view, {create(view)});
     EXPECT_TRUE(move(free, 3, 4));
     EXPECT_EQ(offset(free), (DELabelOffset{3, 4}));
 
     DEDestroyObject(page);
     EXPECT_EQ(offset(name), (DELabelOffset{0, 0}));
-    EXPECT_EQ(offset(free), (DELabelOffset{0, 0}));
+    EXPECT_EQ(offset(free), (DELabelOffset{1.5, 2}));
+    DELabelPosition inOther{create(view), {}};
+    EXPECT_EQ(DEProcessMessage(free.label, get_label_pos, &inOther), 1);
+    EXPECT_EQ(inOther.position, (DELabelOffset{1.5, 2}));
+    page = inOther.view;
+    EXPECT_TRUE(move(free, 3, 4));
 }
 
 TEST_F(LabelTest, UndoBringsALabelBackFromANewView)
