@@ -95,6 +95,32 @@ TEST_F(Printing, AViewAloneIsFittedInsideTheMargins)
     expectNear(viewIn(printer.makePreviewImage(297, 210)), {20, 30, 114, 81});
 }
 
+TEST_F(Printing, FittedToThePaperEveryPageIsWhole)
+{
+    sDEObject* wide = de::membersOf(document(), names::page).back();
+    DEPageInfo size = de::pageInfoOf(wide);
+    size.width *= 2;
+    DEProcessMessage(wide, names::set_page_info, &size);
+    printer.fitToPaper();
+    EXPECT_EQ(printer.getCurrentSettings().scale, 0.5);
+    printer.setCurrentSettings({PRINT_CURRENT_PAGE, 1, 60});
+    printer.fitToPaper();
+    EXPECT_EQ(printer.getCurrentSettings().scale, 1);
+
+    // Pages and paper are chosen last.
+    printer.setCurrentSettings({PRINT_ALL_PAGES, 1, 60, true});
+    answerDialog([this](QWidget* dialog) {
+        static_cast<QDialog*>(dialog)->accept();
+        printer.printer().setFromTo(1, 2);
+        printer.printer().setPageSize(QPageSize(QPageSize::A5));
+    });
+    EXPECT_TRUE(printer.printDocument());
+    EXPECT_EQ(printedText(), "First sheet|Second sheet|");
+    EXPECT_EQ(printer.getCurrentSettings().scale, 0.7);
+    printer.fitToPaper();
+    EXPECT_EQ(printer.getCurrentSettings().scale, 0.35) << "the next job has all pages again";
+}
+
 TEST_F(Printing, AJobThatIsPausedAndCancelledPrintsNothing)
 {
     QTimer::singleShot(0, [] {
