@@ -21,13 +21,17 @@ std::wstring settingFor(size_t index)
 std::vector<fs::path> RecentFiles::all() const
 {
     std::vector<fs::path> files;
-    for (size_t i = 0; i < most_files; ++i)
-        if (const std::wstring path = application_.setting(settingFor(i)); !path.empty()) files.push_back(pathOf(path));
+    for (size_t i = 0; i < most_files; ++i) {
+        const fs::path file = pathOf(application_.setting(settingFor(i)));
+        // The list of another program may have replaced the beginning of a longer one.
+        if (!file.empty() && std::ranges::find(files, file) == files.end()) files.push_back(file);
+    }
     return files;
 }
 
 void RecentFiles::add(const fs::path& file)
 {
+    application_.renewSettings();
     de::setSettingsStringValue(application_.object(), L"app_settings/recent_directory",
                                wide(file.parent_path()).c_str());
     std::vector<fs::path> files = all();
@@ -38,6 +42,7 @@ void RecentFiles::add(const fs::path& file)
 
 void RecentFiles::remove(const fs::path& file)
 {
+    application_.renewSettings();
     std::vector<fs::path> files = all();
     if (std::erase(files, file)) store(files);
 }

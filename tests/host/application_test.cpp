@@ -146,6 +146,49 @@ TEST_F(Program, SavesOpensAndRemembersAFile)
     EXPECT_EQ(program->stateOf(L"file_open_recent_menu"), DEMenuGrayed);
 }
 
+TEST_F(Program, OpensOnThePageOnWhichItWasSavedWhateverTheArrangement)
+{
+    const fs::path file = folder / "pages.zyv";
+    start(false);
+    for (const wchar_t* arrangement : {L"vertical_pages_layout_menu", L"horizontal_pages_layout_menu"}) {
+        documents().open(ZYV_SOURCE_DIR "/tests/documents/three-pages.zyv");
+        program->command(arrangement);
+        program->command(L"document_goto_next_page_menu");
+        program->command(L"document_goto_next_page_menu");
+        chooseFile(file);
+        program->command(L"file_saveas_menu");
+        const int page = DEGetID(de::askObject(program->document(), get_active_page));
+        program->command(L"two_pages_layout_menu");
+        ASSERT_TRUE(documents().close(program->document()));
+        ASSERT_TRUE(documents().open(file));
+        program->settle();
+        EXPECT_EQ(DEGetID(de::askObject(program->document(), get_active_page)), page);
+        DEObjectLayoutInWindow place{};
+        place.object = de::askObject(program->document(), get_active_page);
+        ASSERT_EQ(DEProcessMessage(program->document(), get_object_layout_in_window, &place), 1);
+        EXPECT_TRUE(
+            QRectF({}, program->area()->size()).intersects(QRectF(place.x, place.y, place.width, place.height)));
+        ASSERT_TRUE(documents().close(program->document()));
+        fs::remove(file);
+    }
+}
+
+TEST_F(Program, ProposesTheNameOfTheFileBesideAFolderCalledAlike)
+{
+    start();
+    chooseFile(folder / "lesson.zyv");
+    program->command(L"file_save_menu");
+    fs::create_directory(folder / "lesson");
+    program->answerDialog([this](QWidget* dialog) {
+        auto* chooser = qobject_cast<QFileDialog*>(dialog);
+        ASSERT_TRUE(chooser);
+        EXPECT_EQ(fs::path(chooser->directory().path().toStdString()), folder);
+        EXPECT_TRUE(dialog->findChild<QLineEdit*>("fileNameEdit")->text().startsWith("lesson"));
+        chooser->reject();
+    });
+    program->command(L"file_saveas_menu");
+}
+
 TEST_F(Program, SaysWhyAFileCantBeOpenedAndKeepsTheRest)
 {
     start();
@@ -263,6 +306,29 @@ TEST_F(Program, KeepsSettingsAndPalettesUnlessTheirFileIsDamaged)
     fs::resize_file(settingsFile(), fs::file_size(settingsFile()) / 2);
     start();
     expect(L"medium_print_quality", DEMenuChecked, 0);
+}
+
+TEST_F(Program, KeepsWhatAnotherRunningProgramHasStored)
+{
+    const auto storeInAnother = [](const std::string& from, const std::string& to) {
+        std::string settings = contentsOf(settingsFile());
+        ASSERT_NE(settings.find(from), settings.npos) << settings;
+        std::ofstream(settingsFile()) << settings.replace(settings.find(from), from.size(), to);
+    };
+    const fs::path own = folder / "own.zyv", later = folder / "later.zyv", theirs = folder / "theirs.zyv";
+    start();
+    chooseFile(own);
+    program->command(L"file_save_menu");
+    storeInAnother(own, theirs);
+    chooseFile(later);
+    program->command(L"file_saveas_menu");
+    EXPECT_EQ(program->host.recentFiles().all(), (std::vector{later, theirs}));
+    storeInAnother("</file_1>", "</file_1><file_2>" + theirs.string() + "</file_2>");
+    program->command(L"two_pages_layout_menu");
+    program->command(L"file_exit_menu");
+    start();
+    EXPECT_EQ(program->host.recentFiles().all(), (std::vector{later, theirs}));
+    EXPECT_EQ(program->host.setting(L"pages_layout"), L"two_pages_layout");
 }
 
 TEST_F(Program, OffersItsOwnTemplatesWhileThoseOfTheSettingsAreOutOfReach)
