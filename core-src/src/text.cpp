@@ -1,8 +1,6 @@
 // Reads integers, reals, words, names, bit sets and ids from wide text.
 #include "text.h"
 
-#include <zyvde-paths.h>
-
 #include <algorithm>
 #include <climits>
 #include <clocale>

@@ -4,7 +4,7 @@
 
 #include "strings.h"
 
-#include <zyvde.h>
+#include <zyvde-paths.h>
 
 namespace de {
 
@@ -17,7 +17,6 @@ wchar_t toLower(wchar_t c);
 
 // Takes one character from wide text, joining the two halves into which 16-bit text splits the rarer ones.
 char32_t nextCharacter(const wchar_t*& text, const wchar_t* end);
-std::string toUTF8(std::wstring_view text);
 
 bool wcstoi(const wchar_t* text, const wchar_t** end, int& value);
 bool wcstod(const wchar_t* text, const wchar_t** end, double& value);

@@ -50,10 +50,10 @@ TEST_F(UtilitiesTest, EncodeText)
 {
     std::string bytes = "=";
     de::utf8Encode(bytes, L"aé\u221a\U0001f600z");
-    EXPECT_EQ(bytes, "=a\xc3\xa9\xe2\x88\x9az");
+    EXPECT_EQ(bytes, "=a\xc3\xa9\xe2\x88\x9a\xf0\x9f\x98\x80z");
     std::wstring text;
-    de::utf8Decode(text, bytes + "\xf0\x9f\x98\x80\xe2\x88");
-    EXPECT_EQ(text, L"=aé\u221az");
+    de::utf8Decode(text, bytes + "\xe2\x88");
+    EXPECT_EQ(text, L"=aé\u221a\U0001f600z");
     de::urlEncode(bytes, L"a b/°~c");
     EXPECT_EQ(bytes, "a%20b/%C2%B0%7Ec");
     de::htmlEncode(text, L"a<b> & \"°'");

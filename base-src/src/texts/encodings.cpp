@@ -3,6 +3,7 @@
 #include "zyvde-class.h"
 
 #include "zyvde-base.h"
+#include "zyvde-paths.h"
 
 #include <cstring>
 #include <cwchar>
@@ -37,45 +38,20 @@ namespace de {
 
 void utf8Encode(std::string& bytes, const std::wstring& text)
 {
-    for (const wchar_t wide : text) {
-        const auto c = static_cast<char32_t>(wide);
-        auto tail = [&](int shift) { bytes += static_cast<char>(0x80 | ((c >> shift) & 0x3f)); };
-        if (c < 0x80)
-            bytes += static_cast<char>(c);
-        else if (c < 0x800) {
-            bytes += static_cast<char>(0xc0 | (c >> 6));
-            tail(0);
-        } else if (c < 0x10000) {
-            bytes += static_cast<char>(0xe0 | (c >> 12));
-            tail(6);
-            tail(0);
-        }
-    }
+    bytes += toUTF8(text);
 }
 
 void utf8Decode(std::wstring& text, const std::string& bytes)
 {
-    const auto at = [&](size_t i) { return static_cast<unsigned char>(bytes[i]); };
-    for (size_t i = 0; i < bytes.size(); ++i) {
-        const size_t left = bytes.size() - i - 1;
-        if (at(i) < 0x80)
-            text += static_cast<wchar_t>(at(i));
-        else if (at(i) >> 5 == 6 && left >= 1) {
-            text += static_cast<wchar_t>((at(i) & 0x1f) << 6 | (at(i + 1) & 0x3f));
-            i += 1;
-        } else if (at(i) >> 4 == 14 && left >= 2) {
-            text += static_cast<wchar_t>((at(i) & 0x0f) << 12 | (at(i + 1) & 0x3f) << 6 | (at(i + 2) & 0x3f));
-            i += 2;
-        }
-    }
+    constexpr wchar_t last = 0x10FF7F; // behind it stand the bytes that are no UTF-8
+    for (const wchar_t c : widePath(bytes))
+        if (c <= last) text += c;
 }
 
 void urlEncode(std::string& encoded, const std::wstring& text)
 {
-    std::string bytes;
-    utf8Encode(bytes, text);
     encoded.clear();
-    for (const char c : bytes) {
+    for (const char c : toUTF8(text)) {
         const auto byte = static_cast<unsigned char>(c);
         if (byte < 0x80 && byte && !std::strchr(reserved, c))
             encoded += c;
