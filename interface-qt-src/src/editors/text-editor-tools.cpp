@@ -88,14 +88,16 @@ void ZyvTextEdit::opened()
     addFontBar();
     addStyleBar();
     for (QToolBar* bar : {fontBar_, styleBar_}) {
-        for (QWidget* child : bar->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        for (QWidget* child : bar->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
             child->setFocusPolicy(Qt::NoFocus);
+            child->installEventFilter(this);
+        }
         bar->show();
     }
     raise();
     widthAtOpening_ = widthOfBox();
-    updateActionsState();
     synchronizeLayout();
+    moved();
 }
 
 void ZyvTextEdit::addActions()

@@ -131,7 +131,8 @@ void ZyvTextEdit::moved()
 
 bool ZyvTextEdit::event(QEvent* event)
 {
-    if (event->type() == QEvent::LayoutRequest) updateLayout();
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::Leave) isUsingBars_ = false;
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Leave) updateLayout();
     if (mText && event->type() == QEvent::ShortcutOverride && claims(*static_cast<QKeyEvent*>(event))) {
         event->accept();
         return true;
@@ -215,6 +216,7 @@ QVariant ZyvTextEdit::inputMethodQuery(Qt::InputMethodQuery query) const
 
 bool ZyvTextEdit::eventFilter(QObject* watched, QEvent* event)
 {
+    if (watched != area_) isUsingBars_ |= event->type() == QEvent::MouseButtonPress;
     if (watched != area_ || !mText) return false;
     switch (event->type()) {
     case QEvent::Paint:
@@ -288,26 +290,26 @@ void ZyvTextEdit::synchronizeLayout()
     if (std::exchange(hasMoved_, false)) showCaret(*view);
 }
 
-// Scrolls no further than it takes. In a text that is taller than the window, the tool bars cover the lowest lines.
+// Scrolls no further than it takes, but sideways to the beginning of the text if there is room for both. Under a text,
+// the tool bars cover the lowest lines of the window.
 void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
 {
     auto* area = qobject_cast<DocumentRenderingArea*>(area_);
     if (!area) return;
-    const double bars = (y() - areaRect_.top()) * area->devicePixelRatioF();
-    const double bottom = bars > view.y ? bars : area->pixelSize().height();
+    const double bars = y() > textRect_.top() ? height() * area->devicePixelRatioF() : 0;
     const QRectF caret = document().caretRect().translated(view.x, view.y);
-    const auto way = [](double first, double last, double end) {
-        return qRound(first < 0 ? first : std::max(last - end, 0.));
-    };
-    const QPoint shift(way(caret.left(), caret.right(), area->pixelSize().width()),
-                       way(caret.top(), caret.bottom(), bottom));
+    const double right = caret.right() - area->pixelSize().width();
+    const double bottom = caret.bottom() - (area->pixelSize().height() - bars);
+    const QPoint shift(qRound(caret.left() < 0 ? std::max(view.x, right) : std::max(right, 0.)),
+                       qRound(caret.top() < 0 ? caret.top() : std::max(bottom, 0.)));
     if (!shift.isNull()) area->scrollTo(area->offset() + shift);
 }
 
-// The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area.
+// The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area, and
+// where they are while somebody is clicking there.
 void ZyvTextEdit::updateLayout()
 {
-    if (textRect_.isNull()) return;
+    if (textRect_.isNull() || (isUsingBars_ && underMouse())) return;
     const QSize first = fontBar_->sizeHint(), second = styleBar_->sizeHint();
     const int height = std::max(first.height(), second.height());
     const bool isStacked = textRect_.width() < first.width() + second.width();

@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QTemporaryDir>
+#include <QToolBar>
 #include <QToolButton>
 
 using namespace deqt;
@@ -230,6 +231,33 @@ TEST_F(Editors, TheBarsFollowTheirTextAndLeaveItUncovered)
     EXPECT_EQ(shownText(), QString("more words ").repeated(8).toStdString());
 }
 
+TEST_F(Editors, BarsBelowATextNeitherMoveThePageNorLeaveThePointer)
+{
+    command(L"normal_text_view_menu");
+    click(rectOf(activeView()).topLeft() + QPoint(200, 12));
+    const QPoint before = drawing().offset();
+    type("a text of some lines that begins at the upper edge of the page where there is no room for bars");
+    ASSERT_GT(editor()->y(), rectOf(box()).center().y());
+    EXPECT_EQ(drawing().offset(), before);
+    key(Qt::Key_A, Qt::ControlModifier);
+    auto* bigger = editor()->findChild<QToolBar*>("edit1")->widgetForAction(editor()->action("te_font_bigger"));
+    const QPoint place = bigger->mapTo(mainWindow(), bigger->rect().center());
+    for (int count = 0; count < 3; ++count) click(mainWindow(), place);
+    EXPECT_TRUE(editor()->tkGetText().contains("font-size:24pt"));
+    click(mainWindow(), place - QPoint(0, 1));
+    key(Qt::Key_End);
+    EXPECT_FALSE(QRect(editor()->pos(), editor()->size())
+                     .contains(area()->mapTo(editor()->parentWidget(), rectOf(box()).center())));
+}
+
+TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
+{
+    command(L"normal_text_view_menu");
+    click({3, area()->height() / 2});
+    ASSERT_TRUE(editor());
+    EXPECT_TRUE(waitFor([&] { return rectOf(box()).left() >= 0; }));
+}
+
 TEST_F(Editors, TheSidesOfTheTextMakeItWider)
 {
     beginText();
@@ -334,6 +362,18 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
         EXPECT_EQ(DEGetAttributeElement(words(), in_objects, 0), shown) << place;
         command(L"edit_undo_menu");
     }
+}
+
+TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
+{
+    sDEObject* label = buildDistance();
+    const std::string value = markupOf(label).toStdString();
+    click(inLabel(label, 45));
+    ASSERT_EQ(selection(), de::Objects{label});
+    type("5");
+    EXPECT_EQ(markupOf(label).toStdString(), value);
+    type("d1 = 5.");
+    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = " + value);
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
