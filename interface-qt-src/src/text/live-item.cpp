@@ -118,7 +118,8 @@ void LiveItem::arrangeText()
     }
     layout_.endLayout();
     pieces_ = piecesOf(layout_, value_.runs);
-    for (const Piece& piece : pieces_) size_.setWidth(std::max(size_.width(), piece.box.right()));
+    for (const Piece& piece : pieces_)
+        for (const QRectF& box : piece.boxes) size_.setWidth(std::max(size_.width(), box.right()));
     // Several lines stand around the middle of the line that holds them.
     ascent_ = layout_.lineAt(0).ascent();
     if (layout_.lineCount() > 1) ascent_ = (ascent_ + size_.height()) / 2;
@@ -159,7 +160,7 @@ void LiveItem::draw(const Ink& ink, bool showsCaret) const
         return;
     }
     const int start = edit_ ? rangeOf(edit_->part).first : 0;
-    if (edit_) ink.drawSelection(layout_, start + edit_->selectionStart, start + edit_->selectionEnd);
+    if (edit_) ink.drawSelection(layout_, pieces_, start + edit_->selectionStart, start + edit_->selectionEnd);
     int part = 0, highlight = 0;
     for (const Piece& piece : pieces_) {
         if (const int next = piece.format.intProperty(PartNumber); std::exchange(part, next) != next)

@@ -34,7 +34,7 @@ int wholePixels(double length)
 
 QPointF cornerOf(const Piece& piece, const LiveItem& item)
 {
-    return {piece.box.x(), piece.baseline - item.ascent()};
+    return {piece.boxes[0].x(), piece.baseline - item.ascent()};
 }
 
 } // namespace
@@ -174,7 +174,8 @@ void TextDocument::drawBlock(const Ink& ink, const QTextBlock& block, bool shows
 {
     const QTextLayout& layout = *block.layout();
     if (cursor.hasSelection())
-        ink.drawSelection(layout, cursor.selectionStart() - block.position(), cursor.selectionEnd() - block.position());
+        ink.drawSelection(layout, Lines::pieces(block), cursor.selectionStart() - block.position(),
+                          cursor.selectionEnd() - block.position());
     if (const QString bullet = Lines::bullet(block); !bullet.isEmpty()) {
         const QTextLine line = layout.lineAt(0);
         const double width = QFontMetricsF(document_.defaultFont()).horizontalAdvance(bullet + u' ');

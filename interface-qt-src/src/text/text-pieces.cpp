@@ -11,10 +11,31 @@ namespace deqt {
 
 namespace {
 
-QRectF boxOf(const QTextLine& line, int from, int to)
+bool isRightToLeft(const QTextLayout& layout)
 {
+    const Qt::LayoutDirection direction = layout.textOption().textDirection();
+    return direction == Qt::LayoutDirectionAuto ? layout.text().isRightToLeft() : direction == Qt::RightToLeft;
+}
+
+// Where a part of a line stands. Text against the direction of its paragraph is not where the caret says, and may have
+// parts of its neighbours between its own.
+std::vector<QRectF> boxesOf(const QTextLayout& layout, const QTextLine& line, int from, int to)
+{
+    std::vector<QRectF> boxes;
+    bool isTurned = false;
+    const auto add = [&](double left, double right) {
+        boxes.emplace_back(left, line.y(), right - left, line.height());
+    };
+    for (const QGlyphRun& glyphs : line.glyphRuns(from, to - from)) {
+        const QRectF place = glyphs.boundingRect(); // with the letters beside them that are in another font
+        if (boxes.empty() || boxes.back().left() != place.left()) add(place.left(), place.right());
+        isTurned |= glyphs.isRightToLeft() != isRightToLeft(layout);
+    }
+    if (isTurned) return boxes;
+    boxes.clear();
     const auto [left, right] = std::minmax({line.cursorToX(from), line.cursorToX(to)});
-    return {left, line.y(), right - left, line.height()};
+    add(left, right);
+    return boxes;
 }
 
 // Qt shrinks indices and exponents, but leaves their glyphs on the baseline.
@@ -49,8 +70,9 @@ std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& r
             const QTextLine line = layout.lineAt(lineNumber);
             const int lineEnd = line.textStart() + line.textLength(), to = std::min(end, lineEnd);
             pieces.push_back({from,
+                              to,
                               run.format,
-                              boxOf(line, from, to),
+                              boxesOf(layout, line, from, to),
                               line.y() + line.ascent(),
                               line.glyphRuns(from, to - from),
                               {}});
@@ -63,7 +85,9 @@ std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& r
 
 const Piece* pieceAt(const std::vector<Piece>& pieces, QPointF point)
 {
-    const auto found = std::ranges::find_if(pieces, [&](const Piece& piece) { return piece.box.contains(point); });
+    const auto found = std::ranges::find_if(pieces, [&](const Piece& piece) {
+        return std::ranges::any_of(piece.boxes, [&](const QRectF& box) { return box.contains(point); });
+    });
     return found == pieces.end() ? nullptr : &*found;
 }
 
@@ -78,7 +102,7 @@ int positionAt(const QTextLayout& layout, QPointF point, QTextLine::CursorPositi
 QRectF caretRect(const QTextLayout& layout, int position)
 {
     const QTextLine line = layout.lineForTextPosition(position);
-    return line.isValid() ? boxOf(line, position, position) : QRectF();
+    return line.isValid() ? QRectF(line.cursorToX(position), line.y(), 0, line.height()) : QRectF();
 }
 
 QTextOption scalableText(QTextOption::WrapMode wrap)
@@ -98,7 +122,8 @@ void Ink::draw(const Piece& piece, int highlight, bool keepsColor) const
     if (color.isValid() && !keepsColor) pen = color;
 
     if (highlight & (OnGrey | OnLilac))
-        painter.fillRect(piece.box, highlight & OnLilac ? QColor(247, 241, 255) : QColor(Qt::lightGray));
+        for (const QRectF& box : piece.boxes)
+            painter.fillRect(box, highlight & OnLilac ? QColor(247, 241, 255) : QColor(Qt::lightGray));
     if (painter.pen().color() != pen) painter.setPen(pen);
     for (const QGlyphRun& glyphs : piece.glyphs)
         painter.drawGlyphRun({0, shiftOf(piece.format, glyphs.rawFont())}, glyphs);
@@ -107,7 +132,8 @@ void Ink::draw(const Piece& piece, int highlight, bool keepsColor) const
     const QRawFont font = piece.glyphs.front().rawFont();
     const double thickness = std::max(1., std::round(font.pixelSize() / 16 / pixel)) * pixel;
     const auto drawLine = [&](double y) {
-        painter.fillRect(QRectF(piece.box.x(), piece.baseline + y, piece.box.width(), thickness), pen);
+        for (const QRectF& box : piece.boxes)
+            painter.fillRect(QRectF(box.x(), piece.baseline + y, box.width(), thickness), pen);
     };
     if (piece.lines & QGlyphRun::Underline || isLink || highlight & Underlined) drawLine(thickness);
     if (piece.lines & QGlyphRun::StrikeOut) drawLine(shiftOf(piece.format, font) - font.ascent() / 3);
@@ -115,14 +141,15 @@ void Ink::draw(const Piece& piece, int highlight, bool keepsColor) const
 }
 
 // It is light enough for every colour of the text.
-void Ink::drawSelection(const QTextLayout& layout, int from, int to) const
+void Ink::drawSelection(const QTextLayout& layout, const std::vector<Piece>& pieces, int from, int to) const
 {
     QColor tint = QGuiApplication::palette().color(QPalette::Active, QPalette::Highlight);
     tint.setAlpha(100);
-    for (int number = 0; from < to && number < layout.lineCount(); ++number) {
-        const QTextLine line = layout.lineAt(number);
-        const int start = std::max(from, line.textStart()), end = std::min(to, line.textStart() + line.textLength());
-        if (start < end) painter.fillRect(boxOf(line, start, end), tint);
+    for (const Piece& piece : pieces) {
+        const int start = std::max(from, piece.start), end = std::min(to, piece.end);
+        if (start >= end) continue;
+        for (const QRectF& box : boxesOf(layout, layout.lineForTextPosition(start), start, end))
+            painter.fillRect(box, tint);
     }
 }
 

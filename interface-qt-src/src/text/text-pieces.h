@@ -12,9 +12,9 @@ class QPainter;
 namespace deqt {
 
 struct Piece {
-    int start;
+    int start, end;
     QTextCharFormat format;
-    QRectF box; // as high as the line
+    std::vector<QRectF> boxes; // as high as the line; several where the direction of writing changes
     double baseline;
     QList<QGlyphRun> glyphs;
     QGlyphRun::GlyphRunFlags lines; // under, over or through them
@@ -38,7 +38,7 @@ struct Ink {
     double pixel; // of the device
 
     void draw(const Piece& piece, int highlight, bool keepsColor = false) const;
-    void drawSelection(const QTextLayout& layout, int from, int to) const;
+    void drawSelection(const QTextLayout& layout, const std::vector<Piece>& pieces, int from, int to) const;
     void drawCaret(const QTextLayout& layout, int position) const;
 };
 

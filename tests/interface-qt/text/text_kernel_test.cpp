@@ -145,6 +145,26 @@ TEST_F(TextKernel, LinesRunUnderAndThroughTheirOwnWords)
     EXPECT_NEAR(marked("<s>").second.top(), word.center().y(), 3);
 }
 
+// Between two words that are read one after the other, others may stand that are read before or after them.
+TEST_F(TextKernel, MarksStandAtTheirOwnWordsInEveryDirection)
+{
+    zoom = 2;
+    highlights[5] = 2;
+    const QStringList words{"abc", "שלום", "12", "עולם", "de"};
+    for (const char* direction : {"ltr", "rtl"})
+        for (const QString& marked : words) {
+            const auto shown = [&](const QString& word) {
+                QString markup = QString("<p dir=%1>").arg(direction) + words.join(' ') + "</p>";
+                set(markup.replace(marked, word));
+                return picture(300);
+            };
+            const QRect word = inkOf(shown("<font color=red>" + marked + "</font>"), Qt::red);
+            const QRect mark = inkOf(shown("<zvso id=5>" + marked + "</zvso>"), Qt::lightGray);
+            EXPECT_NEAR(mark.left(), word.left(), 3) << direction << marked.toStdString();
+            EXPECT_NEAR(mark.right(), word.right(), 3) << direction << marked.toStdString();
+        }
+}
+
 TEST_F(TextKernel, AChangedListLooksLikeANewOne)
 {
     const auto list = [](const QString& letters) {
