@@ -367,6 +367,12 @@ class DocumentWindow : public QMainWindow {
         for (QAction* action : frame_->systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
         connect(frame_, &QMdiSubWindow::aboutToActivate, this, &DocumentWindow::announce);
         connect(frame_, &QMdiSubWindow::windowStateChanged, area_.get(), qOverload<>(&QWidget::update));
+        // A click beside the drawing area, on a scroll bar say, must find an inactive document its keys, but not take
+        // them from a palette in which somebody is writing.
+        connect(frame_, &QMdiSubWindow::windowStateChanged, frame_,
+                [frame = frame_.data()](Qt::WindowStates, Qt::WindowStates now) {
+                    frame->setFocusPolicy(now & Qt::WindowActive ? Qt::NoFocus : Qt::StrongFocus);
+                });
         // Commands must not go to a document that nobody sees any more.
         connect(frame_, &QMdiSubWindow::windowStateChanged, workspace,
                 [workspace, frame = frame_.data()](Qt::WindowStates, Qt::WindowStates now) {

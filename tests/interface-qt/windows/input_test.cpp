@@ -6,6 +6,7 @@
 #include <QDrag>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTemporaryDir>
 
 using namespace names;
@@ -367,6 +368,27 @@ TEST_F(Input, TheWindowFollowsTheCaret)
     QWidget* editor = area()->focusProxy();
     const QRectF caret = editor->inputMethodQuery(Qt::ImCursorRectangle).toRectF();
     EXPECT_TRUE(area()->rect().contains(area()->mapFromGlobal(editor->mapToGlobal(caret.center().toPoint()))));
+}
+
+TEST_F(Input, ScrollingLeavesTheKeysToWhoeverHasThem)
+{
+    command(L"view_coordinates_palette_menu");
+    auto* field = mainWindow()->findChild<QLineEdit*>("coordinatesEditX");
+    click(field, field->rect().center());
+    const auto bars = area()->parentWidget()->findChildren<QScrollBar*>();
+    ASSERT_EQ(bars.size(), 2);
+    for (QScrollBar* bar : bars) {
+        click(bar, bar->rect().center());
+        EXPECT_TRUE(field->hasFocus());
+    }
+
+    sDEObject* first = document();
+    command(L"file_new_menu");
+    command(L"window_tile_horizontal_menu");
+    QScrollBar* bar = bars[0]->isVisible() ? bars[0] : bars[1];
+    EXPECT_NE(document(), first);
+    click(bar, bar->rect().center());
+    EXPECT_EQ(document(), first);
 }
 
 TEST_F(Input, SavingOnTheWayLeavesATextOpen)
