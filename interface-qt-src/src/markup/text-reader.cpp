@@ -519,12 +519,28 @@ QString withoutEntities(QStringView text)
     return result.append(text.sliced(copied));
 }
 
+namespace {
+
+// Without formats 3² would become 32, so what is raised stays so where there are characters for it.
+QString raised(QString text)
+{
+    constexpr QStringView usual = u"0123456789+-\u2212=()abcdefghijklmnoprstuvwxyz",
+                          small = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ᵃᵇᶜᵈᵉᶠᵍʰⁱʲᵏˡᵐⁿᵒᵖʳˢᵗᵘᵛʷˣʸᶻ";
+    static_assert(usual.size() == small.size());
+    for (QChar& c : text)
+        if (const qsizetype at = usual.indexOf(c); at >= 0) c = small[at];
+    return text;
+}
+
+} // namespace
+
 QString plainText(const QString& markup)
 {
     QString text;
     for (const Paragraph& paragraph : read(markup)) {
-        for (const Run& run : paragraph.runs)
-            if (!run.format.hasProperty(ItemSource)) text += run.text;
+        for (const auto& [run, format] : paragraph.runs)
+            if (!format.hasProperty(ItemSource))
+                text += format.verticalAlignment() == QTextCharFormat::AlignSuperScript ? raised(run) : run;
         text += u'\n';
     }
     return text.chopped(1).replace(QChar::LineSeparator, u'\n').replace(QChar::Nbsp, u' ');

@@ -15,6 +15,7 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QOpenGLWidget>
+#include <QRegularExpression>
 #include <QTimer>
 #include <QUrl>
 
@@ -154,7 +155,9 @@ void unloadConstants(de::ObjectOrClass, sDEObject* application)
 // Links come from documents, and must not start programs or open files.
 bool openUrlInDefaultBrowser(const wchar_t* text)
 {
-    const QUrl url(toQString(text));
+    static const QRegularExpression mail("^[^@:/\\s]+@[^@:/\\s]+$");
+    const QString link = toQString(text).trimmed();
+    const QUrl url = mail.match(link).hasMatch() ? QUrl("mailto:" + link) : QUrl::fromUserInput(link);
     return url.isValid() && QStringList{"http", "https", "mailto"}.contains(url.scheme()) &&
            QDesktopServices::openUrl(url);
 }

@@ -3,6 +3,7 @@
 #include "system-clipboard.h"
 
 #include "ground/conversions.h"
+#include "markup/text-paragraphs.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
 
@@ -12,7 +13,6 @@
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
-#include <QTextDocumentFragment>
 #include <QUrl>
 
 using namespace names;
@@ -37,12 +37,12 @@ const char* formatOf(int type)
 
 void addText(QMimeData& source, QString markup)
 {
-    QString plain = QTextDocumentFragment::fromHtml(markup).toPlainText();
-    source.setText(plain.replace(QChar(0x25cf), '-').replace(QChar(0x25b6), '-'));
     if (!markup.contains("<!--StartFragment-->")) markup.prepend("<!--StartFragment-->");
     if (!markup.contains("<!--EndFragment-->")) markup.append("<!--EndFragment-->");
     static const QRegularExpression liveItemTags("<zvobject[^>]*>|</zvobject>");
-    source.setData(qtTextFormat, QString(markup).remove(liveItemTags).toUtf8() + '\0');
+    const QString shown = QString(markup).remove(liveItemTags);
+    source.setText(plainText(shown).replace(QChar(0x25cf), '-').replace(QChar(0x25b6), '-'));
+    source.setData(qtTextFormat, shown.toUtf8() + '\0');
     source.setData(ownTextFormat, markup.toUtf8() + '\0');
 }
 

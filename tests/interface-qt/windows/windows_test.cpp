@@ -4,6 +4,7 @@
 #include "windows/system-clipboard.h"
 
 #include <QClipboard>
+#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDockWidget>
 #include <QMdiArea>
@@ -11,6 +12,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTextBrowser>
 #include <QToolBar>
 
 using namespace names;
@@ -182,6 +184,20 @@ TEST_F(Windows, LinksStartNoProgramsAndOpenNoFiles)
         EXPECT_EQ(DEProcessClassMessage(application_window, open_url_in_default_browser, link.data()), 0);
 }
 
+TEST_F(Windows, LinksOpenAsTheyAreUsuallyWritten)
+{
+    QTextBrowser browser;
+    const char* const schemes[] = {"http", "https", "mailto"};
+    for (const char* scheme : schemes) QDesktopServices::setUrlHandler(scheme, &browser, "setSource");
+    for (auto [link, address] : {std::pair<std::wstring, const char*>{L"www.a.org/b?c=1", "http://www.a.org/b?c=1"},
+                                 {L"https://a.org", "https://a.org"},
+                                 {L"somebody@a.org", "mailto:somebody@a.org"}}) {
+        EXPECT_EQ(DEProcessClassMessage(application_window, open_url_in_default_browser, link.data()), 1);
+        EXPECT_EQ(browser.source().toString().toStdString(), address);
+    }
+    for (const char* scheme : schemes) QDesktopServices::unsetUrlHandler(scheme);
+}
+
 TEST_F(Windows, QtsOwnTextsAreThoseOfTheLanguage)
 {
     de::setStringValue(app(), L"cancel_button_string", L"Annuler");
@@ -193,16 +209,18 @@ TEST_F(Windows, QtsOwnTextsAreThoseOfTheLanguage)
 TEST_F(Windows, TheClipboardOffersEveryFormAndYieldsToOtherPrograms)
 {
     sDEObject* board = named(L"clipboard");
-    for (DEClipboardItem item : {DEClipboardItem{DEClipboardText, "a <zvobject index=0>𝔸</zvobject>"},
-                                 {DEClipboardLayout, "<page/>"},
-                                 {DEClipboardFigure, "<figure/>"}})
+    for (DEClipboardItem item :
+         {DEClipboardItem{DEClipboardText, "a <zvobject index=0>𝔸</zvobject><sup>-2n</sup><sub>1</sub>"},
+          {DEClipboardLayout, "<page/>"},
+          {DEClipboardFigure, "<figure/>"}})
         DEProcessMessage(board, set_clipboard_data, &item);
     DEProcessMessage(board, flush_clipboard, nullptr);
     settle();
     emit QApplication::clipboard()->dataChanged(); // some desktops tell of it late
     const QMimeData* offered = QApplication::clipboard()->mimeData();
-    EXPECT_EQ(offered->text(), "a 𝔸");
-    EXPECT_EQ(deqt::RichTextDecode(offered, deqt::qtTextFormat), "<!--StartFragment-->a 𝔸<!--EndFragment-->");
+    EXPECT_EQ(offered->text(), "a 𝔸⁻²ⁿ1");
+    EXPECT_EQ(deqt::RichTextDecode(offered, deqt::qtTextFormat),
+              "<!--StartFragment-->a 𝔸<sup>-2n</sup><sub>1</sub><!--EndFragment-->");
     EXPECT_TRUE(deqt::RichTextDecode(offered, deqt::ownTextFormat).contains("<zvobject index=0>"));
     EXPECT_EQ(offered->data(deqt::layoutFormat), QByteArray("<page/>", 8));
 
