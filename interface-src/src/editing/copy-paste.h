@@ -40,6 +40,9 @@ void queueTasksOf(const Objects& members);
 // Whether the user can find it on the page.
 bool canBeSelected(sDEObject* object);
 
+// Whether it is built on something that is fixed and can't be seen, as the axes are.
+bool standsStill(sDEObject* relation);
+
 // ---------------------------------------------------------------------------------------------- deleting
 
 // Takes along what depends on the objects, and what was made for them alone and is never shown.

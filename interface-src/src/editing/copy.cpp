@@ -6,6 +6,7 @@
 // own document a copy can go on using what stays behind, such as the solid of a net on another page. So that has data
 // of its own, beside a list of what it counts on.
 
+#include "common-planes.h"
 #include "copy-paste.h"
 
 #include "zyvde-class.h"
@@ -207,33 +208,61 @@ bool storeMembers(sDEObject* owner, const Objects& objects, int kind, sDEObject*
     return tree.store(kind, clipboard);
 }
 
-void addFreeRelation(ObjectTree& tree, sDEObject* point, int number)
-{
-    const OwnedObject relation(askObject(point, construct_free_relation));
-    if (sDETreeRep* element = relation ? tree.add(relation.get()) : nullptr) {
+// The elements of a figure, and relations for the points that are cut loose from theirs.
+class FigureWriter {
+  public:
+    FigureWriter(sDEObject* document, const ObjectSet& copied, bool isTemplate)
+        : document_(document),
+          objects_(inOrderOfConstruction(copied.objects())),
+          loose_(findLoosePoints(copied, isTemplate)),
+          planes_(document, objects_, loose_),
+          tree_(document)
+    {
+        ObjectSet written;
+        for (sDEObject* object : objects_) {
+            if (sDEObject* plane = planes_.planeOf(object); plane && written.insert(plane)) tree_.add(plane);
+            if (loose_.contains(object)) addWithNewNumber(planes_.makeFreeRelation(object).get());
+            // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
+            if (sDETreeRep* element = tree_.add(object)) DEProcessMessage(object, keep_side, element);
+        }
+    }
+
+    bool store(int kind, sDEObject* clipboard) const { return tree_.store(kind, clipboard); }
+
+  private:
+    // Nobody could drag the tips of the axes, which can't be seen. So the axes stay where they are.
+    ObjectSet findLoosePoints(const ObjectSet& copied, bool isTemplate) const
+    {
+        ObjectSet still;
+        for (sDEObject* relation : objects_)
+            if (standsStill(relation))
+                for (sDEObject* input : inputsOf(relation)) still.insert(input);
+        Objects loose = objects_;
+        std::erase_if(loose, [&](sDEObject* object) {
+            sDEObject* relation = DEGetControllingRelation(object);
+            return !canStandFree(object) ||
+                   (relation ? copied.contains(relation) : isTemplate || still.contains(object));
+        });
+        return ObjectSet(loose);
+    }
+
+    void addWithNewNumber(sDEObject* relation)
+    {
+        sDETreeRep* element = relation ? tree_.add(relation) : nullptr;
+        if (!element) return;
+        while (DEGetMemberByID(document_, --number_)) {}
         std::wstring written;
-        DESerializeID(number, DEOutStreamToString(written));
+        DESerializeID(number_, DEOutStreamToString(written));
         addElement(element, id, written);
     }
-}
 
-bool storeFigure(sDEObject* document, const ObjectSet& copied, bool isTemplate, int kind, sDEObject* clipboard)
-{
-    const Objects objects = inOrderOfConstruction(copied.objects());
-    if (objects.empty()) return false;
-    ObjectTree tree(document);
-    int number = 0;
-    for (sDEObject* object : objects) {
-        sDEObject* relation = DEGetControllingRelation(object);
-        if (canStandFree(object) && (relation ? !copied.contains(relation) : !isTemplate)) {
-            while (DEGetMemberByID(document, --number)) {}
-            addFreeRelation(tree, object, number);
-        }
-        // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
-        if (sDETreeRep* element = tree.add(object)) DEProcessMessage(object, keep_side, element);
-    }
-    return tree.store(kind, clipboard);
-}
+    sDEObject* document_;
+    Objects objects_;
+    ObjectSet loose_;
+    CommonPlanes planes_;
+    ObjectTree tree_;
+    int number_ = 0;
+};
 
 } // namespace
 
@@ -257,9 +286,9 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
     const Copy atHome = findFigure(document, selection, true);
     setElements(clipboard, in_objects, atHome.leftBehind);
     if (!atHome.leftBehind.empty())
-        storeFigure(document, atHome.objects, isTemplate, DEClipboardFigureAtHome, clipboard);
+        FigureWriter(document, atHome.objects, isTemplate).store(DEClipboardFigureAtHome, clipboard);
     const Copy elsewhere = findFigure(document, selection, false);
-    return storeFigure(document, elsewhere.objects, isTemplate, DEClipboardFigure, clipboard);
+    return FigureWriter(document, elsewhere.objects, isTemplate).store(DEClipboardFigure, clipboard);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)

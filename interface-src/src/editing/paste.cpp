@@ -178,24 +178,45 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
     }
 }
 
-// What nothing constructs, like the ground, is taken for the equal object that the page has already.
+// What is built in the same way from the same objects.
+sDEObject* findTwin(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    const Objects inputs = inputsOf(relation);
+    for (sDEObject* other : usersOf(inputs.front()))
+        if (other != relation && DEGetClass(other) == DEGetClass(relation) && inputsOf(other) == inputs)
+            return DEGetAttributeElement(other, outputAttributesOf(other).front(), 0);
+    return nullptr;
+}
+
+// What nothing constructs, like the ground, is taken for the equal object that the page has already. So are the axes,
+// which stand on such objects.
 void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo& paper)
 {
     ObjectSet merged;
-    for (sDEObject* object : created) {
-        if (DEGetControllingRelation(object) || !(isA(object, point3) || isA(object, plane3))) continue;
+    const auto findEqual = [&](sDEObject* object) -> sDEObject* {
+        if (standsStill(DEGetControllingRelation(object))) return findTwin(object);
+        if (DEGetControllingRelation(object) || !(isA(object, point3) || isA(object, plane3))) return nullptr;
         const auto equal = std::ranges::find_if(former, [&](sDEObject* other) {
             if (DEGetClass(other) != DEGetClass(object)) return false;
             const sDEObject* itsLayer = DEGetAttributeElement(other, graphic_layers, 0);
             return (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) && areEqual(object, other);
         });
-        if (equal == former.end()) continue;
-        if (sDEObject* secondName = getNameLabel(*equal) ? getNameLabel(object) : nullptr) {
+        return equal == former.end() ? nullptr : *equal;
+    };
+    for (sDEObject* object : created) {
+        sDEObject* equal = findEqual(object);
+        if (!equal) continue;
+        if (sDEObject* secondName = getNameLabel(equal) ? getNameLabel(object) : nullptr) {
             merged.insert(secondName);
             merged.insert(DEGetControllingRelation(secondName));
         }
+        if (sDEObject* relation = DEGetControllingRelation(object)) { // which would become that of the other one
+            for (const int name : outputAttributesOf(relation)) DEClearAttribute(relation, name);
+            merged.insert(relation);
+        }
         DEUnregisterObserverInAllSubjects(object); // the other one keeps its own looks
-        DERedirectAllLinks(object, *equal);
+        DERedirectAllLinks(object, equal);
         merged.insert(object);
     }
     destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
@@ -224,6 +245,13 @@ bool canBeSelected(sDEObject* object)
 {
     return isA(object, widget) ||
            (isA(object, gobject) && !isA(object, gstyle) && !DEGetObjectStateBits(object, DENoDisplay | DENoPicking));
+}
+
+bool standsStill(sDEObject* relation)
+{
+    return std::ranges::any_of(inputsOf(relation), [](sDEObject* input) {
+        return isA(input, point3) && hasState(input, DENoDisplay) && !DEGetControllingRelation(input);
+    });
 }
 
 void numberPages(const Objects& pages)

@@ -120,6 +120,27 @@ TEST_F(Clipboard, TheGroundIsNotPastedTwice)
     EXPECT_TRUE(isDefined(copy));
 }
 
+// Their tips are hidden points.
+TEST_F(Clipboard, TheAxesAreTheSameOnAPageThatHasThem)
+{
+    const size_t points = all(point3).size();
+    sDEObject* own = addSegment(a, b);
+    run(L"select_all");
+    EXPECT_TRUE(std::ranges::count(selection(), own));
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    run(L"document_insert_empty_page");
+    const size_t pointsBefore = all(point3).size();
+    EXPECT_EQ(pointsBefore, 2 * points + 2);
+    const Objects pasted = pasteInPlace();
+    EXPECT_EQ(only(pasted, vector3), Objects());
+    EXPECT_EQ(only(pasted, plane3), Objects());
+    EXPECT_EQ(only(pasted, point3).size(), 2);
+    for (sDEObject* axis : all(vector3)) {
+        EXPECT_TRUE(isDefined(axis));
+        EXPECT_EQ(outputsOf(DEGetControllingRelation(axis)), Objects{axis});
+    }
+}
+
 TEST_F(Clipboard, EveryStoredFigureSurvivesTheWayIntoANewDocument)
 {
     for (const auto& file : std::filesystem::directory_iterator(ZYV_SOURCE_DIR "/tests/documents/figures")) {

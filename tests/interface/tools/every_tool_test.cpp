@@ -651,7 +651,7 @@ TEST_P(EveryFigure, ObeysItsPointsInACopyAsItDidBefore)
 {
     enum Part { All, Figure, Result };
     for (const Use& use : GetParam().uses())
-        for (const Part part : {All, Figure})
+        for (const Part part : {All, Figure, Result})
             for (const bool isElsewhere : {false, true}) {
                 SCOPED_TRACE(narrow(use.steps.back().tool + L" for " + DEGetString(use.relation)));
                 SCOPED_TRACE(part == All ? "with the ground" : part == Figure ? "the whole figure" : "the last object");
