@@ -127,7 +127,6 @@ class ExpressionPalette : public Panel {
     {
         constexpr int gap = 16;
         QWidget* outer = outerWindow();
-        if (outer->isHidden()) line_->clear();
         takeKeysOf(document());
         if (auto* dock = qobject_cast<QDockWidget*>(outer); dock && !std::exchange(hasPlace_, true)) {
             dock->setFloating(true);
@@ -173,7 +172,10 @@ class ExpressionPalette : public Panel {
         if (watched == line_ && (type == QEvent::KeyPress || type == QEvent::ShortcutOverride) &&
             static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
             event->accept();
-            if (type == QEvent::KeyPress) outerWindow()->close();
+            if (type == QEvent::KeyPress) {
+                line_->clear(); // or the formula would be there again the next time
+                outerWindow()->close();
+            }
             return true;
         }
         if (watched == result_->viewport() && type == QEvent::MouseButtonPress && canDrag()) {

@@ -104,6 +104,14 @@ void reset(ExpressionTool& rep)
     if (sDEObject* edited = rep.edited.release()) clearDocumentSet(DEGetOwner(edited), DESelectionSet);
 }
 
+// Another tool was chosen, perhaps to look something up: the formula waits until this one is chosen again.
+void rest(ExpressionTool& rep)
+{
+    invalidateLabels(rep.inputObjects());
+    for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
+    if (rep.edited) clearDocumentSet(DEGetOwner(rep.edited), DESelectionSet);
+}
+
 void defineRelation(sDEObject* relation, const ExpressionTool& rep)
 {
     std::wstring text = kernelText(rep.text, rep.inputCount());
@@ -150,6 +158,19 @@ void edit(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
         clearDocumentSet(DEGetOwner(result), DESelectionSet);
         insertInDocumentSet(DEGetOwner(result), DESelectionSet, result);
     }
+    updatePalette(tool, rep, all_fields);
+}
+
+void resume(sDEObject* tool, ExpressionTool& rep)
+{
+    const sDEObject* document = askObject(DEGetOwner(tool), get_active_document);
+    Objects used = rep.inputObjects();
+    if (rep.edited) used.push_back(rep.edited);
+    const bool isUsable = std::ranges::all_of(used, [=](sDEObject* one) { return one && DEGetOwner(one) == document; });
+    if (rep.text.empty() || !isUsable) return void(edit(tool, rep, nullptr));
+    invalidateLabels(rep.inputObjects());
+    if (rep.edited) insertInDocumentSet(DEGetOwner(rep.edited), DESelectionSet, rep.edited);
+    updateExpression(tool, rep);
     updatePalette(tool, rep, all_fields);
 }
 
@@ -322,13 +343,13 @@ const Class<ExpressionTool> expression_tool_class{
              }},
             {notify_tool_activated,
              [](sDEObject* tool, ExpressionTool& rep) {
-                 edit(tool, rep, nullptr);
+                 resume(tool, rep);
                  showPalette(tool, true);
                  return 0;
              }},
             {notify_tool_deactivated,
              [](sDEObject* tool, ExpressionTool& rep) {
-                 reset(rep);
+                 rest(rep);
                  showPalette(tool, false);
                  return 0;
              }},
