@@ -51,16 +51,6 @@ void createFromTemplate(const Scene& scene)
         scene.documents.createFrom(pathOf(path.c_str()));
 }
 
-// Saving ends the writing of a text, so that the file holds it. Whoever saves on the way goes on at its end.
-void save(const Scene& scene)
-{
-    const sDEObject* text = de::askObject(DEGetMemberByID(scene.document, text_tool), get_text_editor_target);
-    scene.documents.save(scene.document);
-    if (!text) return;
-    for (sDEObject* box : de::membersOf(scene.document, tview))
-        if (DEGetAttributeElement(box, in_text, 0) == text) de::writeIn(box);
-}
-
 unsigned revertState(const Scene& scene)
 {
     return enabledIf(!scene.documents.find(scene.document)->file.empty() && scene.send(is_document_dirty) == 1);
@@ -68,7 +58,6 @@ unsigned revertState(const Scene& scene)
 
 template <int message> void print(const Scene& scene)
 {
-    scene.send(reset_document_state);
     DEPrintDialogData request{scene.document, de::askObject(scene.document, get_active_page),
                               de::askObject(scene.document, get_active_view)};
     DEProcessMessage(scene.application.printer(), message, &request);
@@ -229,7 +218,7 @@ constexpr Command commands[] = {
     {file_open_menu, [](const Scene& s) { s.documents.chooseAndOpen(); }, Command::Always},
     {file_open_recent_menu, [](const Scene&) {}, Command::Always,
      [](const Scene& s) { return enabledIf(!s.application.recentFiles().all().empty()); }},
-    {file_save_menu, save},
+    {file_save_menu, [](const Scene& s) { s.documents.save(s.document); }},
     {file_saveas_menu, [](const Scene& s) { s.documents.saveAs(s.document); }},
     {file_revert_to_save_menu, [](const Scene& s) { s.documents.revert(s.document); }, Command::WithDocument,
      revertState},

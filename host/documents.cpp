@@ -23,12 +23,11 @@ bool isDirty(sDEObject* document)
     return DEProcessMessage(document, is_document_dirty, nullptr) == 1;
 }
 
-// What is being typed or dragged counts as a change. A construction in progress isn't part of the figure yet, and
-// stays.
-void finishEdit(sDEObject* document)
+// What has been typed or dragged so far counts as a change, and belongs into the file. Whoever does it goes on.
+void settle(sDEObject* document)
 {
-    bool keepsConstruction = true;
-    DEProcessMessage(document, reset_document_state, &keepsConstruction);
+    bool goesOn = true;
+    DEProcessMessage(document, reset_document_state, &goesOn);
 }
 
 // The title of a document's window is made from its label.
@@ -236,7 +235,7 @@ bool Documents::saveTo(sDEObject* document, const fs::path& file)
         fail(L"file_in_use_string", file);
         return false;
     }
-    finishEdit(document); // so that the file holds a state that undo knows
+    settle(document); // so that the file holds a state that undo knows
     DEProcessTasks(0);
     DEProcessMessage(document, save_window_info, nullptr);
     if (const std::error_code error = writeDocument(document, file)) {
@@ -293,7 +292,7 @@ bool Documents::exportFirstPage(const fs::path& file, const fs::path& picture)
 
 bool Documents::mayClose(sDEObject* document)
 {
-    finishEdit(document);
+    settle(document);
     if (!isDirty(document)) return true;
     DEProcessMessage(document, activate_document, nullptr);
     const int answer =

@@ -210,7 +210,9 @@
     NAME(2201, tk_set_tooltip_text)                                                                                    \
     NAME(2202, value)                                                                                                  \
     NAME(2203, x)                                                                                                      \
-    NAME(2204, y)
+    NAME(2204, y)                                                                                                      \
+    NAME(2205, tk_keep_edit)                                                                                           \
+    NAME(2206, tk_redo_edit)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

@@ -593,6 +593,11 @@ DE_EXPORT int TKRenderText(sTKHandle* text, sTKRenderDevice* device, int x, int 
 DE_EXPORT int TKEditText(sTKHandle* text, sDEObject* object, int position, int x, int y);
 DE_EXPORT int TKEndEdit(sTKHandle* text, bool keep);
 DE_EXPORT int TKIsInEdit(sTKHandle* text);
+// Like TKEndEdit, but the editor stays open, with its caret and all that can be undone in it. -1 for a value that its
+// object refuses.
+DE_EXPORT int TKKeepEdit(sTKHandle* text);
+// Brings back what was undone in the editor: 1, or 2 when that is all that was typed; 0 when nothing was undone.
+DE_EXPORT int TKRedoEdit(sTKHandle* text);
 DE_EXPORT int TKInsertText(sTKHandle* text, const wchar_t* markup);
 DE_EXPORT int TKInvalidateText(sTKHandle* text);
 DE_EXPORT int TKPickTextElement(sTKHandle* text, int x, int y, int* item, int* facet, int* element);

@@ -35,7 +35,7 @@ struct TKEndEditRequest {
     sTKHandle* text;
     int keep;
 };
-struct TKIsInEditRequest {
+struct TKOpenEditRequest { // tk_is_in_edit, tk_keep_edit, tk_redo_edit
     sTKHandle* text;
 };
 struct TKPickTextRequest {

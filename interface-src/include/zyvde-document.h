@@ -93,7 +93,8 @@ struct DEWindowTitle {
 
 enum DEDocumentStack { DEUndoStack = 1, DERedoStack };
 
-// The data of reset_document_state is null, or a true bool to keep a construction in progress.
+// The data of reset_document_state is null, or a true bool: then whoever types or constructs goes on, and what was
+// typed so far is a step.
 
 // The data of operate_document_stack, clear_document_stack and get_document_stack_size, which writes the count.
 struct DEDocumentStackInfo {

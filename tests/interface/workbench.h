@@ -340,6 +340,7 @@ class Workbench {
              }},
             {tk_edit_text, toListener},
             {tk_end_edit, toListener},
+            {tk_keep_edit, toListener},
             {tk_is_in_edit, toListener},
             {tk_insert_text, toListener},
             {tk_pick_text_element, toListener}};

@@ -51,7 +51,15 @@ int TKEndEdit(sTKHandle* text, bool keep)
 }
 int TKIsInEdit(sTKHandle* text)
 {
-    return ask(tk_is_in_edit, TKIsInEditRequest{text});
+    return ask(tk_is_in_edit, TKOpenEditRequest{text});
+}
+int TKKeepEdit(sTKHandle* text)
+{
+    return ask(tk_keep_edit, TKOpenEditRequest{text});
+}
+int TKRedoEdit(sTKHandle* text)
+{
+    return ask(tk_redo_edit, TKOpenEditRequest{text});
 }
 int TKInsertText(sTKHandle* text, const wchar_t* markup)
 {

@@ -147,22 +147,24 @@ int TKIAttachEditor(sTKHandle* text, TKEditor* editor)
 
 // ---------------------------------------------------------------------------------------------- closing
 
-int TKIEndEdit(sTKHandle& text, bool keep)
+int TKIKeepEdit(sTKHandle& text)
 {
     TKEditor* editor = text.editor;
-    if (!editor) return 0;
-    const int mode = editor->mInternalID, part = editor->mPart;
-    keep = keep && editor->tkHasTextChanged();
-    const QString typed = keep ? editor->tkGetText() : QString();
-    if (keep && mode > 0 && !keepPart(text, mode, part, typed)) {
-        keep = false;
-        if (!typed.trimmed().isEmpty()) return 0;
-    }
-    editor->detach();
-    if (!keep) return 0;
+    if (!editor || !editor->tkHasTextChanged()) return 0;
+    const QString typed = editor->tkGetText();
+    const int mode = editor->mInternalID;
+    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed)) return typed.trimmed().isEmpty() ? 0 : -1;
     if (mode == WholeText) text.setMarkup(typed.toStdWString());
     if (mode == LabelName) text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
+    editor->tkKept();
     return typed.isEmpty() ? 2 : 1;
+}
+
+int TKIEndEdit(sTKHandle& text, bool keep)
+{
+    const int kept = keep ? TKIKeepEdit(text) : 0;
+    if (text.editor && kept >= 0) text.editor->detach();
+    return std::max(kept, 0);
 }
 
 } // namespace deqt

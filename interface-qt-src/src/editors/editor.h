@@ -28,7 +28,9 @@ class DE_EXPORT TKEditor {
     virtual ~TKEditor();
     virtual QWidget* widget() = 0;
     virtual QString tkGetText() = 0;
-    virtual bool tkHasTextChanged() const = 0;
+    virtual bool tkHasTextChanged() const = 0; // since it was opened, or last kept
+    virtual void tkKept() = 0;
+    virtual int tkRedoAll() = 0; // as TKRedoEdit answers
     virtual void tkInsertText(const QString& markup) = 0;
     // Makes the document show what the editor holds.
     virtual void mirror(TextDocument&) {}

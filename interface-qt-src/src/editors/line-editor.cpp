@@ -1,6 +1,7 @@
 #include "line-editor.h"
 
 #include "ground/conversions.h"
+#include "ground/form.h"
 #include "text/text-handle.h"
 #include "zyvde-objects.h"
 
@@ -48,6 +49,14 @@ void ZyvLineEdit::tkInsertText(const QString& markup)
     changed();
 }
 
+int ZyvLineEdit::tkRedoAll()
+{
+    if (!isRedoAvailable()) return 0;
+    const bool isAll = !isUndoAvailable();
+    while (isRedoAvailable()) redo();
+    return isAll ? 2 : 1;
+}
+
 void ZyvLineEdit::changed()
 {
     if (area_) area_->update();
@@ -84,6 +93,10 @@ void ZyvLineEdit::mirror(TextDocument& document)
 
 bool ZyvLineEdit::event(QEvent* event)
 {
+    if (event->type() == QEvent::ShortcutOverride && isMenuShortcut(*static_cast<QKeyEvent*>(event))) {
+        event->ignore();
+        return true;
+    }
     if (area_ && event->type() == QEvent::KeyPress) {
         // These end the edit, which is the document's business: they go on to the drawing area.
         const int key = static_cast<QKeyEvent*>(event)->key();

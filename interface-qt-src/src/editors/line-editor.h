@@ -17,6 +17,8 @@ class DE_EXPORT ZyvLineEdit : public QLineEdit, public TKEditor {
     QWidget* widget() override { return this; }
     QString tkGetText() override { return text(); }
     bool tkHasTextChanged() const override { return isModified(); }
+    void tkKept() override { setModified(false); }
+    int tkRedoAll() override;
     void tkInsertText(const QString& markup) override;
     void mirror(TextDocument& document) override;
 

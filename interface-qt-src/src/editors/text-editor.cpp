@@ -89,6 +89,21 @@ bool ZyvTextEdit::tkHasTextChanged() const
     return mText && (document().isEdited() || widthOfBox() != widthAtOpening_);
 }
 
+void ZyvTextEdit::tkKept()
+{
+    document().kept();
+    widthAtOpening_ = widthOfBox();
+}
+
+int ZyvTextEdit::tkRedoAll()
+{
+    QTextDocument& text = document().arranged();
+    if (!text.isRedoAvailable()) return 0;
+    const bool isAll = !text.isUndoAvailable();
+    while (text.isRedoAvailable()) text.redo(&document().cursor);
+    return isAll ? 2 : 1;
+}
+
 double ZyvTextEdit::widthOfBox() const
 {
     DEWidgetValues box{};
@@ -117,6 +132,16 @@ void ZyvTextEdit::restyle(const std::function<void(QTextCharFormat&)>& change)
 void ZyvTextEdit::type(const QString& text)
 {
     edit([&](QTextCursor& cursor) { cursor.insertText(text, formatInForce(cursor)); });
+}
+
+// Undo takes back line by line: what stands in an edit block is not joined with the letters before it.
+void ZyvTextEdit::beginLine()
+{
+    edit([&](QTextCursor& cursor) {
+        cursor.beginEditBlock();
+        cursor.insertText(QChar(QChar::LineSeparator), formatInForce(cursor));
+        cursor.endEditBlock();
+    });
 }
 
 void ZyvTextEdit::moved()
@@ -178,7 +203,7 @@ bool ZyvTextEdit::takeKey(QKeyEvent& key)
     else if (code == Qt::Key_Backspace || code == Qt::Key_Delete)
         edit(code == Qt::Key_Delete ? &QTextCursor::deleteChar : &QTextCursor::deletePreviousChar);
     else if (code == Qt::Key_Return || code == Qt::Key_Enter)
-        type(QChar(QChar::LineSeparator));
+        beginLine();
     else if (!key.text().isEmpty() && key.text()[0] >= u' ' && (!control || key.modifiers() & Qt::AltModifier))
         type(key.text());
     else

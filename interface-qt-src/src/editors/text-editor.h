@@ -22,6 +22,8 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QWidget* widget() override { return this; }
     QString tkGetText() override;
     bool tkHasTextChanged() const override;
+    void tkKept() override;
+    int tkRedoAll() override;
     void tkInsertText(const QString& markup) override;
 
     // The actions are named after their texts: "te_font_bold", "edit_cut".
@@ -55,6 +57,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     void edit(const std::function<void(QTextCursor&)>& change);
     void restyle(const std::function<void(QTextCharFormat&)>& change);
     void type(const QString& text);
+    void beginLine();
     void moved();
     bool claims(const QKeyEvent& key) const;
     bool takeKey(QKeyEvent& key);

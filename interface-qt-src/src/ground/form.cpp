@@ -71,11 +71,21 @@ void setToolTipKey(QWidget* widget, const QByteArray& key)
     setKey(widget, "toolTipKey", key, showToolTip);
 }
 
+bool isMenuShortcut(const QKeyEvent& key)
+{
+    return key.modifiers() & Qt::ControlModifier && key.key() >= Qt::Key_A && key.key() <= Qt::Key_Z &&
+           !QStringLiteral("ACVXYZ").contains(QChar(key.key()));
+}
+
 void leaveUndoToDocument(QLineEdit* field)
 {
     watch(field, [field](QEvent* event) {
         if (event->type() != QEvent::ShortcutOverride) return false;
         const auto* key = static_cast<QKeyEvent*>(event);
+        if (isMenuShortcut(*key)) {
+            event->ignore();
+            return true;
+        }
         if (!(key->modifiers() & Qt::ControlModifier) || (key->key() != Qt::Key_Z && key->key() != Qt::Key_Y))
             return false;
         const bool redo = key->key() == Qt::Key_Y || key->modifiers() & Qt::ShiftModifier;

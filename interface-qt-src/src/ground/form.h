@@ -31,6 +31,9 @@ Widget* make(const QByteArray& name, const QByteArray& textKey = {}, const QByte
     return widget;
 }
 
+// With any other letter than those that copy, undo and the like, Control is for the menus. Qt's fields would take some.
+bool isMenuShortcut(const QKeyEvent& key);
+
 // The keys for undo and redo go to the document when the field has no typing of its own to undo or redo.
 void leaveUndoToDocument(QLineEdit* field);
 

@@ -222,6 +222,7 @@ bool PrinterInterface::printPageText(sDEObject* page, QPainter& painter)
                                                                               TKDestroyDevice);
     DEPrintInit init{target_.document, &layout, 512, 1, true, {}, 0, 0, 0, 0, 0, device.get()};
     const de::OwnedObject job(DECreateObject(names::print, target_.document, &init));
+    const DrawingOnPaper texts;
     return job && DEProcessMessage(job.get(), print_text, nullptr) >= 0;
 }
 

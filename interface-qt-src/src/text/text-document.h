@@ -56,6 +56,7 @@ class DE_EXPORT TextDocument {
     // From now on the text wraps freely, and changes can be undone.
     void beginEditing();
     bool isEdited() const { return document_.isModified(); }
+    void kept() { document_.setModified(false); } // what was written so far
     void insert(const QString& markup, const QTextCharFormat& format);
     // For the cursor's moves, which follow the lines.
     QTextDocument& arranged();

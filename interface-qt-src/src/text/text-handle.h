@@ -25,10 +25,12 @@ struct DE_EXPORT sTKHandle {
     deqt::TextDocument& update();
     // As it was last used. A text that is never shown has none until somebody asks.
     deqt::TextDocument& document();
+    // A copy made from the markup, which no editor has a hand in.
+    deqt::TextDocument& stored();
 
   private:
     std::wstring markup_;
-    std::unique_ptr<deqt::TextDocument> document_;
+    std::unique_ptr<deqt::TextDocument> document_, stored_;
     bool isRead_ = false, layoutValid_ = false;
 };
 
@@ -51,5 +53,7 @@ int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point);
 // 1 when the edit was taken over, 2 when it was and is empty, else 0. A value that its object refuses stays open, to be
 // mended; `keep` false closes any editor.
 int TKIEndEdit(sTKHandle& text, bool keep);
+// The same with an editor that stays open; -1 for a value that was refused.
+int TKIKeepEdit(sTKHandle& text);
 
 } // namespace deqt

@@ -38,9 +38,18 @@ deqt::TextDocument& sTKHandle::update()
     return shown;
 }
 
+deqt::TextDocument& sTKHandle::stored()
+{
+    stored_ = std::make_unique<deqt::TextDocument>(owner);
+    stored_->setText(deqt::toQString(markup_));
+    return *stored_;
+}
+
 namespace deqt {
 
 namespace {
+
+bool isDrawingOnPaper = false;
 
 // The ids of picked links: this bit, 12 bits for the paragraph and 16 for the character.
 constexpr int link_element = 0x10000000, whole_text = -5;
@@ -156,9 +165,11 @@ int getFacetAttribute(sTKHandle& text, const TKGetFacetRequest& request)
 
 TextDocument& layOut(sTKHandle& text, const sTKRenderDevice& device, int width)
 {
-    text.document().setFont(device.font);
-    text.document().setWidth(width);
-    return text.update();
+    const bool isCopy = text.editor && isDrawingOnPaper;
+    TextDocument& shown = isCopy ? text.stored() : text.document();
+    shown.setFont(device.font);
+    shown.setWidth(width);
+    return isCopy ? shown : text.update();
 }
 
 int measure(sTKHandle& text, const TKBoundingRectRequest& request)
@@ -230,9 +241,19 @@ int endEdit(sTKHandle& text, const TKEndEditRequest& request)
     return TKIEndEdit(text, request.keep);
 }
 
-int isInEdit(sTKHandle& text, const TKIsInEditRequest&)
+int isInEdit(sTKHandle& text, const TKOpenEditRequest&)
 {
     return text.editor != nullptr;
+}
+
+int keepEdit(sTKHandle& text, const TKOpenEditRequest&)
+{
+    return TKIKeepEdit(text);
+}
+
+int redoEdit(sTKHandle& text, const TKOpenEditRequest&)
+{
+    return text.editor ? text.editor->tkRedoAll() : 0;
 }
 
 // ---------------------------------------------------------------------------------------------- devices
@@ -287,6 +308,8 @@ const de::Class<> text_interface_class{
             {tk_edit_text, onText<editText>},
             {tk_end_edit, onText<endEdit>},
             {tk_is_in_edit, onText<isInEdit>},
+            {tk_keep_edit, onText<keepEdit>},
+            {tk_redo_edit, onText<redoEdit>},
             {tk_create_bitmap_device, createBitmapDevice},
             {tk_destroy_device, [](sTKRenderDevice& device) { delete &device; }},
             {tk_set_font, setFont},
@@ -295,6 +318,13 @@ const de::Class<> text_interface_class{
 };
 
 } // namespace
+
+DrawingOnPaper::DrawingOnPaper() : before_(std::exchange(isDrawingOnPaper, true)) {}
+
+DrawingOnPaper::~DrawingOnPaper()
+{
+    isDrawingOnPaper = before_;
+}
 
 int registerTextInterfaceClass()
 {

@@ -29,6 +29,17 @@ DE_EXPORT int TKIPasteText(sTKHandle* text, const QString& markup);
 // For an editor that its creator places and deletes.
 DE_EXPORT int TKIAttachEditor(sTKHandle* text, TKEditor* editor);
 
+// While it lives, texts are drawn as they are stored: without the caret and the selection of whoever is writing them.
+class DE_EXPORT DrawingOnPaper {
+  public:
+    DrawingOnPaper();
+    ~DrawingOnPaper();
+    DrawingOnPaper(const DrawingOnPaper&) = delete;
+
+  private:
+    bool before_;
+};
+
 struct DestroyWithTextKernel {
     void operator()(sTKHandle* text) const { TKDestroyText(text); }
     void operator()(sTKRenderDevice* device) const { TKDestroyDevice(device); }

@@ -2,6 +2,7 @@
 
 #include "dialogs/progress-dialog.h"
 #include "ground/conversions.h"
+#include "text/text-kernel.h"
 #include "zyvde-commands.h"
 
 #include <QCoreApplication>
@@ -120,6 +121,7 @@ QImage renderOffscreen(sDEObject* document, const DEDocumentWorkspaceLayout& req
         }
         if (state.state != DEPrintRunning || (progress && !progress(state.tilesDone, state.tileCount))) break;
         const DrawingScale scale(dotsPerInchOfPrintJobs / pointsPerInch);
+        const DrawingOnPaper texts;
         DEPrintTile tile{};
         if (!context.makeCurrent() || DEProcessMessage(job.get(), print_next_tile, &tile) < 0) break;
         const int width = std::min(tile.width, picture.width() - tile.x);

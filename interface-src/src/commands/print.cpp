@@ -1,6 +1,7 @@
 // A print job. Paper has more pixels than a framebuffer, so the workspace is drawn in square tiles, down each column
 // and then to the right. Every tile is drawn several times too large and averaged down, which smooths its edges.
 
+#include "document/document.h"
 #include "drawing/gl.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
@@ -65,11 +66,7 @@ int start(DEPrintContext& job, const DEPrintInit& init)
     DEDocumentWorkspaceLayout& layout = job.layout = *init.layout;
     for (double* size : {&layout.resolutionX, &layout.resolutionY, &layout.width, &layout.height}) *size *= factor;
     layout.root = nullptr;
-    DEProcessMessage(init.document, reset_document_state, nullptr);
-    clearDocumentSet(init.document, DEHighlightedSet);
-    clearDocumentSet(init.document, DESelectionSet);
-    // A selected view has handles, which don't belong on paper.
-    clearDocumentSet(init.document, DELayoutSelectionSet);
+    if (Document* document = documentOf(init.document)) document->settle();
     DEProcessTasks(0);
     const int laidOut = DEProcessMessage(init.document, get_document_workspace_layout, &layout);
     job.boxes.reset(layout.root);

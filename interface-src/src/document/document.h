@@ -123,8 +123,11 @@ struct DE_EXPORT Document : Uncopied {
     int undo(int count);
     int redo(int count);
     int recoverLastState(); // withdraws all that happened since the last step
-    // Ends what is being dragged, typed or placed. A construction in progress is given up, or stays.
-    int resetDocumentState(bool keepsConstruction = false);
+    // Every command begins with one of these two. The first leaves all that the user has in hand: an open editor, a
+    // formula, the clicks of a construction. What was typed or dragged so far becomes a step, and the preview goes.
+    void settle();
+    // The second ends it, for something else is begun. What was typed stays all the same, and redo can bring it back.
+    int resetDocumentState();
     int recordEdit(int status, sDEObject* editor); // makes a step when the answer of a tool says so
     void setDirty(bool isDirty);
     int getUndoStackSize() const { return static_cast<int>(undoList.size()); }

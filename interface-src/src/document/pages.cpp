@@ -218,8 +218,8 @@ bool Document::gotoPage(int index, int mode)
     const Objects pages = getSortedPages();
     if (index < 0 || index >= std::ssize(pages)) return false;
     if (pages[index] == getActivePage()) return true;
-    resetDocumentState();
-    setActivePage(pages[index]);
+    settle();
+    setActivePage(pages[index], true);
     scrollLayout(pages[index], mode);
     return true;
 }

@@ -155,7 +155,15 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
         return 1;
     }
     if (document.clearManipulationData() >= DEInputEdited && document.recoverLastState() == 1 && undoes) return 1;
+    // A text that was written since the last undo leaves nothing to redo.
+    if (!undoes) {
+        document.settle();
+        if (document.redoList.empty()) return 0;
+    }
+    const int depth = document.getUndoStackSize();
     document.resetDocumentState();
+    // A new text of which nothing was left has gone with its editor.
+    if (undoes && document.getUndoStackSize() < depth) return 1;
     return undoes ? document.undo(request.count) : document.redo(request.count);
 }
 
@@ -254,23 +262,27 @@ int Document::recoverLastState()
     return 1;
 }
 
-int Document::resetDocumentState(bool keepsConstruction)
+void Document::settle()
 {
     sDEObject* dragged = manipulatorOwner;
     const int dragStatus = clearManipulationData();
     destroyHints();
     clearTooltip();
-    if (keepsConstruction) {
-        applyToolState();
-        send(request_mouse_move_event); // brings the preview back
-    } else {
-        clearToolState(true);
-        verticalMode = false;
-    }
+    applyToolState();
     recordEdit(dragStatus, dragged);
-    const bool keepsTool = keepsConstruction ? !isA(activeTool, text_tool) && !isA(activeTool, paste_tool)
-                                             : isA(activeTool, construction_tool);
-    return keepsTool ? 1 : setActiveTool(nullptr);
+    DEProcessMessage(activeTool, keep_edit, nullptr);
+}
+
+int Document::resetDocumentState()
+{
+    sDEObject* dragged = manipulatorOwner;
+    const int dragStatus = clearManipulationData();
+    destroyHints();
+    clearTooltip();
+    clearToolState(true);
+    verticalMode = false;
+    recordEdit(dragStatus, dragged);
+    return isA(activeTool, construction_tool) ? 1 : setActiveTool(nullptr);
 }
 
 // A change that is reported from outside is held by no step, so that no undo leads back to the saved state.
@@ -289,9 +301,10 @@ DocumentAnswers undoAnswers()
         {clear_document_stack, clearStack},
         {get_document_stack_size, getStackSize},
         {reset_document_state,
-         [](Document& d, const bool* keepsConstruction) {
-             d.resetDocumentState(keepsConstruction && *keepsConstruction);
-             return 0;
+         [](Document& d, const bool* goesOn) {
+             if (!goesOn || !*goesOn) return d.resetDocumentState(), 0;
+             d.settle();
+             return d.send(request_mouse_move_event), 0; // brings the preview back
          }},
         {is_document_dirty, [](const Document& d) { return d.dirty; }},
         {set_document_dirty, [](Document& d, const int& isDirty) { d.setDirty(isDirty); }},

@@ -131,7 +131,7 @@ class Walk {
         } else if (isA(object, view)) {
             drawn = send(object, place);
             addViewFrame(place, canvas);
-        } else if (isA(object, size_handle)) {
+        } else if (isA(object, size_handle) && wants(DE_RENDER_NO_SELECTION)) {
             canvas.fill(place.left, place.bottom, place.box->width, place.box->height,
                         handleColour(DEGetOwner(object)));
         }

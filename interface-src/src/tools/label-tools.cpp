@@ -15,29 +15,35 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------- free_expression_tool
 
-// The number that is being typed. It is no part of the saved document until it is kept.
+// The number that is being typed. Its objects are no part of the saved document until something is kept of it.
 struct Placement {
-    TemporaryObject value, relation, label;
+    WeakObject label;
+    TemporaryObject newValue, newRelation, newLabel;
 };
 
 // False when what was typed has to be mended first.
-bool endPlacement(Placement& rep, bool keep)
+bool keepTyped(Placement& rep)
 {
-    if (!rep.label) return true;
-    sDEObject* document = DEGetOwner(rep.label);
-    sTKHandle* text = getTextHandle(rep.label);
-    const bool isTyped = TKEndEdit(text, keep) == 1 && isDefined(rep.value);
-    if (TKIsInEdit(text) > 0) return false;
-    if (keep && isTyped) {
-        for (sDEObject* object : {rep.value.release(), rep.relation.release(), rep.label.release()}) {
+    const int kept = rep.label ? TKKeepEdit(getTextHandle(rep.label)) : 0;
+    if (kept == 1 && (!rep.newValue || isDefined(rep.newValue))) {
+        for (TemporaryObject* made : {&rep.newValue, &rep.newRelation, &rep.newLabel}) {
+            sDEObject* object = made->release();
+            if (!object) continue;
             setState(object, DENoSerialize, false);
             DEAssignID(object);
         }
-        DEProcessMessage(document, mark_document_recovery_state, nullptr);
+        DEProcessMessage(DEGetOwner(rep.label), mark_document_recovery_state, nullptr);
     }
+    return kept >= 0;
+}
+
+void endPlacement(Placement& rep)
+{
+    if (!rep.label) return;
+    TKEndEdit(getTextHandle(rep.label), false);
+    sDEObject* document = DEGetOwner(rep.label);
     rep = {};
     clearDocumentSet(document, DESelectionSet);
-    return true;
 }
 
 bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
@@ -50,7 +56,7 @@ bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
     for (sDEObject* object : Objects{value, relation, label}) setState(object, DENoSerialize);
     if (DEPageInfo sheet{}; DEProcessMessage(askObject(document, get_active_page), get_page_info, &sheet) == 1)
         setElement(label, graphic_layers, sheet.visibleLayer);
-    rep = {std::move(value), relation, label};
+    rep = {label, std::move(value), relation, label};
 
     clearDocumentSet(document, DESelectionSet);
     insertInDocumentSet(document, DESelectionSet, label);
@@ -72,8 +78,9 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey && !rep.label)
         DEProcessMessage(input.document, activate_tool, nullptr);
-    else if ((event.kind == DEClickEvent || key == DEReturnKey || key == DEEscapeKey) &&
-             !endPlacement(rep, key != DEEscapeKey))
+    else if (key == DEEscapeKey || ((event.kind == DEClickEvent || key == DEReturnKey) && keepTyped(rep)))
+        endPlacement(rep);
+    else if (event.kind == DEClickEvent || key == DEReturnKey)
         showRefusal(input, rep.label);
     return DEInputTaken;
 }
@@ -84,7 +91,12 @@ const Class<Placement> free_expression_tool_class{
     .birth = DENoSerialize,
     .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
                  {process_manipulator_input, placeExpression},
-                 {notify_tool_deactivated, [](Placement& rep) { endPlacement(rep, false); }}},
+                 {keep_edit, keepTyped},
+                 {notify_tool_deactivated,
+                  [](Placement& rep) {
+                      keepTyped(rep);
+                      endPlacement(rep);
+                  }}},
 };
 
 // ---------------------------------------------------------------------------------------------- coordinates_tool

@@ -4,6 +4,7 @@
 #include "tool.h"
 #include "weak-object.h"
 
+#include "document/document.h"
 #include "editing/copy-paste.h"
 
 #include "zyvde-views.h"
@@ -15,31 +16,57 @@ namespace de {
 namespace {
 
 struct TextTool {
-    WeakObject edited; // a label, or the text of a text view
+    WeakObject edited;   // a label, or the text of a text view
+    int stepsBefore = 0; // in the document's undo list when the editor was opened
 };
 
 // ---------------------------------------------------------------------------------------------- opening and closing
+
+bool isEmpty(sDEObject* edited, sTKHandle* text)
+{
+    std::wstring left;
+    const auto read = isA(edited, glabel) ? TKGetLabelText : TKTextSerialize;
+    return read(text, DEOutStreamToString(left)) >= 0 && left.empty();
+}
+
+// What was undone in the editor comes back with redo when the editor has gone. For that it becomes the last step, to be
+// undone: this answers how many are to be left then, or nothing when nothing was undone.
+std::optional<int> keepUndone(const TextTool& rep, Document& document, sTKHandle* text)
+{
+    const bool isDeleted = isEmpty(rep.edited, text);
+    const int depth = document.getUndoStackSize(), undone = TKRedoEdit(text);
+    const bool isAll = undone == 2;
+    if (!undone || (isDeleted && !isAll) || TKKeepEdit(text) <= 0) return {};
+    document.markRecoveryState();
+    return isAll ? rep.stepsBefore : depth;
+}
 
 // A value that its object refuses has lost the edit, unless it may stay open.
 int endEdit(TextTool& rep, bool mayStay)
 {
     sTKHandle* text = rep.edited ? getTextHandle(rep.edited) : nullptr;
-    const int ended = text ? TKEndEdit(text, true) : 0;
-    if (text && TKIsInEdit(text) > 0) {
-        if (mayStay) return 0;
-        TKEndEdit(text, false);
-    }
+    const int kept = text ? TKKeepEdit(text) : 0;
+    if (kept < 0 && mayStay) return 0;
+    if (!text) return rep.edited.release(), 0;
+    Document& document = *documentOf(DEGetOwner(rep.edited));
+    if (kept > 0 && !isEmpty(rep.edited, text)) document.markRecoveryState();
+    const std::optional<int> stepsLeft = kept < 0 ? std::nullopt : keepUndone(rep, document, text);
+    TKEndEdit(text, false);
     sDEObject* edited = rep.edited.release();
-    if (!text || ended < 0) return ended;
-    sDEObject* document = DEGetOwner(edited);
-    std::wstring left;
-    const auto read = isA(edited, glabel) ? TKGetLabelText : TKTextSerialize;
-    const bool isEmpty = read(text, DEOutStreamToString(left)) >= 0 && left.empty();
-    // A text that was only looked at is no edit, whatever its box has done meanwhile.
-    if (!ended && !isEmpty) return ended;
-    if (isEmpty) deleteObject(edited);
-    DEProcessMessage(document, mark_document_recovery_state, nullptr);
-    return ended;
+    if (stepsLeft) {
+        while (document.getUndoStackSize() > *stepsLeft) document.undo(1);
+    } else if (isEmpty(edited, text)) {
+        deleteObject(edited);
+        document.markRecoveryState();
+    }
+    return std::max(kept, 0);
+}
+
+int keepEdit(const TextTool& rep)
+{
+    sTKHandle* text = rep.edited ? getTextHandle(rep.edited) : nullptr;
+    if (!text || TKKeepEdit(text) <= 0) return 0;
+    return documentOf(DEGetOwner(rep.edited))->markRecoveryState();
 }
 
 void leave(TextTool& rep, sDEObject* document)
@@ -67,6 +94,7 @@ int openEditor(TextTool& rep, const DEOpenTextEditor& request)
     sDEObject* edited = isLabel ? request.label : info.text;
     if (rep.edited != edited) endEdit(rep, false);
     rep.edited = edited;
+    rep.stepsBefore = documentOf(DEGetOwner(edited))->getUndoStackSize();
     // A value that can't be typed over leaves the text around it.
     if (sTKHandle* text = getTextHandle(edited))
         for (const int element : {request.element, isLabel ? DE_NO_LABEL_ELEMENT : DE_NO_TEXT_VIEW_ELEMENT})
@@ -226,6 +254,7 @@ const Class<TextTool> text_tool_class{
                  {process_manipulator_input, takeEvent},
                  {open_text_editor, openEditor},
                  {notify_tool_deactivated, [](TextTool& rep) { return endEdit(rep, false); }},
+                 {keep_edit, keepEdit},
                  {get_text_editor_target, [](const TextTool& rep, sDEObject*& out) { out = rep.edited; }},
                  {get_tool_help,
                   [](sDEObject* tool, const TextTool& rep, DEToolHelp& help) {

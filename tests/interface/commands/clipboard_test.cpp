@@ -218,7 +218,7 @@ TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
 
 TEST_F(Clipboard, WhatIsPlacedGoesToThePageUnderThePointer)
 {
-    texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
+    texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
     sDEObject *segment = addSegment(a, b), *first = activePage();
     run(L"document_insert_empty_page");
     sDEObject* second = activePage();
@@ -372,7 +372,7 @@ TEST_F(Clipboard, DamagedDataIsRefusedWithAMessageAndLeavesNothing)
 TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
 {
     const size_t before = all().size();
-    texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
+    texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
     expectOneStep([&] {
         EXPECT_EQ(run(L"normal_text_view"), 1);
         move(Spot{100, 100});

@@ -118,7 +118,7 @@ TEST_F(DocumentMessages, PagesComeAndGoWithAllThatIsOnThem)
 
     EXPECT_TRUE(rep().gotoPage(0, DEScrollToPage));
     EXPECT_FALSE(rep().gotoPage(2, DEScrollToPage));
-    EXPECT_EQ(activeTool(), named(L"arrow_tool"));
+    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
     sDEObject* front = addPage("empty", true);
     EXPECT_EQ(rep().getSortedPages(), (Objects{front, first, second}));
     EXPECT_EQ(activeView(), nullptr);

@@ -20,7 +20,7 @@ class ToolTest : public DocumentTest {
             *request.facet = DEGetStringIndex(pointedFacet.c_str(), 1);
             return *request.element = 1;
         };
-        texts.answers[names::tk_edit_text] = texts.answers[names::tk_end_edit] = [](void*) { return 1; };
+        texts.answers[names::tk_edit_text] = texts.answers[names::tk_keep_edit] = [](void*) { return 1; };
     }
     std::wstring pointedFacet = L"x";
 
