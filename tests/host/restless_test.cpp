@@ -189,8 +189,8 @@ QStringList membersIn(const QString& path)
     if (!file.open(QIODevice::ReadOnly)) return {};
     QStringList members = QString::fromUtf8(file.readAll()).split(betweenMembers);
     std::ranges::stable_sort(members, {}, [](const QString& member) { return member.section('\n', 1, 1); });
-    // An animation that was running begins anew, and the format keeps no blanks around a value.
-    for (QString& member : members) member.replace("state>running<", "state>starting<").remove(outerBlanks);
+    // The format keeps no blanks around a value.
+    for (QString& member : members) member.remove(outerBlanks);
     return members;
 }
 

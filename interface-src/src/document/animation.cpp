@@ -42,6 +42,15 @@ bool isStill(sDEObject* point)
     return DEProcessMessage(point, query_animated, nullptr) <= 0;
 }
 
+bool turnsByItself(sDEObject* view)
+{
+    double turns = 0;
+    return DEProcessMessage(view, query_can_auto_rotate, nullptr) == 1 &&
+           DEProcessMessage(DELookupAttributeElement(view, auto_rotate, 0, 1, real), get_real_double_value, &turns) ==
+               1 &&
+           turns != 0;
+}
+
 // Whether any of them answers 1; all are asked.
 bool sendToAll(const Objects& receivers, int message)
 {
@@ -115,6 +124,12 @@ ObjectSet Document::findRunning() const
             if (!isStill(point)) running.insert(DEGetControllingRelation(point));
     }
     DEExtendSetToOutputs(running);
+    for (sDEObject* one : membersOf(object, view))
+        if (turnsByItself(one)) {
+            sDEObject* camera = DELookupAttributeElement(one, projection, 0, 1, transfo3);
+            running.insert(camera);
+            running.insert(DEGetControllingRelation(camera));
+        }
     return running;
 }
 

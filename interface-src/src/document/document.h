@@ -112,7 +112,8 @@ struct DE_EXPORT Document : Uncopied {
 
     int getAnimationState();
     int setAnimationState(int state);
-    ObjectSet findRunning() const; // the points that an animation moves now, and all that depends on them
+    // The points that an animation moves now with all that depends on them, and the cameras of views that turn.
+    ObjectSet findRunning() const;
 
     // ------------------------------------------------------------------------------------------ undo.cpp
 

@@ -1,7 +1,12 @@
 // Undo keeps a snapshot of the whole document as it was after the last edit. The next edit is compared with it, and the
 // two differences, forward and backward, make a step. The same snapshot takes back a preview.
+//
+// What moves by itself, a point of an animation or a view that turns, is nobody's edit. Snapshots show it where it began
+// to move, so that it is in no step until it rests. That step holds the whole way.
 
 #include "construction.h"
+
+#include <unordered_map>
 
 using namespace names;
 
@@ -11,7 +16,7 @@ namespace {
 
 // Whatever would change the document later without anybody editing it must happen now, or it turns up as a step of its
 // own: the figure is computed, and new objects take over their default styles, as they do when they are first drawn.
-OwnedTree takeSnapshot(const Document& document)
+OwnedTree takePlainSnapshot(const Document& document)
 {
     sDEObject* tip = memberNamed(document.object, L"tooltip_view");
     for (sDEObject* passing :
@@ -31,6 +36,64 @@ OwnedTree takeSnapshot(const Document& document)
     // The host refreshes its windows when the queue has run, and finds it empty now.
     document.tellOwner(refresh_active_document_window);
     return OwnedTree(DESerializeObjectForUndo(document.object));
+}
+
+template <class Test> void dropElements(sDETreeRep* parent, Test test)
+{
+    for (sDETreeRep** place = &parent->child; *place;) {
+        if (test(**place)) {
+            const OwnedTree dropped(*place);
+            *place = std::exchange(dropped->next, nullptr);
+        } else
+            place = &(*place)->next;
+    }
+}
+
+sDETreeRep* findElement(const sDETreeRep& parent, int name, int objectId = 0)
+{
+    sDETreeRep* found = parent.child;
+    while (found && (found->name != name || found->objectId != objectId)) found = found->next;
+    return found;
+}
+
+// What changes of an element while it moves. Names, and the places of names, are the user's.
+bool isMoving(const sDETreeRep& element, const sDETreeRep& part)
+{
+    constexpr int value_kind = 0;
+    if (element.name == free_crystal_ball3) return part.name == azimuth;
+    if (element.name == animation_data) return part.name == reverse;
+    return part.kind == value_kind && part.name != id && part.name != gstate && !DEIsClassA(element.name, glabel) &&
+           !DEIsClassA(element.name, label_relation);
+}
+
+void holdMovingParts(sDETreeRep& element, const sDETreeRep& before)
+{
+    for (sDETreeRep** place = &element.child; *place; place = &(*place)->next) {
+        sDETreeRep* part = *place;
+        const sDETreeRep* old = findElement(before, part->name, part->objectId);
+        if (!old) continue;
+        if (isMoving(element, *part)) {
+            *place = DECreateTreeRep(part->name, old->text);
+            (*place)->next = std::exchange(part->next, nullptr);
+            DEDestroyTreeRep(part);
+        } else
+            holdMovingParts(*part, *old);
+    }
+}
+
+OwnedTree takeSnapshot(const Document& document)
+{
+    OwnedTree snapshot = takePlainSnapshot(document);
+    const ObjectSet running = document.findRunning();
+    if (!snapshot || !document.undoSnapshot || running.objects().empty()) return snapshot;
+    std::unordered_map<int, const sDETreeRep*> before;
+    for (const sDETreeRep* old = document.undoSnapshot->child; old; old = old->next)
+        if (old->objectId) before[old->objectId] = old;
+    for (sDETreeRep* element = snapshot->child; element; element = element->next)
+        if (const auto old = before.find(element->objectId);
+            old != before.end() && running.contains(DEGetMemberByID(document.object, element->objectId)))
+            holdMovingParts(*element, *old->second);
+    return snapshot;
 }
 
 // 1 with the step from one snapshot to the other, 0 when they are equal.
@@ -71,21 +134,74 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     return true;
 }
 
-template <class Test> void dropElements(sDETreeRep* parent, Test test)
-{
-    for (sDETreeRep** place = &parent->child; *place;) {
-        if (test(**place)) {
-            const OwnedTree dropped(*place);
-            *place = std::exchange(dropped->next, nullptr);
-        } else
-            place = &(*place)->next;
-    }
-}
-
 void dropActiveLayout(sDETreeRep& document)
 {
     dropElements(&document,
                  [](const sDETreeRep& element) { return element.name == active_page || element.name == active_view; });
+}
+
+// What lets a page or a view move by itself, in the changes of a step.
+bool isSwitch(const sDETreeRep& part)
+{
+    return part.name == animation_state || part.name == auto_rotate;
+}
+bool isOff(const sDETreeRep& part)
+{
+    const std::wstring_view text = part.text ? part.text : L"";
+    return text.empty() || text == L"stopped" || text == L"no_auto_rotate";
+}
+
+struct Switch {
+    int member, name;
+
+    const sDETreeRep* in(const sDETreeRep& changes) const
+    {
+        for (const sDETreeRep* element = changes.child; element; element = element->next)
+            if (element->objectId == member) return findElement(*element, name);
+        return nullptr;
+    }
+    void takeOut(Document::Step& step) const
+    {
+        for (sDETreeRep* changes : {step.undoTree.get(), step.redoTree.get()})
+            dropElements(changes, [this](sDETreeRep& element) {
+                if (element.objectId != member) return false;
+                dropElements(&element, [this](const sDETreeRep& part) { return part.name == name; });
+                return !element.child || !element.child->next; // no more than the id is left
+            });
+    }
+};
+
+// What comes to rest leaves one step, which holds the whole way. The step that started it loses its switch, and may be
+// empty then, so that neither undo nor redo starts it again.
+void joinWithStart(Document& document, Document::Step& stop)
+{
+    std::vector<Switch> stopped;
+    for (const sDETreeRep* element = stop.redoTree->child; element; element = element->next)
+        for (const sDETreeRep* part = element->child; part; part = part->next)
+            if (const Switch found{element->objectId, part->name}; isSwitch(*part) && isOff(*part))
+                if (const sDETreeRep* before = found.in(*stop.undoTree); before && !isOff(*before))
+                    stopped.push_back(found);
+    std::vector<Document::Step>& steps = document.undoList;
+    for (const Switch& one : stopped) {
+        auto start = std::find_if(steps.rbegin(), steps.rend(), [&](const Document::Step& step) {
+            const sDETreeRep* before = one.in(*step.undoTree);
+            return before && isOff(*before);
+        });
+        if (start == steps.rend()) continue; // it was running when the document was opened
+        one.takeOut(stop);
+        for (auto step = std::prev(start.base()); step != steps.end();) {
+            one.takeOut(*step);
+            const bool isEmpty = !step->undoTree->child;
+            if (document.savedUndoDepth > step - steps.begin()) {
+                if (step->isEdit && stop.isEdit)
+                    document.savedUndoDepth = -1; // the file holds it running
+                else
+                    document.savedUndoDepth -= isEmpty;
+            }
+            if (isEmpty && step != steps.begin()) std::prev(step)->chained &= step->chained;
+            step = isEmpty ? steps.erase(step) : std::next(step);
+        }
+    }
 }
 
 void showDirty(Document& document, bool dirty)
@@ -117,6 +233,11 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
 {
     int taken = 0;
     const int pageBefore = DEGetID(document.activePage);
+    // All goes back to where it began to move, since the steps may stop it.
+    Document::Step way{};
+    if (!document.findRunning().objects().empty() &&
+        compare(takeSnapshot(document), takePlainSnapshot(document), way) > 0 && !applyChanges(document, way.undoTree))
+        return -1;
     while (count > 0 && !from.empty()) {
         to.push_back(std::move(from.back()));
         from.pop_back();
@@ -125,6 +246,13 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         if (!applyChanges(document, to.back().*tree)) return -1;
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
+    }
+    if (way.redoTree) { // what still moves goes on from where it was
+        const ObjectSet running = document.findRunning();
+        dropElements(way.redoTree.get(), [&](const sDETreeRep& element) {
+            return !running.contains(DEGetMemberByID(document.object, element.objectId));
+        });
+        if (!applyChanges(document, way.redoTree)) return -1;
     }
     document.ensureActiveView();
     document.ensureActivePage();
@@ -216,9 +344,10 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint)
         clearRedo(*this);
     else if (savedUndoDepth > getUndoStackSize())
         ++savedUndoDepth;
-    undoList.push_back(std::move(step));
+    joinWithStart(*this, step);
+    if (step.undoTree->child) undoList.push_back(std::move(step));
     undoSnapshot = std::move(snapshot);
-    if (setDirty) showDirty(*this, true);
+    if (setDirty) showDirty(*this, differsFromFile(*this));
     return 1;
 }
 
@@ -246,17 +375,11 @@ int Document::recoverLastState()
     Step step{};
     const int status = compare(undoSnapshot, takeSnapshot(*this), step);
     if (status <= 0) return status < 0 ? -1 : 0;
-    // The user goes on looking at the same page from the same side, and what moves by itself goes on moving. Only its
-    // looks go back.
+    // The user goes on looking at the same page from the same side.
     dropActiveLayout(*step.undoTree);
     dropElements(step.undoTree.get(), [](const sDETreeRep& element) { return element.name == free_crystal_ball3; });
-    const ObjectSet running = findRunning();
-    for (sDETreeRep* element = step.undoTree->child; element; element = element->next) {
-        const bool runs = running.contains(DEGetMemberByID(object, element->objectId));
-        dropElements(element, [=](const sDETreeRep& part) {
-            return part.name == auto_rotate || (runs && part.kind != 1 && part.name != id);
-        });
-    }
+    for (sDETreeRep* element = step.undoTree->child; element; element = element->next)
+        dropElements(element, [](const sDETreeRep& part) { return part.name == auto_rotate; });
     if (!applyChanges(*this, step.undoTree)) return -1;
     updateLayout();
     return 1;

@@ -168,14 +168,12 @@ bool readNumber(sDEObject* object, Page& rep, const wchar_t* text)
     return read;
 }
 
+// What was running when it was stored starts again. To undo it is the same.
 void writeAnimation(const Page& rep, std::wstring& text)
 {
-    text = rep.animationState == DEAnimationRunning    ? L"running"
-           : rep.animationState == DEAnimationStarting ? L"starting"
-                                                       : L"stopped";
+    text = rep.animationState == DEAnimationStopped ? L"stopped" : L"starting";
 }
 
-// What was running when it was stored starts again.
 void readAnimation(Page& rep, const wchar_t* text)
 {
     if (!text) return;

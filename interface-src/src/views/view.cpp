@@ -127,7 +127,7 @@ int secondaryClick(sDEObject* object, DEProcessManipulatorInput& input)
     if (hasState(object, DESelected)) return showContextMenu(object, view_context_menu, event);
     if (!DEGetMemberByID(object, view_context_menu)) return DEInputNotTaken;
     if (isOverObject(event)) return DEProcessMessage(input.document, process_manipulator_input, &input);
-    if (stopTurning(object)) return DEInputTaken;
+    if (stopTurning(object)) return DEInputDragEnded;
 
     // The commands of the menu work on what is selected, and may destroy the view.
     sDEObject* owner = DEGetOwner(object);

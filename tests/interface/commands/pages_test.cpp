@@ -351,7 +351,7 @@ TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
     } cases[] = {{L"document_view_projection", L"parallel_top_view_projection"},
                  {L"document_view_projection", L"central_heavy_view_projection"},
                  {L"document_view_auto_rotate", L"slow_rev_auto_rotate"},
-                 {L"document_view_auto_rotate", L"no_auto_rotate"},
+                 {L"document_view_auto_rotate", L"normal_auto_rotate"},
                  {L"display", L"context_show_locked"}};
     for (const auto& [holder, choice] : cases) {
         expectOneStep(choice);
@@ -403,9 +403,11 @@ TEST_F(Pages, AnimationIsOfferedWhenSomethingCanMove)
     addSegment(a, b);
     addPoint({3, 0, 0});
     EXPECT_EQ(states(), States(0, DEMenuHidden));
+    const int steps = undoSteps();
     expectOneStep(L"document_start_animation");
     EXPECT_EQ(states(), States(DEMenuHidden, 0));
-    expectOneStep(L"document_stop_animation");
+    run(L"document_stop_animation");
+    EXPECT_EQ(undoSteps(), steps) << "nothing has moved meanwhile";
 }
 
 TEST_F(Pages, PartsOfTheWindowAreSwitchedAsTheWindowReportsThem)
