@@ -136,6 +136,36 @@ TEST_F(TracesTest, OfAllKinds)
     for (size_t i = 0; i < again.size(); ++i) EXPECT_GE(size(again[i]), 2 * one[i]);
 }
 
+// Files leave the shapes of polygons out, the steps of undo don't.
+TEST_F(TracesTest, OfPolygonsAreUndone)
+{
+    sDEObject *c = freePoint(0, 2, 0), *triangle = build(triangle_by_three_points3, {a, b, c});
+    sDEObject* trace = traceOf(triangle);
+    const auto snapshot = [&] { return de::OwnedTree(DESerializeObjectForUndo(document)); };
+    const auto expectSame = [&](const Places& expected) {
+        const Places found = places(trace);
+        ASSERT_EQ(found.size(), expected.size());
+        for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-9);
+    };
+    move(b, 3, 0, 1);
+    const Places fewPlaces = places(trace);
+    const de::OwnedTree few = snapshot();
+    move(b, 4, 1, 0);
+    move(c, 0, 3, 1);
+    const Places manyPlaces = places(trace);
+    ASSERT_GT(manyPlaces.size(), fewPlaces.size());
+
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    ASSERT_EQ(DEBuildDeltaTrees(few.get(), snapshot().get(), &forward, &backward), 1);
+    const de::OwnedTree redo(forward), undo(backward);
+    std::vector<sDEObject*> touched;
+    DEParseObjectForUndo(undo.get(), document, DEObjectStreamToVector(touched));
+    expectSame(fewPlaces);
+    DEParseObjectForUndo(redo.get(), document, DEObjectStreamToVector(touched));
+    expectSame(manyPlaces);
+    EXPECT_EQ(xml(trace).find(L"<value>"), std::wstring::npos);
+}
+
 TEST_F(TracesTest, RecordWhileANumberIsNearZero)
 {
     sDEObject *middle = build(point_middle_of_two_points3, {a, b}), *number = make(real, L"0.05");

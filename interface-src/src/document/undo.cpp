@@ -1,8 +1,8 @@
 // Undo keeps a snapshot of the whole document as it was after the last edit. The next edit is compared with it, and the
 // two differences, forward and backward, make a step. The same snapshot takes back a preview.
 //
-// What moves by itself, a point of an animation or a view that turns, is nobody's edit. Snapshots show it where it began
-// to move, so that it is in no step until it rests. That step holds the whole way.
+// What moves by itself, a point of an animation or a view that turns, is nobody's edit. Snapshots show it where it
+// began to move, so that it is in no step until it rests. That step holds the whole way.
 
 #include "construction.h"
 
