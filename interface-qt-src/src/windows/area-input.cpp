@@ -320,6 +320,8 @@ bool DocumentRenderingArea::dragOut(de::OwnedObject data, sDEObject* source)
     drag->exec(Qt::CopyAction);
     if (!alive) return false;
     draggedData_ = dragSource_ = nullptr;
+    // The way to the edge of the view and the drop are one step, also when nothing was dropped.
+    DEProcessMessage(document_, mark_document_recovery_state, nullptr);
     unsetCursor();
     return true;
 }

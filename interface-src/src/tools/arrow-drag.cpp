@@ -25,6 +25,7 @@ struct ArrowDrag {
     void* manipulatorData = nullptr;
     std::vector<TemporaryObject> corner;
     std::unique_ptr<SelectionMove> move;
+    bool leftView = false; // as a drag and drop, which is part of the same step
 
     int forward(DEProcessManipulatorInput& input)
     {
@@ -157,7 +158,7 @@ int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
     int answer = DEInputTaken;
     if (drag.move)
         drag.move->move(drag.target ? Objects{drag.target} : documentOf(input.document)->selection(), input);
-    else if (dragLabelOut(drag.target, *input.event))
+    else if ((drag.leftView = dragLabelOut(drag.target, *input.event)))
         return DEInputTaken;
     else
         answer = drag.forward(input);
@@ -173,7 +174,7 @@ int endDrag(DEProcessManipulatorInput& input)
     else
         drag->forward(input);
     input.event->cursor = drag->move ? DEArrowCursor : DEHandCursor;
-    return DEInputDragEnded;
+    return drag->leftView ? DEInputEditedInPassing : DEInputDragEnded;
 }
 
 } // namespace

@@ -80,9 +80,11 @@ TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
     const de::OwnedObject data(event.dragData);
     ASSERT_TRUE(data);
     EXPECT_EQ(event.dragSource, activeView());
+    pointer(DEDragEndEvent, Spot{-50, 150});
     pointer(DEDropEvent, Spot{500, 100}, 0, data.get());
     EXPECT_NEAR(spotOfLabel(label).x, 500, 15);
-    EXPECT_EQ(undoSteps(), steps + 2);
+    undo();
+    EXPECT_NEAR(spotOfLabel(label).x, 300, 15);
 }
 
 TEST_F(Editing, ADoubleClickOnNothingFitsTheView)
