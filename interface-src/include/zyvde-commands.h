@@ -82,7 +82,9 @@ enum DEClipboardDataType {
     DEClipboardFigure,      // objects with their constructions; never leaves the program
     DEClipboardDocument,    // a page with all that it shows, or a whole document
     DEClipboardInterObject, // what one object of a document hands to another in a drag
-    DEClipboardFigureAtHome // DEClipboardFigure for its own document, without the values that texts only show
+    // The same two for their own document, without what they only use there:
+    DEClipboardFigureAtHome,
+    DEClipboardDocumentAtHome
 };
 
 // The data of get_clipboard_data, set_clipboard_data and has_clipboard_data.

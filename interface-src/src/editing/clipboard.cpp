@@ -66,7 +66,7 @@ int followMember(Clipboard& rep, int message, sDEObject* member)
 const Class<Clipboard> clipboard_class{
     .id = clipboard,
     .birth = DEDefined | DENoSerialize,
-    .attributes = {{in_objects, any}}, // what the texts of a copied figure show
+    .attributes = {{in_objects, any}}, // what a copy uses in its own document
     .messages = {{query_accept_member, acceptMember},
                  {notify_member_added, followMember},
                  {notify_member_removed, followMember},

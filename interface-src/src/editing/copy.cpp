@@ -146,6 +146,31 @@ Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
     return {std::move(all), std::move(leftBehind)};
 }
 
+// A page with all that it shows. In its own document the copy of a net's page shows the same net, which stays on the
+// page of its solid.
+Copy findPage(sDEObject* document, sDEObject* source, bool isAtHome)
+{
+    const DEPageInfo info = pageInfoOf(source);
+    ObjectSet leftBehind;
+    const auto admits = [&](sDEObject* object) {
+        if (isA(object, page)) return object == source;
+        if (isA(object, view)) return DEGetControllingRelation(object) == source;
+        const bool isLayer = isA(object, layer);
+        sDEObject* itsLayer = isLayer ? object : DEGetAttributeElement(object, graphic_layers, 0);
+        if (!itsLayer || itsLayer == info.visibleLayer || itsLayer == info.hiddenLayer) return true;
+        if (isAtHome && !isLayer) leftBehind.insert(object);
+        return !isAtHome && !isLayer;
+    };
+    Objects first = withOutputs(Objects{info.visibleLayer, info.hiddenLayer}).objects();
+    std::erase_if(first, [](sDEObject* object) { return !DEGetAttributeElement(object, graphic_layers, 0); });
+    first.push_back(source);
+    ObjectSet copied = reach(document, first, admits, [](sDEObject* object, Objects& work) {
+        addReferences(object, work);
+        work.push_back(DEGetControllingRelation(object));
+    });
+    return {std::move(copied), leftBehind.objects()};
+}
+
 // ---------------------------------------------------------------------------------------------- writing
 
 bool storeBytes(const std::string& bytes, int kind, sDEObject* clipboard)
@@ -264,6 +289,16 @@ class FigureWriter {
     int number_ = 0;
 };
 
+// The clipboard remembers what the copy uses in its own document, which has data of its own if there is such a thing.
+template <class Find, class Store>
+bool storeBoth(Find find, Store store, int kind, int kindAtHome, sDEObject* clipboard)
+{
+    const Copy atHome = find(true);
+    setElements(clipboard, in_objects, atHome.leftBehind);
+    if (!atHome.leftBehind.empty()) store(atHome, kindAtHome);
+    return store(find(false), kind);
+}
+
 } // namespace
 
 bool copyTextObjectToClipboard(const std::wstring& markup, sDEObject* clipboard)
@@ -283,12 +318,11 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
-    const Copy atHome = findFigure(document, selection, true);
-    setElements(clipboard, in_objects, atHome.leftBehind);
-    if (!atHome.leftBehind.empty())
-        FigureWriter(document, atHome.objects, isTemplate).store(DEClipboardFigureAtHome, clipboard);
-    const Copy elsewhere = findFigure(document, selection, false);
-    return FigureWriter(document, elsewhere.objects, isTemplate).store(DEClipboardFigure, clipboard);
+    return storeBoth([&](bool isAtHome) { return findFigure(document, selection, isAtHome); },
+                     [&](const Copy& copy, int kind) {
+                         return FigureWriter(document, copy.objects, isTemplate).store(kind, clipboard);
+                     },
+                     DEClipboardFigure, DEClipboardFigureAtHome, clipboard);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)
@@ -305,27 +339,11 @@ bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEO
     if (!target) return storeMembers(document, membersOf(document), DEClipboardDocument, clipboard);
 
     sDEObject* source = isA(target, page) ? target : DEGetControllingRelation(target);
-    DEPageInfo info{};
-    if (!isA(source, page) || DEProcessMessage(source, get_page_info, &info) != 1) return false;
-
-    // What lies on other pages stays where it is, so that the copy of a net's page shows the same net.
-    const auto isOwnLayer = [&](sDEObject* one) { return one == info.visibleLayer || one == info.hiddenLayer; };
-    const auto admits = [&](sDEObject* object) {
-        if (isA(object, page)) return object == source;
-        if (isA(object, view)) return DEGetControllingRelation(object) == source;
-        sDEObject* itsLayer = isA(object, layer) ? object : DEGetAttributeElement(object, graphic_layers, 0);
-        return !itsLayer || isOwnLayer(itsLayer);
-    };
-    const ObjectSet shown(Objects{info.visibleLayer, info.hiddenLayer});
-    DEExtendSetToOutputs(shown);
-    Objects first = shown.objects();
-    std::erase_if(first, [](sDEObject* object) { return !DEGetAttributeElement(object, graphic_layers, 0); });
-    first.push_back(source);
-    const ObjectSet copied = reach(document, first, admits, [](sDEObject* object, Objects& work) {
-        addReferences(object, work);
-        work.push_back(DEGetControllingRelation(object));
-    });
-    return storeMembers(document, copied.objects(), DEClipboardDocument, clipboard);
+    if (!isA(source, page)) return false;
+    return storeBoth(
+        [&](bool isAtHome) { return findPage(document, source, isAtHome); },
+        [&](const Copy& copy, int kind) { return storeMembers(document, copy.objects.objects(), kind, clipboard); },
+        DEClipboardDocument, DEClipboardDocumentAtHome, clipboard);
 }
 
 } // namespace de

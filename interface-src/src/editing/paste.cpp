@@ -86,6 +86,36 @@ Objects createObjects(sDEObject* document, const char* bytes)
     return {};
 }
 
+// A number that the data only mentions may mean any other object here.
+void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSet& known)
+{
+    const auto isStrange = [&](sDEObject* one) {
+        return one && DEGetOwner(one) == document && DEGetID(one) < 0 && !isA(one, layer) && !known.contains(one);
+    };
+    for (sDEObject* object : created) {
+        std::vector<int> attributes;
+        DEGetAttributeNames(object, DEIntegerStreamToVector(attributes));
+        for (const int attribute : attributes) {
+            Objects used = elementsOf(object, attribute);
+            if (std::ranges::none_of(used, isStrange)) continue;
+            std::ranges::replace_if(used, isStrange, nullptr);
+            setElements(object, attribute, used);
+        }
+    }
+}
+
+// In its own document a copy goes on using what it used, as far as that is still there.
+Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind, int kindAtHome)
+{
+    const Objects used = elementsOf(clipboard, in_objects);
+    const bool isAtHome = std::ranges::count(used, document, DEGetOwner) > 0;
+    Objects created = createObjects(document, dataOf(clipboard, isAtHome ? kindAtHome : kind));
+    ObjectSet known(created);
+    for (sDEObject* one : used) known.insert(one);
+    forgetStrangers(document, created, known);
+    return created;
+}
+
 Objects only(Objects objects, int classId)
 {
     std::erase_if(objects, [=](const sDEObject* object) { return !isA(object, classId); });
@@ -145,6 +175,17 @@ void giveOwnLayers(sDEObject* document, sDEObject* pasted, const Objects& create
             }
     }
     setElements(pasted, layers, both);
+}
+
+// What lay on a page that wasn't copied is there for what the new page shows.
+void hideForeignObjects(const Objects& created, const Objects& newPages)
+{
+    ObjectSet own;
+    for (sDEObject* newPage : newPages)
+        for (sDEObject* one : elementsOf(newPage, layers)) own.insert(one);
+    for (sDEObject* object : only(created, gobject))
+        if (!isA(object, gstyle) && !own.contains(DEGetAttributeElement(object, graphic_layers, 0)))
+            setElement(object, graphic_layers, pageInfoOf(newPages.front()).hiddenLayer);
 }
 
 // ---------------------------------------------------------------------------------------------- figures
@@ -222,23 +263,6 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
     destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
 }
 
-// In its own document a text goes on showing what it showed, unless that is gone and its number means another object.
-Objects createFigure(sDEObject* document, sDEObject* clipboard)
-{
-    Objects known = elementsOf(clipboard, in_objects);
-    if (!std::ranges::count(known, document, DEGetOwner))
-        return createObjects(document, dataOf(clipboard, DEClipboardFigure));
-    Objects created = createObjects(document, dataOf(clipboard, DEClipboardFigureAtHome));
-    known.insert(known.end(), created.begin(), created.end());
-    for (sDEObject* pasted : only(created, text)) {
-        Objects shown = elementsOf(pasted, in_objects);
-        for (sDEObject*& value : shown)
-            if (!std::ranges::count(known, value)) value = nullptr;
-        setElements(pasted, in_objects, shown);
-    }
-    return created;
-}
-
 } // namespace
 
 bool canBeSelected(sDEObject* object)
@@ -277,8 +301,9 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 {
     DE_REQUIRE(document && (!target || isA(target, page)), false);
     Objects pages = pagesAmong(membersOf(document, page));
-    const char* bytes = dataOf(clipboard, DEClipboardDocument);
-    const Objects created = createObjects(document, bytes ? bytes : dataOf(clipboard, DEClipboardLayout));
+    const Objects created = dataOf(clipboard, DEClipboardDocument)
+                                ? createCopies(document, clipboard, DEClipboardDocument, DEClipboardDocumentAtHome)
+                                : createObjects(document, dataOf(clipboard, DEClipboardLayout));
 
     Objects newPages = pagesAmong(created), orphans = only(created, view);
     for (sDEObject* newPage : newPages)
@@ -288,11 +313,8 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
         return false;
     }
 
-    // In another document the number of a net that stayed behind may be that of anything.
-    for (sDEObject* netView : only(created, gnetview3))
-        if (!isA(DEGetAttributeElement(netView, target_polynet, 0), polynet3))
-            DEClearAttribute(netView, target_polynet);
     for (sDEObject* newPage : newPages) giveOwnLayers(document, newPage, created);
+    if (!newPages.empty()) hideForeignObjects(created, newPages);
     const auto before = std::ranges::find(pages, target);
     pages.insert(before == pages.end() ? pages.begin() : before + 1, newPages.begin(), newPages.end());
     numberPages(pages);
@@ -316,7 +338,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     const DEPageInfo paper = pageInfoOf(isA(holder, page) ? holder : target);
     if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
     const Objects former = membersOf(document, gobject);
-    Objects created = createFigure(document, clipboard);
+    Objects created = createCopies(document, clipboard, DEClipboardFigure, DEClipboardFigureAtHome);
     if (created.empty()) return false;
 
     putOnLayers(created, paper, shownIn);

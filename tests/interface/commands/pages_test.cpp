@@ -252,6 +252,28 @@ TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
     EXPECT_TRUE(DEGetAttributeElement(newest(text), in_objects, 0));
 }
 
+TEST_F(Pages, ACopyInAnotherDocumentBringsWhatItShowsFromAnotherPage)
+{
+    sDEObject* solid = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* volume = build(L"volume_of_object3", {Vec{3, 0, std::sqrt(2)}}, real);
+    ASSERT_TRUE(isA(solid, polynet3) && isA(volume, real));
+    run(L"document_insert_empty_page");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    setElement(newest(text), in_objects, volume);
+    run(L"document_copy_page");
+
+    open(templatePath("default"));
+    for (const double x : {-3.0, -2.0, -1.0}) addSegment({x, -3, 0}, {x, 3, 0}); // they take the numbers
+    EXPECT_EQ(run(L"edit_paste"), 1);
+    sDEObject* shownVolume = DEGetAttributeElement(newest(text), in_objects, 0);
+    ASSERT_EQ(DEGetClass(DEGetControllingRelation(shownVolume)), volume_of_object3);
+    sDEObject* brought = newest(polynet3);
+    EXPECT_EQ(looksOf(brought).layers, pageInfoOf(activePage()).hiddenLayer);
+    EXPECT_TRUE(isDefined(brought) && isDefined(shownVolume));
+    EXPECT_EQ(shown(polynet3), Objects());
+}
+
 TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
 {
     EXPECT_EQ(stateOf(L"document_insert_net_page"), DEMenuGrayed);
