@@ -17,6 +17,7 @@ namespace deqt {
 
 ZyvLineEdit::ZyvLineEdit(QWidget* parent) : QLineEdit(parent)
 {
+    shareKeysWithMenus(this);
     connect(this, &QLineEdit::textChanged, this, [this] {
         anchor_ = -1;
         if (area_) markDocumentChanged();
@@ -93,10 +94,6 @@ void ZyvLineEdit::mirror(TextDocument& document)
 
 bool ZyvLineEdit::event(QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride && isMenuShortcut(*static_cast<QKeyEvent*>(event))) {
-        event->ignore();
-        return true;
-    }
     if (area_ && event->type() == QEvent::KeyPress) {
         // These end the edit, which is the document's business: they go on to the drawing area.
         const int key = static_cast<QKeyEvent*>(event)->key();

@@ -71,26 +71,22 @@ void setToolTipKey(QWidget* widget, const QByteArray& key)
     setKey(widget, "toolTipKey", key, showToolTip);
 }
 
-bool isMenuShortcut(const QKeyEvent& key)
-{
-    return key.modifiers() & Qt::ControlModifier && key.key() >= Qt::Key_A && key.key() <= Qt::Key_Z &&
-           !QStringLiteral("ACVXYZ").contains(QChar(key.key()));
-}
-
-void leaveUndoToDocument(QLineEdit* field)
+void shareKeysWithMenus(QLineEdit* field)
 {
     watch(field, [field](QEvent* event) {
-        if (event->type() != QEvent::ShortcutOverride) return false;
+        const bool isPress = event->type() == QEvent::KeyPress;
+        if (!isPress && event->type() != QEvent::ShortcutOverride) return false;
         const auto* key = static_cast<QKeyEvent*>(event);
-        if (isMenuShortcut(*key)) {
-            event->ignore();
-            return true;
-        }
-        if (!(key->modifiers() & Qt::ControlModifier) || (key->key() != Qt::Key_Z && key->key() != Qt::Key_Y))
-            return false;
-        const bool redo = key->key() == Qt::Key_Y || key->modifiers() & Qt::ShiftModifier;
-        if (redo ? field->isRedoAvailable() : field->isUndoAvailable()) return false;
-        event->ignore();
+        const int letter = key->key();
+        const bool hasControl = (key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) == Qt::ControlModifier;
+        if (!hasControl || letter < Qt::Key_A || letter > Qt::Key_Z) return false;
+        const bool redoes = letter == Qt::Key_Y || (letter == Qt::Key_Z && key->modifiers() & Qt::ShiftModifier);
+        const bool isTaken = redoes                ? field->isRedoAvailable()
+                             : letter == Qt::Key_Z ? field->isUndoAvailable()
+                                                   : QStringLiteral("ACVX").contains(QChar(letter));
+        if (isTaken && !redoes) return false;
+        event->setAccepted(isTaken);
+        if (isTaken && isPress) field->redo(); // Qt knows only one of the two shortcuts
         return true;
     });
 }

@@ -31,11 +31,9 @@ Widget* make(const QByteArray& name, const QByteArray& textKey = {}, const QByte
     return widget;
 }
 
-// With any other letter than those that copy, undo and the like, Control is for the menus. Qt's fields would take some.
-bool isMenuShortcut(const QKeyEvent& key);
-
-// The keys for undo and redo go to the document when the field has no typing of its own to undo or redo.
-void leaveUndoToDocument(QLineEdit* field);
+// With Control, a field takes the letters that copy, paste and the like, and those for undo and redo while it has typing
+// of its own to undo or redo. All others are for the menus, though Qt's fields would keep some.
+void shareKeysWithMenus(QLineEdit* field);
 
 // A slider whose drag is one change of the document, however many positions it passes. The wheel scrolls what it
 // stands in.

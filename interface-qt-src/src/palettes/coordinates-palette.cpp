@@ -52,7 +52,7 @@ class CoordinatesPalette : public Panel {
             field->setAlignment(Qt::AlignRight);
             field->setMaxLength(255);
             field->installEventFilter(this);
-            leaveUndoToDocument(field);
+            shareKeysWithMenus(field);
             connect(field, &QLineEdit::textChanged, this, &CoordinatesPalette::enableButtons);
             connect(field, &QLineEdit::returnPressed, this, &CoordinatesPalette::apply);
             layout->addWidget(new QLabel(QChar("xyz"[i])), 0, 2 * i);

@@ -55,7 +55,6 @@ class ExpressionPalette : public Panel {
         line_->setFont(QFont(QFont().family(), 12));
         line_->setMinimumHeight(32); // with room for indices
         line_->installEventFilter(this);
-        leaveUndoToDocument(line_);
         TKIAttachEditor(text_.get(), line_);
         setFocusProxy(line_);
 
