@@ -39,7 +39,7 @@ QTextCursor::MoveOperation moveFor(int key, bool far)
 // The action that a key stands for together with Control.
 const char* commandFor(const QKeyEvent& key)
 {
-    if (!(key.modifiers() & Qt::ControlModifier) || key.modifiers() & Qt::AltModifier) return nullptr;
+    if ((key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return nullptr; // with Shift it is the menu's
     switch (key.key()) {
     case Qt::Key_A: return "select_all";
     case Qt::Key_C: return "edit_copy";
