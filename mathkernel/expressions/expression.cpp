@@ -4,8 +4,7 @@
 //   2. One walk finds the operators outside brackets. Sums bind least, then products, then powers; all of them group
 //      from the left, "^" too. A sign behind an operator or in an exponent is no operator.
 //   3. Without operators the range is a sign before an operand (it binds tighter than "^"), a function with its
-//   argument
-//      in brackets, or a number, constant or variable.
+//      argument in brackets, or a number, constant or variable.
 // Brackets are matched once at the start, so that no walk enters them and long texts cost no more than their length.
 // The code needs no recursion to run; only functions and brackets that nest deeply are refused.
 

@@ -3,6 +3,7 @@
 
 #include "expressions/expression.h"
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <cstdlib>
@@ -111,15 +112,22 @@ bool positive(double x)
     return x > 0;
 }
 
+// Measured numbers miss the edge of a domain by a few last digits: the cosine of parallel vectors may be a little more
+// than 1, and a right angle a little more than 90 degrees.
 bool isCosine(double x)
 {
-    return x >= -1 && x <= 1;
+    return std::fabs(x) <= 1 || isZero(std::fabs(x) - 1);
+}
+
+double cosine(double x)
+{
+    return std::clamp(x, -1., 1.);
 }
 
 // The tangent has no value at odd multiples of a right angle.
 bool hasTangent(double x)
 {
-    return std::fabs(std::fmod(2 * x / PI, 2)) != 1;
+    return !isZero(std::cos(x));
 }
 
 double randomNumber(double)
@@ -134,8 +142,8 @@ const Function functions[] = {
     {{L"cos", L"Cos"}, OfAngle, [](double x) { return std::cos(x); }, everywhere},
     {{L"sin", L"Sin"}, OfAngle, [](double x) { return std::sin(x); }, everywhere},
     {{L"tan", L"Tan"}, OfAngle, [](double x) { return std::tan(x); }, hasTangent},
-    {{L"acos", L"ArcCos", L"arccos"}, ToDegrees, [](double x) { return std::acos(x); }, isCosine},
-    {{L"asin", L"ArcSin", L"arcsin"}, ToDegrees, [](double x) { return std::asin(x); }, isCosine},
+    {{L"acos", L"ArcCos", L"arccos"}, ToDegrees, [](double x) { return std::acos(cosine(x)); }, isCosine},
+    {{L"asin", L"ArcSin", L"arcsin"}, ToDegrees, [](double x) { return std::asin(cosine(x)); }, isCosine},
     {{L"atan", L"ArcTan", L"arctan"}, ToDegrees, [](double x) { return std::atan(x); }, everywhere},
     {{L"cosh", L"CosH", L"ch", L"Ch"}, Plain, [](double x) { return std::cosh(x); }, everywhere},
     {{L"sinh", L"SinH", L"sh", L"Sh"}, Plain, [](double x) { return std::sinh(x); }, everywhere},
@@ -146,7 +154,10 @@ const Function functions[] = {
      Plain,
      [](double x) { return std::atanh(x); },
      [](double x) { return x > -1 && x < 1; }},
-    {{L"sqrt", L"Sqrt"}, Root, [](double x) { return std::sqrt(x); }, [](double x) { return x >= 0; }},
+    {{L"sqrt", L"Sqrt"},
+     Root,
+     [](double x) { return std::sqrt(std::max(x, 0.)); },
+     [](double x) { return x >= 0 || isZero(x); }},
     {{L"sqr", L"Sqr"}, Square, nullptr, nullptr},
     {{L"exp", L"Exp"}, Plain, [](double x) { return std::exp(x); }, everywhere},
     {{L"ln", L"Ln"}, Plain, [](double x) { return std::log(x); }, positive},
