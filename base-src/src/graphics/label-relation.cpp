@@ -8,7 +8,9 @@
 
 #include "zyvde-class.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 
 using namespace names;
 
@@ -199,6 +201,17 @@ bool placeAt(sDEObject* relation, DEPickVector& picked)
     return true;
 }
 
+// Where the view shows the label, if it does.
+std::optional<DELabelOffset> placeIn(sDEObject* view, sDEObject* label)
+{
+    sDEObject* fixedIn = DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
+    DELabelPosition place{view, {}};
+    if (hasState(label, DENoDisplay) || (fixedIn && fixedIn != view) ||
+        DEProcessMessage(label, get_label_pos, &place) != 1)
+        return std::nullopt;
+    return place.position;
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 // Do the two labels show the same thing of the same object?
@@ -256,6 +269,28 @@ const Class<> free_label_class{
 };
 
 } // namespace
+
+void makeReadable(sDEObject* label, sDEObject* view)
+{
+    constexpr double line = 0.5, width = 1; // in label coordinates
+    const std::optional<DELabelOffset> place = placeIn(view, label);
+    if (!place) return;
+    std::vector<DELabelOffset> others;
+    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
+        for (sDEObject* shown : usersOf(layer))
+            if (isA(shown, glabel) && shown != label)
+                if (const std::optional<DELabelOffset> other = placeIn(view, shown)) others.push_back(*other);
+
+    DELabelOffset offset{};
+    DEProcessMessage(label, get_label_offset, &offset);
+    double down = 0;
+    const auto isTaken = [&](const DELabelOffset& other) {
+        return std::fabs(other.x - place->x) < width && std::fabs(other.y - (place->y - down)) < 0.9 * line;
+    };
+    while (std::ranges::any_of(others, isTaken)) down += line;
+    offset.y -= down;
+    DEProcessMessage(label, set_label_offset, &offset);
+}
 
 int registerLabelRelationClass()
 {

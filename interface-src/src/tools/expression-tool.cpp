@@ -11,6 +11,7 @@
 #include "zyvde-geometry3-names.h"
 
 #include <algorithm>
+#include <optional>
 
 using namespace names;
 
@@ -23,8 +24,8 @@ struct ExpressionTool : Uncopied {
     int cursor = 0;
     std::vector<WeakObject> inputs;
     TemporaryObject result, formula, relation;
-    DELabelOffset labelOffset{};
-    WeakObject edited; // the result of the formula that is being changed
+    std::optional<DELabelOffset> dropped; // where the result belongs
+    WeakObject edited;                    // the result of the formula that is being changed
 
     Objects inputObjects() const { return {inputs.begin(), inputs.end()}; }
     int inputCount() const { return static_cast<int>(inputs.size()); }
@@ -100,7 +101,7 @@ void reset(ExpressionTool& rep)
     rep.cursor = 0;
     setInputs(rep, {});
     for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
-    rep.labelOffset = {};
+    rep.dropped.reset();
     if (sDEObject* edited = rep.edited.release()) clearDocumentSet(DEGetOwner(edited), DESelectionSet);
 }
 
@@ -252,7 +253,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     appendStringValue(view, L"prefix_expression_label_string", markup);
     if (!appendStringValue(view, L"expression_label_string", markup))
         markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
-    return makeFreeLabel(view, rep.result, rep.labelOffset, markup);
+    return makeFreeLabel(view, rep.result, rep.dropped.value_or(DELabelOffset{}), markup);
 }
 
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)
@@ -268,6 +269,7 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
+        if (label[1] && !rep.dropped) makeReadable(label[1], view);
         handOver(input.created, Objects{rep.relation.release(), rep.result.release(), rep.formula.release()});
         if (label[0]) handOver(input.created, label);
     }
@@ -309,7 +311,7 @@ int takeDrop(sDEObject* tool, ExpressionTool& rep, DEProcessManipulatorInput& in
         return 0;
     if (item.mData != std::to_string(DEGetID(tool))) return 1;
     event.dragData = nullptr;
-    rep.labelOffset = labelOffsetAt(event);
+    rep.dropped = labelOffsetAt(event);
     if (event.kind == DEDropMoveEvent && input.hints)
         if (const auto preview = makeResultLabel(rep, view); preview[0]) handOver(input.hints, preview);
     return 1;

@@ -20,6 +20,12 @@ bool isLetterOrDigit(wchar_t c)
     return isLetter(c) || isDigit(c);
 }
 
+bool endsOperand(wchar_t c)
+{
+    constexpr wchar_t degree_sign = L'\u00b0';
+    return isLetterOrDigit(c) || c == L')' || c == L'.' || c == degree_sign;
+}
+
 // 0 outside the text, also for the place before it.
 wchar_t at(std::wstring_view text, size_t place)
 {
@@ -90,11 +96,13 @@ std::vector<int> compactInputs(std::wstring& kernel, int inputs)
 int insertInput(std::wstring& user, int cursor, int input, std::wstring_view field)
 {
     const size_t place = std::min(static_cast<size_t>(cursor), user.size());
-    std::wstring piece = isLetterOrDigit(at(user, place - 1)) ? L"*" : L"";
+    const size_t before = place ? user.find_last_not_of(L' ', place - 1) : user.npos;
+    const size_t after = user.find_first_not_of(L' ', place);
+    std::wstring piece = endsOperand(at(user, before)) ? L"*" : L"";
     piece += inputLetter(input);
     if (!field.empty()) (piece += L'_') += field;
     const size_t behind = place + piece.size();
-    if (isLetterOrDigit(at(user, place)) || at(user, place) == L'(') piece += L'*';
+    if (isLetterOrDigit(at(user, after)) || at(user, after) == L'(') piece += L'*';
     user.insert(place, piece);
     return static_cast<int>(behind);
 }

@@ -306,6 +306,15 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
         EXPECT_NEAR(next.y, last.y + 0.5 * resolution, 5);
         last = next;
     }
+
+    useTool(L"expression_tool");
+    std::vector<Spot> results;
+    for (const wchar_t* formula : {L"1+1", L"1+2"}) {
+        typeFormula(formula);
+        key(DEReturnKey);
+        results.push_back(spotOfLabel(newest(glabel)));
+    }
+    EXPECT_NEAR(results[1].y, results[0].y + 0.5 * resolution, 5);
 }
 
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
@@ -329,11 +338,25 @@ TEST(FormulaText, LettersThatStandAloneAreInputs)
         EXPECT_EQ(de::kernelText(user, 5), kernel);
         EXPECT_EQ(de::userText(kernel), user);
     }
-    std::wstring kernel = L"$2.x*$0", user = L"23";
+    std::wstring kernel = L"$2.x*$0";
     EXPECT_EQ(de::compactInputs(kernel, 3), (std::vector{0, 2}));
     EXPECT_EQ(kernel, L"$1.x*$0");
-    EXPECT_EQ(de::insertInput(user, 1, 0, L""), 3);
-    EXPECT_EQ(user, L"2*a*3");
+
+    // Where the bar stands a value is clicked.
+    const std::pair<std::wstring, std::wstring> clicks[] = {{L"2|3", L"2*a|*3"},
+                                                            {L"2*(1+3)|", L"2*(1+3)*a|"},
+                                                            {L"30\u00b0|", L"30\u00b0*a|"},
+                                                            {L"2 | (b)", L"2 *a|* (b)"},
+                                                            {L"sin(|)", L"sin(a|)"},
+                                                            {L"2 + |", L"2 + a|"},
+                                                            {L"|", L"a|"}};
+    for (const auto& [before, after] : clicks) {
+        std::wstring user = before;
+        const size_t cursor = user.find(L'|');
+        user.erase(cursor, 1);
+        const int behind = de::insertInput(user, static_cast<int>(cursor), 0, L"");
+        EXPECT_EQ(user.insert(behind, L"|"), after);
+    }
 }
 
 } // namespace
