@@ -422,18 +422,24 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
     settle();
     EXPECT_EQ(de::membersOf(document(), point3).size(), 4u);
     EXPECT_EQ(shown(), "6 0.33 0");
+    select({point(3)});
+    type("2");
+    click(palette, "coordinatesButtonCommit");
+    double place[3] = {};
+    DEProcessMessage(point(3), get_affine_double_coordinates, place);
+    EXPECT_EQ(std::to_array(place), (std::array{2., 1. / 3, 0.})) << "what was not touched is not rounded";
 
     select({point(0)});
     EXPECT_EQ(shown(), "1 2 3");
     type("-10.5");
     click(palette, "coordinatesButtonCommit");
-    EXPECT_EQ(undoSteps(), 2);
+    EXPECT_EQ(undoSteps(), 3);
     fields[0]->setFocus();
     QTest::keyClick(fields[0], Qt::Key_Z, Qt::ControlModifier);
     select({point(0)});
     EXPECT_EQ(shown(), "1 2 3");
 
-    double place[] = {7, 8, 9};
+    std::ranges::copy(std::array{7., 8., 9.}, place);
     EXPECT_EQ(DEProcessMessage(point(0), set_affine_double_coordinates, place), 1);
     DEProcessTasks(0);
     EXPECT_EQ(shown(), "7 8 9");
