@@ -132,13 +132,19 @@ TEST_F(ExpressionsTest, FollowTheNumbersOfOtherObjects)
     EXPECT_EQ(shown(DEGetMemberByID(document, places[1])), L"8.00");
 }
 
-// A formula that can't be computed shows the numbers that it has. Only whole names are replaced.
+// A formula that can't be computed shows the numbers that it has. Only whole names are replaced, and each value counts
+// as one operand.
 TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
 {
     sDEObject* minus = number(L"-2");
-    EXPECT_EQ(shown(result(formula(L"$0/0+a$0"), {minus}), 0), L"(-2)/0+a$0");
+    EXPECT_EQ(shown(result(formula(L"$0/0+ab"), {minus}), 0), L"(-2)/0+ab");
     EXPECT_EQ(shown(result(formula(L"$0.x + e*$0"), {minus}), 0), L"(-2) + e*(-2)");
-    for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*"})
+    const std::pair<const wchar_t*, const wchar_t*> values[] = {
+        {L"3", L"x-3^2"}, {L"1.5", L"x-(3/2)^2"}, {L"1.4142135623730951", L"x-(&#8730;2)^2"}};
+    for (const auto& [value, expected] : values)
+        EXPECT_EQ(shown(result(formula(L"x-$0^2"), {number(value)}), 2, 1), expected);
+    for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0\u00b2", L"$0\u00d73",
+                                 L"$0:2", L"$0!", L"3\u00b7$0", L"\u2212$0", L"a$0"})
         EXPECT_FALSE(de::isDefined(result(formula(wrong), {minus}))) << wrong;
 }
 
@@ -177,7 +183,10 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         {L"(2√3+√2)√5", L"<value>(2*sqrt(3)+sqrt(2))*sqrt(5)</value>"},
         {L"√3", L"<value>sqrt(3)</value>"},
         {L"√", nullptr},
-        {L"2cm", nullptr},
+        {L"7 cm", L"<value>7 cm</value>"},
+        {L"1/0", nullptr},
+        {L"x", nullptr},
+        {L"√3", L"<value>sqrt(3)</value>"},
         {L"$0", nullptr},
     };
     for (const auto& [typed, kept] : cases) {

@@ -35,11 +35,12 @@ bool bindVariable(sDEObject* relation, sMKExpression* result, int variable, sMKR
 {
     std::wstring name;
     if (mk().MKGetVariableName(result, variable, MKOutStreamToString(name)) < 0) return false;
-    if (name[0] != L'$') return true; // nothing of the relation's
+    if (name.find(L'$') == name.npos) return true; // nothing of the relation's
     const wchar_t* end = nullptr;
     const auto place = readReference(name.c_str(), end);
     sDEObject* input = place ? DELookupAttributeElement(relation, in_objects, *place, 1, 0) : nullptr;
-    if (!input) return false;
+    // What the kernel doesn't know, such as a superscript 2 or a multiplication cross, it takes for a part of the name.
+    if (!input || (*end && *end != L'.')) return false;
     DERealFacetRequest request{*end == L'.' ? end + 1 : L"x", number, {}, DERealFinite};
     // An undefined real keeps its last number, which means nothing.
     return DEProcessMessage(input, get_real_facet, &request) > 0 && request.state == DERealFinite &&
@@ -145,8 +146,11 @@ bool setFacet(sDEObject* relation, const DESetTextFacetRequest& request)
     if (!request.facet || !request.value || std::wstring_view(request.facet) != L"x") return false;
     sDEObject* formula = formulaOf(relation);
     std::wstring text = request.value;
+    const Expression trial;
     const Real value;
-    return formula && nameRoots(text) && evaluateExpressionToReal(text.c_str(), value) == 1 &&
+    MKUnits units{};
+    return formula && nameRoots(text) && mk().MKInitializeExpression(trial, text.c_str()) == 1 &&
+           mk().MKGetNumberOfVariables(trial) == 0 && mk().MKEvaluateExpression(trial, value, &units) == 1 &&
            DEProcessMessage(formula, set_expression, text.data()) == 1;
 }
 

@@ -62,7 +62,8 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
             mk().MKGetRealDoubleValue(number, &value) < 0)
             continue;
         appendNumber(text, object, value, request);
-        values[name] = value < 0 ? L"(" + text + L")" : text;
+        const bool isOneNumber = text.find_first_of(L"+-/\u221a") == text.npos;
+        values[name] = isOneNumber ? text : L"(" + text + L")";
     }
 
     const std::wstring formula = rep.expression.text();
@@ -109,8 +110,13 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
         appendStringValue(object, L"real_state_undefined_string", text);
         return answerTextFacet(request, text.empty() ? L"undefined_expression" : text);
     }
-    text = std::wstring(L"<zvsex><zvanchor index=0 facet=x") + (editable ? L" edit=1>" : L">") + text +
-           L"</zvanchor></zvsex>";
+    std::wstring start = L"<zvsex><zvanchor index=0 facet=x";
+    if (editable) {
+        std::wstring typed;
+        htmlEncode(typed, rep.expression.text().c_str());
+        start += L" typed=\"" + typed + L"\" edit=1";
+    }
+    text = start + L">" + text + L"</zvanchor></zvsex>";
     appendInputVarName(text, object);
     return answerTextFacet(request, text);
 }

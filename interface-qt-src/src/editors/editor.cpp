@@ -86,9 +86,11 @@ ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint poin
     if (!part || item->part(part).attributes.value(u"edit"_s) != u"1") return nullptr;
     auto* line = new ZyvLineEdit(area);
     line->mPart = part;
+    const auto& [attributes, shown] = item->part(part);
+    const QString typed = attributes.contains(u"typed"_s) ? withoutEntities(attributes[u"typed"_s]) : shown;
     // An empty formula is shown as a blank, so that it can be clicked.
-    const QString& source = item->part(part).source;
-    line->tkSetText(source.trimmed().isEmpty() ? QString() : source, item->positionIn(part, place, false));
+    line->tkSetText(typed.trimmed().isEmpty() ? QString() : typed,
+                    typed == shown ? item->positionIn(part, place, false) : static_cast<int>(typed.size()));
     return line;
 }
 

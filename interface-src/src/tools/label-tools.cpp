@@ -51,7 +51,7 @@ bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
     sDEObject* document = DEGetOwner(view);
     TemporaryObject value(DECreateObject(expression, document, nullptr));
     const auto [relation, label] =
-        makeFreeLabel(view, value, labelOffsetAt(event), L"<zvobject index=0 facet=x></zvobject>");
+        makeFreeLabel(view, value, labelOffsetAt(event), L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>");
     if (!value || !label) return false;
     for (sDEObject* object : Objects{value, relation, label}) setState(object, DENoSerialize);
     if (DEPageInfo sheet{}; DEProcessMessage(askObject(document, get_active_page), get_page_info, &sheet) == 1)

@@ -343,7 +343,7 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     type("d = ");
     click(inLabel(number, 8));
     key(Qt::Key_Return);
-    EXPECT_TRUE(markupOf(distance).startsWith("d = " + own + ", <zvobject facet=x index=1>"))
+    EXPECT_TRUE(markupOf(distance).startsWith("d = " + own + ", <zvobject approx=1 facet=x index=1 precision=2>"))
         << markupOf(distance).toStdString();
     EXPECT_EQ(DEGetAttributeElement(distance, in_objects, 1), all(expression).back());
     EXPECT_EQ(undoSteps(), steps + 1);
@@ -429,6 +429,65 @@ TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
     click(inLabel(label, 8));
     ASSERT_TRUE(line());
     EXPECT_EQ(line()->text().toStdString(), "2*x^2+1");
+}
+
+// Whatever is shown for it, a number is offered as it was typed: that can be kept, and changed by a digit.
+TEST_F(Editors, ATypedNumberIsOfferedForEditingAsItWasTyped)
+{
+    const struct {
+        const char* typed;
+        double value; // when the first digit is replaced by 7
+        MKUnits unit;
+    } cases[] = {
+        {"2.5cm", 7.5, {0, 1, 0}},
+        {"3cm2", 7, {0, 2, 0}},
+        {"2.5 deg", 7.5, {1, 0, 0}},
+        {"0.137", 7.137, {}},
+        {"3.14159265", 7.14159265, {}},
+        {"2*sqrt(2)*1cm", 7 * std::sqrt(2), {0, 1, 0}},
+        {"1/3", 7. / 3, {}},
+        {"1e-7", 7e-7, {}},
+        {"4cm^-1", 1 / 7., {0, -1, 0}},
+    };
+    const auto read = [](sDEObject* number) {
+        const de::Real real;
+        DERealFacetRequest request{L"x", real, {}, DERealUndefined};
+        double value = 0;
+        EXPECT_EQ(DEProcessMessage(number, get_real_facet, &request), 1);
+        de::mk().MKGetRealDoubleValue(real, &value);
+        return std::tuple(value, request.units.angle, request.units.length, request.units.time);
+    };
+    QPoint place = rectOf(activeView()).topLeft() + QPoint(60, 30);
+    for (const bool isCalculated : {false, true})
+        for (const auto& [typed, changed, unit] : cases) {
+            if (isCalculated) {
+                command(L"view_expression_palette_menu");
+                type(typed);
+                key(Qt::Key_Return);
+            } else {
+                useTool(L"free_expression_tool");
+                click(place += QPoint(0, 30));
+                type(typed);
+                key(Qt::Key_Return);
+            }
+            useTool(L"text_tool");
+            sDEObject *label = all(glabel).back(), *number = de::getLabelTarget(label);
+            const auto before = read(number);
+            for (const bool changes : {false, true}) {
+                useTool(L"text_tool");
+                click(inLabel(label, 8));
+                ASSERT_TRUE(line());
+                EXPECT_EQ(line()->text().toStdString(), typed);
+                key(Qt::Key_Home);
+                if (changes) {
+                    key(Qt::Key_Delete);
+                    type("7");
+                }
+                key(Qt::Key_Return);
+                settle();
+                EXPECT_EQ(read(number), changes ? std::tuple(changed, unit.angle, unit.length, unit.time) : before);
+            }
+        }
 }
 
 } // namespace
