@@ -46,33 +46,38 @@ Objects pointsBelow(sDEObject* relation, const ObjectSet& points)
     return found.objects();
 }
 
-// The coordinates of the plane that holds all of the points, if there is just one. Seen from above, as the ground is:
-// the place of a point on it depends on its side.
-std::optional<std::array<double, 4>> commonPlane(const Objects& points)
+struct Flat {
+    Vec origin, normal;
+};
+// The plane that holds all of the points, if there is just one.
+std::optional<Flat> commonPlane(const Objects& points)
 {
     constexpr double least_area = 1e-6;
     constexpr int bits = 24;
-    Vec normal;
-    const Vec origin = placeOf(points.front());
+    Flat found;
+    for (sDEObject* point : points) found.origin = found.origin + (1.0 / std::ssize(points)) * placeOf(point);
     for (sDEObject* a : points)
-        for (sDEObject* b : points)
-            if (const Vec other = cross(placeOf(a) - origin, placeOf(b) - origin); length(other) > length(normal))
-                normal = other;
-    if (length(normal) < least_area) return {};
-    const double largest =
-        std::max({normal.x, normal.y, normal.z}, [](double a, double b) { return std::fabs(a) < std::fabs(b); });
-    normal = (std::copysign(1, largest) / length(normal)) * normal;
-    const double distance = dot(normal, origin);
+        for (sDEObject* b : points) {
+            const Vec normal = cross(placeOf(a) - found.origin, placeOf(b) - found.origin);
+            if (length(normal) > length(found.normal)) found.normal = normal;
+        }
+    if (length(found.normal) < least_area) return {};
+    found.normal = (1 / length(found.normal)) * found.normal;
     for (sDEObject* point : points)
-        if (!isZero(dot(normal, placeOf(point)) - distance, bits)) return {};
-    return {{normal.x, normal.y, normal.z, -distance}};
+        if (!isZero(dot(found.normal, placeOf(point) - found.origin), bits)) return {};
+    return found;
 }
 
-sMKPlane3* handleOf(sDEObject* plane)
+template <class Handle> Handle* handleOf(sDEObject* object)
 {
-    sMKPlane3* handle = nullptr;
-    DEProcessMessage(plane, get_mk_handle, &handle);
+    Handle* handle = nullptr;
+    DEProcessMessage(object, get_mk_handle, &handle);
     return handle;
+}
+
+bool areEqual(sDEObject* a, sDEObject* b)
+{
+    return mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
 }
 
 } // namespace
@@ -82,25 +87,52 @@ CommonPlanes::CommonPlanes(sDEObject* document, const Objects& copied, const Obj
     for (sDEObject* relation : copied) {
         const Objects points = needsPlane(relation) ? pointsBelow(relation, loose) : Objects();
         if (points.size() <= 3) continue;
-        if (sDEObject* held = findPlane(document, points))
+        if (const Plane* held = findPlane(document, points))
             for (sDEObject* point : points) planeOf_.emplace(point, held);
     }
 }
 
-sDEObject* CommonPlanes::findPlane(sDEObject* document, const Objects& points)
+const CommonPlanes::Plane* CommonPlanes::findPlane(sDEObject* document, const Objects& points)
 {
-    const auto coordinates = commonPlane(points);
-    if (!coordinates) return nullptr;
-    OwnedObject made(DECreateObject(plane3, document, nullptr));
-    mk().MKSetPlaneDoubleCoordinates3(coordinates->data(), handleOf(made.get()));
-    for (const OwnedObject& known : planes_)
-        if (mk().MKArePlanesEqual3(handleOf(known.get()), handleOf(made.get())) == 1) return known.get();
-    setState(made.get(), DEDefined | DENoDisplay | DENoPicking);
-    DEAssignID(made.get());
-    return planes_.emplace_back(std::move(made)).get();
+    const std::optional<Flat> flat = commonPlane(points);
+    if (!flat) return nullptr;
+    const auto make = [&](int classId, void* creation = nullptr) {
+        OwnedObject made(DECreateObject(classId, document, creation));
+        setState(made.get(), DEDefined | DENoDisplay | DENoPicking);
+        DEAssignID(made.get());
+        return made;
+    };
+    auto origin = flat->origin.homogeneous(), direction = flat->normal.homogeneous();
+    direction[3] = 0;
+    OwnedObject normal = make(line3), free = make(free_point_in_space3, origin.data()), center = make(point3),
+                relation = make(plane_perpendicular_to_line_by_point3), plane = make(plane3);
+    const Point3 end;
+    auto* middle = handleOf<sMKPoint3>(center.get());
+    auto* line = handleOf<sMKLine3>(normal.get());
+    mk().MKSetPointDoubleCoordinates3(origin.data(), middle);
+    mk().MKSetPointDoubleCoordinates3(direction.data(), end);
+    mk().MKGetLineByTwoPoints3(middle, end, line);
+    mk().MKGetPlanePerpendicularToLineByPoint3(line, middle, handleOf<sMKPlane3>(plane.get()));
+
+    for (const Plane& known : planes_)
+        if (areEqual(known.back().get(), plane.get())) return &known;
+    Plane& found = planes_.emplace_back();
+    for (sDEObject* other : membersOf(document, plane3))
+        if (other != plane.get() && !DEGetControllingRelation(other) && areEqual(other, plane.get())) {
+            // A place on a plane also depends on its side, so this must be the ground's.
+            mk().MKCopyPlane3(handleOf<sMKPlane3>(other), handleOf<sMKPlane3>(plane.get()));
+            found.push_back(std::move(plane));
+            return &found;
+        }
+    setElement(free.get(), out_point, center.get());
+    setElement(relation.get(), in_line, normal.get());
+    setElement(relation.get(), in_point, center.get());
+    setElement(relation.get(), out_plane, plane.get());
+    for (OwnedObject* part : {&normal, &free, &center, &relation, &plane}) found.push_back(std::move(*part));
+    return &found;
 }
 
-sDEObject* CommonPlanes::planeOf(sDEObject* point) const
+const CommonPlanes::Plane* CommonPlanes::planeOf(sDEObject* point) const
 {
     const auto found = planeOf_.find(point);
     return found == planeOf_.end() ? nullptr : found->second;
@@ -108,11 +140,11 @@ sDEObject* CommonPlanes::planeOf(sDEObject* point) const
 
 OwnedObject CommonPlanes::makeFreeRelation(sDEObject* point) const
 {
-    sDEObject* held = planeOf(point);
+    const Plane* held = planeOf(point);
     if (!held) return OwnedObject(askObject(point, construct_free_relation));
     OwnedObject relation(DECreateObject(free_point_on_plane3, nullptr, nullptr));
     auto place = placeOf(point).homogeneous();
-    setElement(relation.get(), in_plane, held);
+    setElement(relation.get(), in_plane, held->back().get());
     setElement(relation.get(), out_point, point);
     DEProcessMessage(relation.get(), set_position_from_coordinates, place.data());
     return relation;

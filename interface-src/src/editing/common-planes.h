@@ -1,9 +1,11 @@
 // Points that a copy cuts loose would leave the plane that they had in common, and a polygon on them would vanish at
-// the first drag of a corner. So the plane goes with the copy, hidden, and they stay on it.
+// the first drag of a corner. So a hidden plane comes along, on which they stay. It is fixed when they stood on the
+// ground. Otherwise it hangs on a hidden point, and who moves that one moves them all.
 #pragma once
 
 #include "zyvde-objects.h"
 
+#include <list>
 #include <map>
 
 namespace de {
@@ -13,16 +15,18 @@ class CommonPlanes {
     // The copied objects, and the points that are cut loose.
     CommonPlanes(sDEObject* document, const Objects& copied, const ObjectSet& loose);
 
-    // Null for a point that can go anywhere.
-    sDEObject* planeOf(sDEObject* point) const;
+    // The plane on which a point stays, behind the objects that it is built from. Null for a point that can go
+    // anywhere.
+    using Plane = std::vector<OwnedObject>;
+    const Plane* planeOf(sDEObject* point) const;
     // By which the point can be dragged.
     OwnedObject makeFreeRelation(sDEObject* point) const;
 
   private:
-    sDEObject* findPlane(sDEObject* document, const Objects& points);
+    const Plane* findPlane(sDEObject* document, const Objects& points);
 
-    std::vector<OwnedObject> planes_;
-    std::map<sDEObject*, sDEObject*> planeOf_;
+    std::list<Plane> planes_;
+    std::map<sDEObject*, const Plane*> planeOf_;
 };
 
 } // namespace de

@@ -245,7 +245,8 @@ class FigureWriter {
     {
         ObjectSet written;
         for (sDEObject* object : objects_) {
-            if (sDEObject* plane = planes_.planeOf(object); plane && written.insert(plane)) tree_.add(plane);
+            if (const CommonPlanes::Plane* held = planes_.planeOf(object); held && written.insert(held->back().get()))
+                for (const OwnedObject& part : *held) tree_.add(part.get());
             if (loose_.contains(object)) addWithNewNumber(planes_.makeFreeRelation(object).get());
             // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
             if (sDETreeRep* element = tree_.add(object)) DEProcessMessage(object, keep_side, element);

@@ -214,7 +214,7 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
             (DEGetAttributeSize(object, in_view) || !DEGetAttributeElement(object, in_object, 0)))
             setElement(object, in_view, shownIn);
         // What has become free is there to be dragged.
-        if (isA(object, free_point_in_space3))
+        if ((isA(object, free_point_in_space3) || isA(object, free_point_on_plane3)) && !hasState(object, DENoDisplay))
             setState(DEGetAttributeElement(object, out_point, 0), DENoDisplay | DENoPicking, false);
     }
 }

@@ -120,6 +120,26 @@ TEST_F(Clipboard, TheGroundIsNotPastedTwice)
     EXPECT_TRUE(isDefined(copy));
 }
 
+TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged)
+{
+    const Vec center{0, 0, 0}, corners[] = {{1.5, 0, 0}, {0, 1.5, 0}, {-1.5, 0, 0}, {0, -1.5, 0}};
+    const Vec up{0, 0, 1.5 * std::sqrt(2)};
+    build(L"cube_tool", {Vec{3, 3, 0}, center, corners[0]}, polynet3);
+    sDEObject* face = build(L"polygon_by_n_coplanar_points3",
+                            {corners[0] + up, corners[1] + up, corners[2] + up, corners[3] + up, corners[0] + up});
+    ASSERT_TRUE(isA(face, subplane3));
+    choose({face});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    open(templatePath("default"));
+    const Objects pasted = pasteInPlace(),
+                  points = elementsOf(DEGetControllingRelation(only(pasted, subplane3).at(0)), in_points);
+    ASSERT_EQ(points.size(), 4);
+    choose({});
+    drag(corners[0] + up, 1.4 * corners[0] + up);
+    EXPECT_TRUE(isAt(points[0], 1.4 * corners[0] + up));
+    EXPECT_TRUE(isDefined(only(pasted, subplane3).at(0)));
+}
+
 // Their tips are hidden points.
 TEST_F(Clipboard, TheAxesAreTheSameOnAPageThatHasThem)
 {
