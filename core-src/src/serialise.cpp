@@ -18,6 +18,8 @@ void serializeAttributeVector(AttributeVector& attribute, std::wstring& text)
 {
     text.clear();
     for (const AttributeInfo& element : attribute) {
+        // Later the number of what isn't stored may be that of another object.
+        if (element.object && element.object->id < 0 && element.object->has(DENoSerialize)) continue;
         if (!text.empty()) text += L' ';
         serializeID(element.object ? element.object->id : element.id, Strings, text);
     }

@@ -67,9 +67,11 @@ inline sDEObject* addMember(const Document& document, int classId)
     return member;
 }
 
-// The selection, which has just come into the document, follows the pointer until a click puts it down. `pasted` is all
-// that came with it from the clipboard.
-void startPlacing(Document& document, bool editAfterwards, const Objects& pasted = {});
+// Objects that have just come into the document hang at the pointer until a click puts them down. An empty text box is
+// written in then.
+void startPlacing(Document& document, const Objects& objects, bool isForWriting = false);
+// Takes away what hangs at the pointer, as if it had never been there. False when nothing does.
+bool withdrawPlaced(Document& document);
 // The tool belongs to the application, and must let go of a document that is being closed.
 void abandonPlacing(const Document& document);
 

@@ -1,16 +1,19 @@
-// The tool that lets what was just pasted follow the pointer. A click or Return puts it down, Escape takes it back.
+// The tool that lets new objects hang at the pointer. A click or Return puts them down, and so does whatever interrupts
+// the placing; Escape takes them away.
 //
-// Pasting and placing are two steps of the document, and each way to another page is one more. Undo takes all as one.
+// Until they are put down they are no part of the document: nobody saves them, and no step of undo holds them.
 
 #include "commands.h"
 
 #include "../tools/selection-move.h"
+#include "../tools/tool.h"
 #include "editing/copy-paste.h"
 #include "views/elements.h"
 
 #include "zyvde-tools.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 using namespace names;
@@ -21,76 +24,138 @@ namespace {
 
 struct PasteTool {
     std::unique_ptr<SelectionMove> move;
-    sDEObject* document = nullptr; // while something is being placed
-    bool editAfterwards = false;
-    sDEObject* page = nullptr; // where it is
-    std::vector<WeakObject> pasted;
+    Document* document = nullptr; // while something is being placed
+    bool isForWriting = false;    // an empty text box
+    sDEObject* page = nullptr;    // where it is
+    std::vector<WeakObject> hanging;
 };
 
-// Another tool is chosen before the click: the objects stay, at the place where they were pasted.
+Objects hangingObjects(const PasteTool& rep)
+{
+    Objects objects(rep.hanging.begin(), rep.hanging.end());
+    std::erase(objects, nullptr);
+    return objects;
+}
+
+// A copied trace doesn't record the way of the pointer.
+void setHanging(const Objects& objects, bool hangs)
+{
+    for (sDEObject* object : objects) {
+        setState(object, DENoSerialize, hangs);
+        if (isA(object, trace_of_object3)) setState(object, DENoOperate, hangs);
+    }
+}
+
+void hang(PasteTool& rep, const Objects& objects)
+{
+    setHanging(objects, true);
+    rep.hanging.assign(objects.begin(), objects.end());
+}
+
+void destroyHanging(PasteTool& rep)
+{
+    rep.move.reset();
+    for (WeakObject& object : rep.hanging | std::views::reverse) {
+        if (isA(object, widget)) moveWidgetInPage(rep.document->object, object, nullptr, 0, 0, false);
+        object.destroyObject();
+    }
+}
+
+// Whether the first point or text box lies on another one, as it does when it was copied from that.
+bool hidesAnother(const Document& document, const Objects& copied)
+{
+    constexpr double close = 1e-3;
+    const auto first =
+        std::ranges::find_if(copied, [](sDEObject* one) { return isA(one, point3) || isA(one, widget); });
+    if (first == copied.end()) return false;
+    const auto placeOf = [](sDEObject* one) {
+        if (isA(one, point3)) {
+            double place[3] = {NAN, NAN, NAN};
+            DEProcessMessage(one, get_affine_double_coordinates, place);
+            return vec(place);
+        }
+        DEWidgetValues box{};
+        DEProcessMessage(one, get_widget_values, &box);
+        return Vec{box.x, box.y, 0};
+    };
+    return std::ranges::any_of(membersOf(document.object, DEGetClass(*first)), [&](sDEObject* other) {
+        return length(placeOf(other) - placeOf(*first)) < close && !std::ranges::count(copied, other);
+    });
+}
+
+// All that hung becomes part of the document, and the user goes on where it is.
+Objects putDown(PasteTool& rep)
+{
+    rep.move.reset();
+    DEProcessTasks(0);
+    const Objects placed = hangingObjects(rep);
+    setHanging(placed, false);
+    rep.document->turnToPage(rep.page);
+    rep = {};
+    return placed;
+}
+
+// Something else is begun before the click.
 int deactivate(PasteTool& rep)
 {
-    const bool hasMoved = rep.move != nullptr;
-    sDEObject* left = rep.document;
-    rep = {};
-    if (hasMoved) DEProcessMessage(left, recover_last_document_state, nullptr);
-    DEProcessMessage(left, mark_document_recovery_state, nullptr);
+    if (!rep.document) return passOn;
+    Document& document = *rep.document;
+    if (rep.isForWriting) {
+        destroyHanging(rep);
+        rep = {};
+    } else {
+        putDown(rep);
+        document.markRecoveryState();
+    }
     return passOn;
-}
-
-// The user goes on where all has come to rest, and undo shows how it goes from there.
-void stayOn(sDEObject* page, Document& document)
-{
-    document.turnToPage(page);
-    for (Document::Step& step : document.undoList | std::views::reverse) {
-        if (!step.chained) break;
-        step.page = DEGetID(page);
-    }
-}
-
-int putDown(PasteTool& rep, sDEObject* document, const Objects& placed, bool isCancelled)
-{
-    const bool edits = rep.editAfterwards && placed.size() == 1;
-    if (rep.page && !isCancelled) stayOn(rep.page, *documentOf(document));
-    rep = {};
-    DEProcessMessage(document, activate_tool, nullptr);
-    if (isCancelled) {
-        DEDocumentStackInfo back{DEUndoStack, 1};
-        DEProcessMessage(document, mark_document_recovery_state, nullptr);
-        DEProcessMessage(document, operate_document_stack, &back);
-        return DEInputTaken;
-    }
-    insertInDocumentSet(document, DESelectionSet, placed);
-    return edits && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
 // False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
 // anew there, since it may stand on what its page had already, such as the ground.
-bool goToPage(PasteTool& rep, sDEObject* target, const Objects& placed)
+bool goToPage(PasteTool& rep, sDEObject* target)
 {
-    Document& document = *documentOf(rep.document);
-    const Objects held = elementsOf(target, views);
+    Document& document = *rep.document;
+    const Objects held = elementsOf(target, views), hanging = hangingObjects(rep);
     const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
-    const bool hasFigure = std::ranges::any_of(placed, [](sDEObject* one) { return isA(one, gobject); });
+    const bool hasFigure =
+        std::ranges::any_of(hanging, [](sDEObject* one) { return isA(one, gobject) && canBeSelected(one); });
     if (hasFigure && ownView == held.end()) return false;
 
-    rep.move.reset();
-    if (rep.pasted.empty()) {
-        for (sDEObject* box : placed) moveWidgetInPage(document.object, box, target, 0, 0, false);
-    } else {
-        sDEObject* source = DEGetMemberByID(document.object, clipboard);
+    if (hasFigure) {
         Objects again;
-        if (!pasteDynamicObjects(document.object, target, hasFigure ? *ownView : document.getSpaceView(), source,
+        if (!pasteDynamicObjects(document.object, target, *ownView, DEGetMemberByID(document.object, clipboard),
                                  &again))
             return false;
-        for (WeakObject& former : rep.pasted | std::views::reverse) {
-            if (isA(former, widget)) moveWidgetInPage(document.object, former, nullptr, 0, 0, false);
-            former.destroyObject();
-        }
-        rep.pasted.assign(again.begin(), again.end());
+        destroyHanging(rep);
+        hang(rep, again);
+    } else {
+        for (sDEObject* one : hanging)
+            if (isA(one, widget)) moveWidgetInPage(document.object, one, target, 0, 0, false);
     }
+    rep.move.reset();
     rep.page = target;
-    document.markRecoveryState(true, false);
+    return true;
+}
+
+// False when there is nothing left to follow the pointer.
+bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
+{
+    const DEInputEvent& real = *input.event;
+    const std::optional<PlaceOnPage> pointer = placeOnPage(real);
+    if (hangingObjects(rep).empty()) return false;
+    if (pointer && pointer->page != rep.page && !goToPage(rep, pointer->page)) return true;
+
+    // The objects under the pointer are those that are moving, so only the ray counts.
+    DEInputEvent event = real;
+    DEPickVector ray = real.pickVector ? *real.pickVector : DEPickVector{};
+    ray.count = 0;
+    if (!viewAt(real, gview3)) ray.rayValid = 0;
+    event.pickVector = &ray;
+    DEProcessManipulatorInput own = input;
+    own.event = &event;
+    const Objects hanging = hangingObjects(rep);
+    if (!rep.move) rep.move = SelectionMove::begin(hanging, nullptr, own, SelectionMove::Placed);
+    if (rep.move) rep.move->move(hanging, own);
     return true;
 }
 
@@ -100,33 +165,18 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     const DEInputEvent& real = *input.event;
     const bool isKey = real.kind == DEKeyInputEvent;
     if (isKey && real.key.kind != DEReturnKey && real.key.kind != DEEscapeKey) return DEInputNotTaken;
+    Document& document = *documentOf(input.document);
+    if (isKey && real.key.kind == DEEscapeKey && withdrawPlaced(document)) return DEInputTaken;
 
-    // The objects under the pointer are those that are moving, so only the ray counts.
-    DEInputEvent event = real;
-    DEPickVector ray = real.pickVector ? *real.pickVector : DEPickVector{};
-    ray.count = 0;
-    if (real.pickVector) event.pickVector = &ray;
-    DEProcessManipulatorInput own = input;
-    own.event = &event;
-
-    const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
-    Objects placed = documentSet(input.document, DESelectionSet);
-    const bool hasJustCome = real.kind == DEClickEvent && !rep.move; // from a menu, without a move on the way
-    if ((goesOn || hasJustCome) && !placed.empty()) {
-        const std::optional<PlaceOnPage> pointer = placeOnPage(real);
-        const bool changesPage = rep.page && pointer && pointer->page != rep.page;
-        if (changesPage) {
-            if (!goToPage(rep, pointer->page, placed)) return DEInputTaken;
-            placed = documentSet(input.document, DESelectionSet);
-        }
-        const bool begins = !rep.move;
-        if (begins) rep.move = SelectionMove::begin(placed, nullptr, own, SelectionMove::Placed);
-        // A new text box comes to the pointer at once: it waits in the corner of the page, which may be out of sight.
-        if (rep.move && (!begins || changesPage || isA(placed[0], tview))) rep.move->move(placed, own);
-        if (goesOn) return DEInputTaken;
-    }
-    if (rep.move) rep.move->end(own);
-    return putDown(rep, input.document, placed, isKey && real.key.kind == DEEscapeKey);
+    if (!isKey && follow(rep, input) &&
+        (real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent))
+        return DEInputTaken;
+    const bool isForWriting = rep.isForWriting;
+    Objects placed = rep.document ? putDown(rep) : Objects{};
+    std::erase_if(placed, std::not_fn(canBeSelected));
+    document.setActiveTool(nullptr);
+    insertInDocumentSet(document.object, DESelectionSet, placed);
+    return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
 int getHelp(sDEObject* object, int message, void* request)
@@ -143,7 +193,7 @@ const Class<PasteTool> paste_tool_class{
     .birth = DENoSerialize,
     .messages = {{query_manipulator_accepted_events, all_events},
                  {process_manipulator_input, takeInput},
-                 {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.editAfterwards = edits; }},
+                 {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.isForWriting = edits; }},
                  {notify_tool_deactivated, deactivate},
                  {get_tool_info, [](DEToolInfo& info) { info.keepSelection = 1; }},
                  {get_tool_help, getHelp}},
@@ -156,21 +206,39 @@ PasteTool* repOfTool(sDEObject* placing)
 
 } // namespace
 
-void startPlacing(Document& document, bool editAfterwards, const Objects& pasted)
+void startPlacing(Document& document, const Objects& objects, bool isForWriting)
 {
     sDEObject* placing = DEGetMemberByID(document.object, paste_tool);
     PasteTool* rep = repOfTool(placing);
-    document.markRecoveryState(true, !rep);
-    if (!rep) return;
+    if (!rep) {
+        document.markRecoveryState();
+        return;
+    }
     document.setActiveTool(placing);
-    *rep = {nullptr, document.object, editAfterwards, document.getActivePage(), {pasted.begin(), pasted.end()}};
+    *rep = {nullptr, &document, isForWriting, document.getActivePage(), {}};
+    hang(*rep, objects);
+    // Nobody would see a copy that lies on its original. The pointer may be elsewhere.
+    for (int tries = 0; tries < 20 && hidesAnother(document, objects); ++tries) {
+        SelectionMove::moveAside(objects, document.getActiveView());
+        DEProcessTasks(0);
+    }
     document.send(request_mouse_move_event);
+}
+
+bool withdrawPlaced(Document& document)
+{
+    PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
+    if (!rep || rep->document != &document) return false;
+    destroyHanging(*rep);
+    *rep = {};
+    document.setActiveTool(nullptr);
+    return true;
 }
 
 void abandonPlacing(const Document& document)
 {
     PasteTool* rep = repOfTool(DEGetMemberByID(document.owner, paste_tool));
-    if (rep && rep->document == document.object) *rep = {};
+    if (rep && rep->document == &document) *rep = {};
 }
 
 int registerPasteToolClass()

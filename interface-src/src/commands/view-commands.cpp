@@ -36,7 +36,7 @@ int addTextBox(Document& document, sDEObject* shown)
     moveWidgetInPage(document.object, box, target, 0, 0, false);
     clearDocumentSet(document.object, DESelectionSet);
     insertInDocumentSet(document.object, DESelectionSet, box);
-    startPlacing(document, !shown);
+    startPlacing(document, {words, box}, !shown);
     return 1;
 }
 

@@ -6,6 +6,8 @@
 
 #include "construction.h"
 
+#include "commands/commands.h"
+
 #include <unordered_map>
 
 using namespace names;
@@ -275,13 +277,15 @@ bool hasClicks(const Document& document)
 int operateStack(Document& document, const DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
-    // What is under way belongs to no step yet, and undo takes that back first: the last click, or the drag.
+    // What is under way belongs to no step yet, and undo takes that back first: the last click, what is being placed,
+    // or the drag.
     const bool undoes = request.which == DEUndoStack;
     if (undoes && hasClicks(document)) {
         document.takeBackClick();
         document.send(request_mouse_move_event);
         return 1;
     }
+    if (withdrawPlaced(document) && undoes) return 1;
     if (document.clearManipulationData() >= DEInputEdited && document.recoverLastState() == 1 && undoes) return 1;
     // A text that was written since the last undo leaves nothing to redo.
     if (!undoes) {
@@ -310,9 +314,9 @@ int clearStack(Document& document, const int& which)
 int getStackSize(const Document& document, DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
-    return request.count = request.which == DERedoStack
-                               ? document.getRedoStackSize()
-                               : document.getUndoStackSize() + (hasClicks(document) || document.manipulationData);
+    if (request.which == DERedoStack) return request.count = document.getRedoStackSize();
+    const bool isUnderWay = hasClicks(document) || document.manipulationData || isA(document.activeTool, paste_tool);
+    return request.count = document.getUndoStackSize() + isUnderWay;
 }
 
 } // namespace

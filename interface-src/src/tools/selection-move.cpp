@@ -5,6 +5,8 @@
 // 3. Make a hidden free point with this freedom, and hand the drag to it. When a root is bound to something with ends,
 //    such as a segment, that root itself leads.
 // 4. After every step, translate the roots by the way that the point went.
+//
+// Text boxes, and labels at a fixed place of a view, go with the pointer.
 
 #include "selection-move.h"
 
@@ -13,6 +15,7 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
+#include <map>
 
 using namespace names;
 
@@ -27,6 +30,11 @@ struct Roots {
     Objects constraints; // constructions that keep a direction or a plane
 };
 
+bool isLabelInView(sDEObject* object)
+{
+    return isA(object, glabel) && isA(DEGetAttributeElement(DEGetControllingRelation(object), in_view, 0), view);
+}
+
 // Dragging a copy drags its original.
 sDEObject* originalOf(sDEObject* object)
 {
@@ -36,16 +44,22 @@ sDEObject* originalOf(sDEObject* object)
     return object;
 }
 
+// Adds the points that the relation moves. False when it can't tell.
+bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints)
+{
+    DEObjectStreamToVector pointStream(points);
+    DEObjectStreamToDESet constraintStream(*static_cast<sDEObjectSet*>(constraints));
+    DEFreeTranslateRoots request{pointStream, constraintStream};
+    return DEProcessMessage(relation, get_free_translate_roots, &request) == 1;
+}
+
 Roots getTranslationRoots(SelectionMove::Selection objects)
 {
     Objects named;
-    ObjectSet constraints;
-    DEObjectStreamToVector rootStream(named);
-    DEObjectStreamToDESet constraintStream(*static_cast<sDEObjectSet*>(constraints));
-    DEFreeTranslateRoots request{rootStream, constraintStream};
+    const ObjectSet constraints;
     for (sDEObject* object : objects)
         if (sDEObject* relation = isA(object, gobject) ? DEGetControllingRelation(object) : nullptr;
-            relation && DEProcessMessage(relation, get_free_translate_roots, &request) != 1)
+            relation && !isLabelInView(object) && !addRoots(relation, named, constraints))
             named.push_back(object);
 
     std::ranges::transform(named, named.begin(), originalOf);
@@ -100,18 +114,65 @@ struct Freedom {
     }
 };
 
-std::optional<Freedom> commonFreedom(const Roots& roots, bool refuseLocked)
+// What a construction keeps to holds nothing back when that moves along.
+void dropMovingSupports(Roots& roots)
+{
+    if (roots.constraints.empty()) return;
+    const ObjectSet moving = withOutputs(roots.moved);
+    std::erase_if(roots.constraints, [&](sDEObject* relation) {
+        return std::ranges::any_of(std::array{in_plane, in_line}, [&](int attribute) {
+            sDEObject* support = DEGetAttributeElement(relation, attribute, 0);
+            const Objects own = getTranslationRoots({&support, 1}).moved;
+            return !own.empty() && std::ranges::all_of(own, [&](sDEObject* root) { return moving.contains(root); });
+        });
+    });
+}
+
+std::optional<Freedom> ask(sDEObject* relation, int question)
+{
+    DEQueryFreeTranslate answer{};
+    if (DEProcessMessage(relation, question, &answer) != 1) return {};
+    return Freedom::of(answer);
+}
+
+// A drag goes where everything can go.
+std::optional<Freedom> commonFreedom(const Roots& roots)
 {
     Freedom common;
-    const auto narrow = [&](sDEObject* asked, int question) {
-        DEQueryFreeTranslate answer{};
-        return DEProcessMessage(asked, question, &answer) == 1 && common.narrowTo(Freedom::of(answer));
+    const auto narrow = [&](sDEObject* relation, int question) {
+        const std::optional<Freedom> own = ask(relation, question);
+        return own && common.narrowTo(*own);
     };
     for (sDEObject* root : roots.moved)
-        if ((refuseLocked && hasState(root, DELocked)) || !narrow(DEGetControllingRelation(root), query_free_translate))
-            return {};
+        if (hasState(root, DELocked) || !narrow(DEGetControllingRelation(root), query_free_translate)) return {};
     for (sDEObject* relation : roots.constraints)
         if (!narrow(relation, query_free_translate_constraints)) return {};
+    return common;
+}
+
+// What was pasted follows the pointer wherever a part of it can. What can't goes its own way, or stays.
+std::optional<Freedom> freedomOfCopy(const Roots& roots)
+{
+    std::map<sDEObject*, Freedom> found;
+    for (sDEObject* root : roots.moved)
+        if (const auto own = ask(DEGetControllingRelation(root), query_free_translate)) found[root] = *own;
+    for (sDEObject* relation : roots.constraints) {
+        const auto limit = ask(relation, query_free_translate_constraints);
+        Objects points;
+        addRoots(relation, points, {});
+        for (sDEObject* point : points)
+            if (const auto place = found.find(point); limit && place != found.end()) place->second.narrowTo(*limit);
+    }
+    if (found.empty()) return {};
+    if (found.size() == 1) return found.begin()->second;
+
+    // A plane is wide enough for the pointer, a line isn't.
+    const auto isOnLine = [](const auto& entry) { return entry.second.directions.size() == 1; };
+    const bool areAllOnLines = std::ranges::all_of(found, isOnLine);
+    Freedom common;
+    for (sDEObject* root : roots.moved) // the oldest decides between two planes
+        if (const auto own = found.find(root); own != found.end() && (areAllOnLines || !isOnLine(*own)))
+            common.narrowTo({own->second.directions});
     return common;
 }
 
@@ -188,6 +249,25 @@ Point3 kernelPoint(const Vec& place, double weight)
     return point;
 }
 
+// Moves the roots of the objects, all but the one that the relation has moved already.
+bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject* leading)
+{
+    auto by = way.homogeneous();
+    bool moved = false;
+    for (sDEObject* root : getTranslationRoots(objects).moved)
+        if (sDEObject* relation = DEGetControllingRelation(root); relation && relation != leading)
+            moved |= DEProcessMessage(relation, do_free_translate, by.data()) == 1;
+    // While nothing records a trace, it goes along as a whole.
+    const Transfo3 transfo;
+    mk().MKGetTranslationByTwoPoints3(kernelPoint({}, 1), kernelPoint(way, 1), transfo);
+    for (sDEObject* object : objects)
+        if (isA(object, trace3) && !DEGetControllingRelation(object)) {
+            DEApplyTransfo3 request{transfo, object};
+            DEProcessMessage(object, apply_transfo3, &request);
+        }
+    return moved;
+}
+
 void showDirection(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)
 {
     sDEObject* arrow = input.hints ? DECreateObject(arrowhint3, input.document, nullptr) : nullptr;
@@ -197,11 +277,67 @@ void showDirection(const DEProcessManipulatorInput& input, const Vec& place, con
     handOver(input.hints, {&arrow, 1});
 }
 
-Objects widgetsAmong(SelectionMove::Selection objects)
+// ---------------------------------------------------------------------------------------------- on the page
+
+template <class Test> Objects only(SelectionMove::Selection objects, Test fits)
 {
-    Objects widgets;
-    std::ranges::copy_if(objects, std::back_inserter(widgets), [](sDEObject* object) { return isA(object, widget); });
-    return widgets;
+    Objects found;
+    std::ranges::copy_if(objects, std::back_inserter(found), fits);
+    return found;
+}
+
+bool isWidget(sDEObject* object)
+{
+    return isA(object, widget);
+}
+
+bool standsOnPage(sDEObject* object)
+{
+    return isWidget(object) || isLabelInView(object);
+}
+
+// All go the same way, which is the answer: as far as each text box stays on its page.
+std::pair<double, double> moveOnPage(SelectionMove::Selection objects, double dx, double dy)
+{
+    std::vector<std::pair<sDEObject*, DEWidgetValues>> widgets;
+    for (sDEObject* widget : only(objects, isWidget)) {
+        DEWidgetValues box{};
+        DEPageInfo sheet{};
+        if (DEProcessMessage(widget, get_widget_values, &box) != 1) continue;
+        widgets.emplace_back(widget, box);
+        if (DEProcessMessage(DEGetFirstMatchingObserver(widget, DEOutputOf, page), get_page_info, &sheet) != 1) {
+            dx = dy = 0;
+            continue;
+        }
+        dx = std::min(std::max(dx, -box.x), sheet.width - box.x - box.width);
+        dy = std::min(std::max(dy, -box.y), sheet.height - box.y - box.height);
+    }
+    for (auto& [widget, box] : widgets) {
+        box.x += dx;
+        box.y += dy;
+        DEProcessMessage(widget, set_widget_values, &box);
+    }
+    for (sDEObject* label : only(objects, isLabelInView)) {
+        DELabelOffset place{};
+        DEProcessMessage(label, get_label_offset, &place);
+        place = {place.x + dx, place.y - dy};
+        DEProcessMessage(label, set_label_offset, &place);
+    }
+    return {dx, dy};
+}
+
+// Where the place in the view under the pointer is, in centimetres of the window.
+std::pair<double, double> inWindow(const DEInputEvent& event, const DELabelOffset& place)
+{
+    const DELabelOffset pointer = labelOffsetAt(event);
+    return {event.x * event.unitsPerPixelX + place.x - pointer.x, event.y * event.unitsPerPixelY + pointer.y - place.y};
+}
+
+std::optional<DELabelOffset> project(sDEObject* view, const Vec& place)
+{
+    DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
+    if (DEProcessMessage(view, calculate_label_offset, &shown) != 1) return {};
+    return shown.position;
 }
 
 } // namespace
@@ -215,24 +351,32 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     std::unique_ptr<SelectionMove> move(new SelectionMove);
     move->x_ = event.x * event.unitsPerPixelX;
     move->y_ = event.y * event.unitsPerPixelY;
-    if (manner == Placed) move->hangWidgetsByTheirMiddle(objects, event);
 
-    const Roots roots = getTranslationRoots(objects);
-    if (roots.moved.empty() && roots.constraints.empty())
-        return widgetsAmong(objects).empty() ? nullptr : std::move(move);
-    const std::optional<Freedom> freedom = commonFreedom(roots, manner == Dragged);
+    Roots roots = getTranslationRoots(objects);
+    dropMovingSupports(roots);
+    const std::optional<Freedom> freedom = manner == Dragged ? commonFreedom(roots) : freedomOfCopy(roots);
+    if (manner == Dragged ? roots.moved.empty() && roots.constraints.empty() : !freedom) {
+        const bool hangs = manner == Dragged || move->hangByTheMiddle(objects, event);
+        return hangs && std::ranges::any_of(objects, standsOnPage) ? std::move(move) : nullptr;
+    }
     const DEPickVector* ray = event.pickVector;
     if (!freedom || !ray || !ray->rayValid) return nullptr;
     move->directions_ = freedom->directions;
 
     // The hidden point comes under the pointer before anything follows it, or the selection would jump.
     bool snaps = manner == Dragged && !freedom->leader;
+    std::optional<Vec> start = freedom->leader ? placeOfPoint(freedom->leader) : centroid(roots.moved);
+    if (!start) return nullptr;
+    // Text boxes keep their places beside the figure.
+    if (manner == Placed) {
+        const std::optional<DELabelOffset> shown = project(viewAt(event), *start);
+        if (!shown) return nullptr;
+        std::tie(move->x_, move->y_) = inWindow(event, *shown);
+    }
     if (freedom->leader) {
         move->point_ = freedom->leader;
         move->relation_ = DEGetControllingRelation(freedom->leader);
     } else {
-        std::optional<Vec> start = centroid(roots.moved);
-        if (!start) return nullptr;
         if (const std::optional<Vec> held = getPointFromPickingRay(grabbed, *ray)) {
             start = held;
             snaps &= !freedom->directions.empty();
@@ -246,23 +390,38 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     return move;
 }
 
-void SelectionMove::hangWidgetsByTheirMiddle(Selection objects, const DEInputEvent& event)
+// False while the pointer isn't over the view of a label.
+bool SelectionMove::hangByTheMiddle(Selection objects, const DEInputEvent& event)
 {
     double x = 0, y = 0;
     int count = 0;
-    for (sDEObject* widget : widgetsAmong(objects)) {
+    const auto add = [&](double right, double down) {
+        x += right;
+        y += down;
+        ++count;
+    };
+    const Objects widgets = only(objects, isWidget);
+    for (sDEObject* widget : widgets) {
         DEObjectLayoutInWindow layout{};
         layout.object = widget;
         int origin[2] = {};
         if (DEProcessMessage(DEGetOwner(widget), get_object_layout_in_window, &layout) != 1) continue;
         DEProcessMessage(DEGetOwner(widget), map_picked_coord_in_window, origin);
-        x += layout.x - origin[0] + layout.width / 2;
-        y += layout.y - origin[1] + layout.height / 2;
-        ++count;
+        add((layout.x - origin[0] + layout.width / 2) * event.unitsPerPixelX,
+            (layout.y - origin[1] + layout.height / 2) * event.unitsPerPixelY);
     }
-    if (!count) return;
-    x_ = x / count * event.unitsPerPixelX;
-    y_ = y / count * event.unitsPerPixelY;
+    for (sDEObject* label : only(objects, isLabelInView)) {
+        DELabelPosition place{viewAt(event), {}};
+        if (place.view != DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0) ||
+            DEProcessMessage(label, get_label_pos, &place) != 1)
+            continue;
+        const auto [right, down] = inWindow(event, place.position);
+        add(right, down);
+    }
+    if (!count) return !widgets.empty();
+    x_ = x / count;
+    y_ = y / count;
+    return true;
 }
 
 bool SelectionMove::makeGuide(sDEObject* document, const Vec& start)
@@ -321,51 +480,45 @@ int SelectionMove::forward(DEProcessManipulatorInput& input, int kind)
 
 bool SelectionMove::move(Selection objects, DEProcessManipulatorInput& input)
 {
-    const bool movedWidgets = moveWidgets(objects, *input.event);
-    return point_ ? moveFigure(objects, input) : movedWidgets;
-}
-
-// All widgets go the same way, as far as each of them stays on its page.
-bool SelectionMove::moveWidgets(Selection objects, const DEInputEvent& event)
-{
-    double dx = event.x * event.unitsPerPixelX - x_, dy = event.y * event.unitsPerPixelY - y_;
-    std::vector<std::pair<sDEObject*, DEWidgetValues>> widgets;
-    for (sDEObject* widget : widgetsAmong(objects)) {
-        DEWidgetValues box{};
-        DEPageInfo sheet{};
-        if (DEProcessMessage(widget, get_widget_values, &box) != 1) continue;
-        widgets.emplace_back(widget, box);
-        if (DEProcessMessage(DEGetFirstMatchingObserver(widget, DEOutputOf, page), get_page_info, &sheet) != 1) {
-            dx = dy = 0;
-            continue;
-        }
-        dx = std::min(std::max(dx, -box.x), sheet.width - box.x - box.width);
-        dy = std::min(std::max(dy, -box.y), sheet.height - box.y - box.height);
-    }
-    for (auto& [widget, box] : widgets) {
-        box.x += dx;
-        box.y += dy;
-        DEProcessMessage(widget, set_widget_values, &box);
-    }
+    const DEInputEvent& event = *input.event;
+    const auto [dx, dy] = moveOnPage(objects, event.x * event.unitsPerPixelX - x_, event.y * event.unitsPerPixelY - y_);
     x_ += dx;
     y_ += dy;
-    return !widgets.empty();
+    return point_ ? moveFigure(objects, input) : std::ranges::any_of(objects, standsOnPage);
 }
 
 bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& input)
 {
     const std::optional<Vec> from = placeOfPoint(point_);
-    bool moved = forward(input, DEDragMoveEvent) >= 0;
+    const bool moved = forward(input, DEDragMoveEvent) >= 0;
     const std::optional<Vec> to = placeOfPoint(point_);
     input.target = point_;
     if (!from || !to) return moved;
 
     for (const Vec& direction : directions_) showDirection(input, *to, direction);
-    auto way = Freedom::projectOn(directions_, *to - *from).homogeneous();
-    for (sDEObject* root : getTranslationRoots(objects).moved)
-        if (sDEObject* relation = DEGetControllingRelation(root); relation && relation != relation_)
-            moved |= DEProcessMessage(relation, do_free_translate, way.data()) == 1;
-    return moved;
+    return translate(objects, Freedom::projectOn(directions_, *to - *from), relation_) || moved;
+}
+
+// A pasted copy that the pointer hasn't reached yet.
+void SelectionMove::moveAside(Selection objects, sDEObject* view)
+{
+    constexpr double way = 1; // centimetres, as the view shows it
+    moveOnPage(objects, way, way);
+    Roots roots = getTranslationRoots(objects);
+    dropMovingSupports(roots);
+    const std::optional<Freedom> freedom = freedomOfCopy(roots);
+    const std::optional<Vec> start = centroid(roots.moved);
+    if (!freedom || !start) return;
+    double longest = way / 20;
+    Vec best;
+    for (const Vec& direction :
+         freedom->directions.empty() ? std::vector{Vec{0, 1, 0}, Vec{1, 0, 0}} : freedom->directions) {
+        const auto from = project(view, *start), to = project(view, *start + direction);
+        const double seen = from && to ? std::hypot(to->x - from->x, to->y - from->y) : 0;
+        if (seen > longest) best = (way / seen) * direction;
+        longest = std::max(longest, seen);
+    }
+    translate(objects, best, nullptr);
 }
 
 // ---------------------------------------------------------------------------------------------- ending

@@ -14,7 +14,7 @@ class DE_EXPORT SelectionMove {
   public:
     enum Manner {
         Dragged, // by hand: the selection comes under the pointer, and locked objects refuse
-        Placed   // just pasted: widgets hang from the pointer by their middle
+        Placed   // new: all hangs from the pointer by its middle, and goes as far as it can
     };
     using Selection = std::span<sDEObject* const>;
 
@@ -26,16 +26,18 @@ class DE_EXPORT SelectionMove {
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 
+    // A copy would hide its original until the pointer comes.
+    static void moveAside(Selection objects, sDEObject* view);
+
     SelectionMove(const SelectionMove&) = delete;
     ~SelectionMove();
 
   private:
     SelectionMove() = default;
 
-    void hangWidgetsByTheirMiddle(Selection objects, const DEInputEvent& event);
+    bool hangByTheMiddle(Selection objects, const DEInputEvent& event);
     bool makeGuide(sDEObject* document, const Vec& start);
     int forward(DEProcessManipulatorInput& input, int kind);
-    bool moveWidgets(Selection objects, const DEInputEvent& event);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
 
     std::vector<Vec> directions_; // in which the figure may move, orthonormal; none: in all
@@ -44,7 +46,7 @@ class DE_EXPORT SelectionMove {
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;
-    double x_ = 0, y_ = 0; // where the pointer left the widgets, in centimetres
+    double x_ = 0, y_ = 0; // where the pointer left what stands on the page, in centimetres
 };
 
 } // namespace de

@@ -84,7 +84,7 @@ TEST_F(Clipboard, APointAloneIsCutLooseFromItsConstruction)
     ASSERT_EQ(pasted.size(), 2);
     sDEObject* point = only(pasted, point3).at(0);
     EXPECT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_in_space3);
-    EXPECT_TRUE(isAt(point, middle));
+    EXPECT_TRUE(isAt(point, middle, 2) && !isAt(point, middle, 0.5)) << "beside its original";
     moveTo(point, c);
     EXPECT_TRUE(isAt(point, c));
 }
@@ -101,9 +101,12 @@ TEST_F(Clipboard, ACircleIsPastedWithItsSense)
         ASSERT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_on_conic3);
         choose({circle, point});
         run(L"edit_copy");
-        sDEObject* copy = only(pasteInPlace(), free_point_on_conic3).at(0);
+        const Vec way = placeOf(point) - placeOf(inputOf(circle, in_points));
+        const Objects pasted = pasteInPlace();
+        sDEObject* copy = only(pasted, free_point_on_conic3).at(0);
         send(queue_document_tasks);
-        EXPECT_TRUE(isAt(DEGetAttributeElement(copy, out_point, 0), placeOf(point), 1e-9));
+        EXPECT_TRUE(isAt(DEGetAttributeElement(copy, out_point, 0),
+                         placeOf(inputOf(only(pasted, conic3).at(0), in_points)) + way, 1e-9));
         EXPECT_EQ(contents().find(L"<orientation>") != std::wstring::npos, isClockwise);
     }
 }
@@ -218,6 +221,21 @@ TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
                 {[&] { key(DEReturnKey); }, true},
                 {[&] { useTool(L"line_by_two_points3"); }, true},
                 {[&] { send(notify_document_deactivated); }, true}};
+    // What was undone can be redone until something new comes.
+    addPoint({-3, -2, 0});
+    useTool(L"arrow_tool");
+    undo();
+    const auto state = [&] { return std::tuple(undoSteps(), rep().getRedoStackSize(), isDirty(), contents()); };
+    send(set_document_dirty, std::array{0}.data());
+    const auto untouched = state();
+    for (const wchar_t* command : {L"edit_paste", L"normal_text_view"})
+        for (const bool undoes : {false, true}) {
+            run(command);
+            move(c);
+            EXPECT_FALSE(isDirty());
+            undoes ? undo() : key(DEEscapeKey);
+            EXPECT_EQ(state(), untouched);
+        }
     for (const auto& way : ways)
         for (const bool moves : {false, true}) {
             SCOPED_TRACE(testing::Message() << &way - ways << (moves ? " after a move" : ""));
@@ -234,6 +252,47 @@ TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
             if (way.stays) undo();
             ASSERT_EQ(all().size(), before);
         }
+}
+
+// It stays at the pointer, or comes down where it can be seen.
+TEST_F(Clipboard, NoCommandHidesWhatIsBeingPlaced)
+{
+    sDEObject* segment = addSegment(a, b);
+    useTool(L"arrow_tool");
+    const std::string before = sorted(contents());
+    const int steps = undoSteps();
+    const size_t views = elementsOf(activePage(), names::views).size();
+    const std::pair<const wchar_t*, bool> cases[] = {
+        {L"edit_paste", true}, {L"edit_paste", false}, {L"normal_text_view", true}};
+    for (sDEObject* entry : membersOf(app, menu))
+        for (const auto& [command, moves] : cases) {
+            SCOPED_TRACE(testing::PrintToString(std::wstring(nameOf(entry))) + " after " +
+                         testing::PrintToString(command) + (moves ? " and a move" : ""));
+            select({segment});
+            run(L"edit_copy");
+            send(set_document_dirty, std::array{0}.data());
+            run(command);
+            if (moves) move(c);
+            DEMenuActivated chosen{entry, nullptr};
+            send(notify_menu_activated, &chosen);
+
+            const bool isHanging = activeTool() == named(L"paste_tool");
+            Objects points = all(point3);
+            std::erase_if(points, std::not_fn(DEGetControllingRelation)); // the tips of the axes
+            for (sDEObject* one : points) {
+                EXPECT_FALSE(isHiddenLayer(looksOf(one).layers));
+                for (sDEObject* other : points)
+                    EXPECT_FALSE(one < other && looksOf(one).layers == looksOf(other).layers &&
+                                 isAt(one, placeOf(other), 0.2));
+            }
+            EXPECT_TRUE(isHanging || all(tview).size() == 1) << "an empty text box, apart from the tip";
+            EXPECT_TRUE(isDirty() || undoSteps() == steps);
+
+            key(DEEscapeKey);
+            undo(undoSteps() - steps);
+            ASSERT_EQ(sorted(contents()), before);
+        }
+    EXPECT_EQ(elementsOf(activePage(), names::views).size(), views);
 }
 
 TEST_F(Clipboard, WhatIsPlacedGoesToThePageUnderThePointer)
