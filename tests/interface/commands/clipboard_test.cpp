@@ -2,6 +2,7 @@
 
 #include "command-fixture.h"
 
+#include "zyvde-tools.h"
 #include "zyvde-windows.h"
 
 using namespace names;
@@ -189,6 +190,112 @@ TEST_F(Clipboard, EveryStoredFigureSurvivesTheWayIntoANewDocument)
         console.clear();
         expectOneStep([&] { EXPECT_EQ(count(only(pasteInPlace(), gobject)), original); });
     }
+}
+
+// What can't go there stays, and doesn't hold back the rest.
+TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
+{
+    const auto inTheAir = [&](const Vec& ground, double height) {
+        const Vec place = ground + Vec{0, 0, height};
+        useTool(L"free_point_in_space3");
+        move(ground);
+        for (const Vec& way : {ground, place}) move(way, DE_MODIFIER_SHIFT);
+        click(place, DE_MODIFIER_SHIFT);
+        leave();
+        return placeOf(newest(point3));
+    };
+    const auto readFile = [&](const std::string& name) {
+        return [=, this] { open(ZYV_SOURCE_DIR "/tests/documents/figures/" + name + ".zyv"); };
+    };
+    const struct {
+        const char* name;
+        std::function<void()> build;
+    } figures[] = {
+        {"a theorem", readFile("euler-line")},
+        {"solids", readFile("cube-section")},
+        {"points on an image", readFile("inversion")},
+        {"a locus", readFile("parabola")},
+        {"a number",
+         [&] {
+             addSegment(a, b);
+             useTool(L"free_expression_tool");
+             texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
+             click(Spot{200, 100});
+             DESetTextFacetRequest typed{0, L"x", 0, 0, 0, L"2"};
+             DEProcessMessage(selection().at(0), set_text_facet, &typed);
+             key(DEReturnKey);
+             ASSERT_TRUE(newest(expression));
+         }},
+        {"parallel planes",
+         [&] {
+             const Vec corner = inTheAir(a, 2), d{-2, -2, 0}, inside = 1. / 3 * (corner + b + d),
+                       above = inTheAir(c, 3);
+             build(L"plane_by_three_points3", {corner, b, d});
+             build(L"plane_parallel_to_plane_by_point3", {inside, above});
+             ASSERT_EQ(all(plane3).size(), 3);
+         }},
+    };
+    for (const auto& [name, build] : figures) {
+        SCOPED_TRACE(name);
+        open(templatePath("default"));
+        build();
+        Objects shown = all(gobject);
+        std::erase_if(shown, [](sDEObject* one) { return !isDefined(one) || hasState(one, DENoDisplay); });
+        choose(shown);
+        ASSERT_EQ(run(L"edit_copy"), 1);
+        open(templatePath("default"));
+        const auto known = std::ssize(all());
+        run(L"edit_paste");
+        const Objects now = all(), pasted(now.begin() + known, now.end()), points = only(pasted, point3);
+        const auto whole = std::ranges::count_if(pasted, isDefined);
+
+        std::vector<Vec> places[2];
+        for (const int step : {0, 1}) {
+            move(Spot{300 + 100 * step, 300});
+            std::ranges::transform(points, std::back_inserter(places[step]), placeOf);
+        }
+        const Vec way = places[1][0] - places[0][0];
+        EXPECT_GT(length(way), 1);
+        for (size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(isNear(places[1][i] - places[0][i], way, 1e-6)) << i;
+        EXPECT_EQ(std::ranges::count_if(pasted, isDefined), whole);
+        key(DEEscapeKey);
+    }
+}
+
+TEST_F(Clipboard, ATraceIsPlacedWithoutTheWayOfThePointer)
+{
+    sDEObject* point = addPoint(a);
+    build(L"trace_of_object3", {a});
+    useTool(L"arrow_tool");
+    drag(a, b);
+    drag(b, middle);
+    // Its copies, seen from the point that leaves them.
+    const auto trailOf = [](sDEObject* trace) {
+        std::vector<Vec> places;
+        const OwnedTree tree(DESerializeObject(trace));
+        for (const sDETreeRep* part = tree->child; part; part = part->next) {
+            const wchar_t* text = part->name == value ? part->text : nullptr;
+            for (const Point3 copy; text && *text && mk().MKParsePoint3(copy, text, &text) >= 0;) {
+                double place[4];
+                mk().MKGetPointDoubleCoordinates3(copy, place);
+                places.push_back(1 / place[3] * vec(place));
+            }
+        }
+        return places;
+    };
+    const std::vector<Vec> original = trailOf(newest(trace3));
+    ASSERT_GT(original.size(), 2);
+    choose({point, newest(trace3)});
+    run(L"edit_copy");
+    run(L"edit_paste");
+    for (const Vec& place : {Vec{0, 3, 0}, Vec{-1, -3, 0}}) move(place);
+    click(c);
+    const std::vector<Vec> copy = trailOf(newest(trace3));
+    ASSERT_EQ(copy.size(), original.size());
+    const Vec way = placeOf(newest(point3)) - placeOf(point);
+    for (size_t i = 0; i < copy.size(); ++i) EXPECT_TRUE(isNear(copy[i] - original[i], way, 1e-6));
+    drag(placeOf(newest(point3)), Vec{-3, 0, 0});
+    EXPECT_GT(trailOf(newest(trace3)).size(), copy.size());
 }
 
 TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
