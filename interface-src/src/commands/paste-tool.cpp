@@ -65,8 +65,10 @@ void destroyHanging(PasteTool& rep)
 bool hidesAnother(const Document& document, const Objects& copied)
 {
     constexpr double close = 1e-3;
-    const auto first =
-        std::ranges::find_if(copied, [](sDEObject* one) { return isA(one, point3) || isA(one, widget); });
+    // The origin and the tips of the axes stay where they are.
+    const auto first = std::ranges::find_if(copied, [](sDEObject* one) {
+        return (isA(one, point3) || isA(one, widget)) && DEGetControllingRelation(one);
+    });
     if (first == copied.end()) return false;
     const auto placeOf = [](sDEObject* one) {
         if (isA(one, point3)) {
@@ -79,7 +81,8 @@ bool hidesAnother(const Document& document, const Objects& copied)
         return Vec{box.x, box.y, 0};
     };
     return std::ranges::any_of(membersOf(document.object, DEGetClass(*first)), [&](sDEObject* other) {
-        return length(placeOf(other) - placeOf(*first)) < close && !std::ranges::count(copied, other);
+        return length(placeOf(other) - placeOf(*first)) < close && DEGetControllingRelation(other) &&
+               !std::ranges::count(copied, other);
     });
 }
 

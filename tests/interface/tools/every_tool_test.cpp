@@ -602,8 +602,7 @@ class EveryFigure : public EveryTool {
     de::Objects pasteInPlace()
     {
         const de::Objects former = all();
-        EXPECT_EQ(choose(L"edit_paste_menu"), 1);
-        key(DEReturnKey);
+        EXPECT_TRUE(de::pasteDynamicObjects(doc, activePage(), activeView(), named(L"clipboard")));
         return since(former);
     }
 
