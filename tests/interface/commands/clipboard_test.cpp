@@ -219,7 +219,7 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
          [&] {
              addSegment(a, b);
              useTool(L"free_expression_tool");
-             texts.answers[tk_edit_text] = texts.answers[tk_end_edit] = [](void*) { return 1; };
+             texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
              click(Spot{200, 100});
              DESetTextFacetRequest typed{0, L"x", 0, 0, 0, L"2"};
              DEProcessMessage(selection().at(0), set_text_facet, &typed);
