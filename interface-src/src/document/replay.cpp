@@ -40,7 +40,8 @@ int stepOfLabelledObject(sDEObject* label)
     return DEGetReplayID(labelled);
 }
 
-// Depth first, with a list of its own: after a redefinition the first object may stand at the end of a long chain.
+// Depth first, with a list of its own: after a redefinition the first object may stand at the end of a long chain. What
+// isn't displayed, such as the edge on which a point lies, is no step, but its solid may be one.
 void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
 {
     std::vector<std::pair<sDEObject*, bool>> work{{first, false}};
@@ -48,10 +49,11 @@ void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
         const auto [object, hasInputs] = work.back();
         work.pop_back();
         if (hasInputs) {
+            if (hasState(object, DENoDisplay)) continue;
             const int shared = stepOfLabelledObject(object);
             if (!shared) steps.push_back(object);
             DESetReplayID(object, shared ? shared : static_cast<int>(steps.size()));
-        } else if (visited.insert(object) && !hasState(object, DENoDisplay) && historySpecificID(object) < 0) {
+        } else if (visited.insert(object) && historySpecificID(object) < 0) {
             work.emplace_back(object, true);
             const Objects inputs = figureInputsOf(object);
             for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) work.emplace_back(*input, false);

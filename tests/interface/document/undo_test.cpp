@@ -532,6 +532,21 @@ TEST_F(Replay, InputsComeFirstAndNamesWithTheirObjects)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
+TEST_F(Replay, ASolidComesBeforeAPointOnItsEdge)
+{
+    sDEObject* segment = build(L"segment_by_two_points3", {{3, 0, 0}, {3, 3, 0}}, subline3);
+    build(L"cube_tool", {{-3, -3, 0}, {-1, -1, 0}, {0, 0, 0}});
+    sDEObject* cube = newest(polynet3);
+    sDEObject* moved = build(L"redefinition_tool", {{3, 0, 0}, {0, -0.8, 0}}, point3);
+    ASSERT_TRUE(isA(DEGetControllingRelation(moved), free_point_on_line3)) << "of the edge";
+    send(replay_construction_enter);
+    const Objects& steps = rep().replay.steps;
+    const auto place = [&](sDEObject* object) { return std::ranges::find(steps, object) - steps.begin(); };
+    EXPECT_LT(place(cube), place(moved));
+    EXPECT_LT(place(moved), place(segment));
+    EXPECT_EQ(place(segment), std::ssize(steps) - 1);
+}
+
 TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
 {
     for (const double x : {1, 2, 3}) addPoint({x, 3, 0});
