@@ -12,6 +12,7 @@
 #include <QLabel>
 
 #include <algorithm>
+#include <set>
 
 using namespace names;
 
@@ -123,6 +124,7 @@ class ViewPalette : public Panel {
         setEnabled(usable);
         const std::span layers(info.attributes.layers, info.attributes.nLayers);
         hidden_->setChecked(usable && std::ranges::count(layers, page->hiddenLayer));
+        if (hidden_->isChecked() && !outerWindow()->isHidden()) revealing_.insert(view);
         locked_->setChecked(info.values.showLocked);
         color_->showColor(info.attributes.background_color);
         if (!usable) return projection_->setCurrentIndex(-1);
@@ -140,11 +142,25 @@ class ViewPalette : public Panel {
         projection_->setCurrentIndex(indexOf(definitions_, definition));
     }
 
-    // Hidden objects are in sight only as long as the box that says so is.
+    // Hidden objects are in sight only as long as the box that says so is, also in views that aren't active any more.
     void closed(bool) override
     {
         refreshNow();
-        if (hidden_->isChecked()) showHidden(false);
+        for (sDEObject* document : de::membersOf(application(), names::document))
+            for (sDEObject* view : de::membersOf(document, gview3))
+                if (revealing_.contains(view)) hideHidden(document, view);
+        revealing_.clear();
+        refreshNow();
+    }
+
+    static void hideHidden(sDEObject* document, sDEObject* view)
+    {
+        DEViewInfo info{};
+        if (DEProcessMessage(view, get_view_info, &info) != 1 || info.attributes.nLayers < 2) return;
+        DEViewAttributes visible{{info.attributes.layers[0]}, 1, nullptr, nullptr};
+        DEProcessMessage(view, set_view_attributes, &visible);
+        DEProcessMessage(document, mark_document_recovery_state, nullptr);
+        DEProcessMessage(document, refresh_window, nullptr);
     }
 
     std::optional<DEPageInfo> pageInfo() const
@@ -204,6 +220,7 @@ class ViewPalette : public Panel {
     StepSlider* rotation_ = make<StepSlider>("sliderAutorotate", {}, "document_view_auto_rotate_menu_string");
     ColorButton* color_ = make<ColorButton>("buttonBackgroundColor");
     de::Objects speeds_, definitions_; // the application's, in the order of the slider and of the list
+    std::set<sDEObject*> revealing_;   // views whose hidden objects were in sight with the box; some may be gone
     bool previewed_ = false;
 };
 

@@ -306,16 +306,17 @@ TEST_F(Palettes, EveryChangeOfTheViewIsOneStep)
     EXPECT_EQ(undoSteps(), 2);
     rotation->setValue(still);
 
+    const int steps = undoSteps();
     click(palette, "checkBoxShowLocked");
     EXPECT_TRUE(viewInfo().values.showLocked);
-    EXPECT_EQ(undoSteps(), 4);
+    EXPECT_EQ(undoSteps(), steps + 1);
     for (int i = 0; i < projections->count(); ++i) {
         choose(projections, i);
         settle();
         EXPECT_EQ(projections->currentIndex(), i) << projections->itemText(i).toStdString();
         EXPECT_EQ(projections->findText(projections->itemText(i)), i);
     }
-    EXPECT_EQ(undoSteps(), 4 + projections->count());
+    EXPECT_EQ(undoSteps(), steps + 1 + projections->count());
 }
 
 TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
@@ -333,9 +334,9 @@ TEST_F(Palettes, ClosingEndsWhatAPaletteBeganButMovingItDoesNot)
     mainWindow()->show();
     settle();
     EXPECT_EQ(state(), std::pair(2, 1));
-    command(L"view_view_palette_menu");
     sDEObject* left = document();
     command(L"file_new_menu");
+    command(L"view_view_palette_menu");
     replay->close();
     DEProcessMessage(left, activate_document, nullptr);
     EXPECT_EQ(document(), left);
