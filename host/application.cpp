@@ -59,6 +59,12 @@ DEReplayConstructionInfo replayOf(sDEObject* document)
     return replay;
 }
 
+bool isPlaying(sDEObject* document)
+{
+    const DEReplayConstructionInfo replay = replayOf(document);
+    return replay.active && replay.playing;
+}
+
 // Room for the whole tool bar and the help beside it, in the middle of the screen.
 void giveFirstPlace(sDEObject* window)
 {
@@ -512,19 +518,39 @@ void Application::refresh()
     if (documents_.active()) DEProcessMessage(documents_.active(), refresh_window, nullptr);
     for (sDEObject* one : palettes_)
         if (isShown(one)) DEProcessMessage(one, refresh_window, nullptr);
-    if (const auto replay = replayOf(documents_.active()); !replay.active || !replay.playing)
+    if (std::ranges::none_of(documents_.all(), isPlaying, &Documents::Open::document))
         replaySteps_.stop();
     else if (!replaySteps_.isActive())
         replaySteps_.start();
 }
 
+// The active document, and those beside it unless it fills the workspace.
+de::Objects Application::documentsInSight() const
+{
+    const auto stateOf = [](sDEObject* document) {
+        DEWindowInfo info{};
+        return DEProcessMessage(document, get_window_info, &info) == 1 && !info.hidden ? info.state : 0;
+    };
+    sDEObject* active = documents_.active();
+    de::Objects seen;
+    if (active) seen.push_back(active);
+    if (!active || stateOf(active) != DEWindowMaximized)
+        for (const Documents::Open& open : documents_.all())
+            if (open.document != active && stateOf(open.document) == DEWindowNormal) seen.push_back(open.document);
+    return seen;
+}
+
 // A replay that plays begins again after its last step.
 void Application::stepReplay()
 {
-    const DEReplayConstructionInfo replay = replayOf(documents_.active());
-    if (!replay.active || !replay.playing || QApplication::activeModalWidget()) return;
-    DEReplayConstructionActionData step{replay.index + 1 < replay.stepCount ? DEReplayNext : DEReplayFirst, 0};
-    DEProcessMessage(documents_.active(), replay_construction_process_action, &step);
+    if (QApplication::activeModalWidget()) return;
+    for (sDEObject* document : documentsInSight()) {
+        const DEReplayConstructionInfo replay = replayOf(document);
+        if (!isPlaying(document)) continue;
+        DEReplayConstructionActionData step{replay.index + 1 < replay.stepCount ? DEReplayNext : DEReplayFirst, 0};
+        DEProcessMessage(document, replay_construction_process_action, &step);
+        DEProcessMessage(document, refresh_window, nullptr);
+    }
 }
 
 // The timer is started after every change, and stops at its first tick unless something moves by itself.
@@ -532,18 +558,17 @@ void Application::animate()
 {
     // A picture that is being exported or printed must be of one moment.
     if (QApplication::activeModalWidget()) return;
-    sDEObject* active = documents_.active();
-    bool moved = false;
-    DEDocumentAnimationData animation{DEAnimationStopped};
-    if (active) {
+    bool goesOn = false;
+    for (sDEObject* document : documentsInSight()) {
+        bool moved = false;
         for (int message : {perform_animation, perform_auto_rotate, hilite_free_points})
-            moved |= DEProcessMessage(active, message, nullptr) == 1;
-        DEProcessMessage(active, get_document_animation_data, &animation);
+            moved |= DEProcessMessage(document, message, nullptr) == 1;
+        if (moved) DEProcessMessage(document, refresh_window, nullptr);
+        DEDocumentAnimationData animation{DEAnimationStopped};
+        DEProcessMessage(document, get_document_animation_data, &animation);
+        goesOn |= moved || animation.state != DEAnimationStopped;
     }
-    if (moved)
-        DEProcessMessage(active, refresh_window, nullptr);
-    else if (animation.state == DEAnimationStopped)
-        ticks_.stop();
+    if (!goesOn) ticks_.stop();
 }
 
 bool Application::eventFilter(QObject* watched, QEvent* event)

@@ -69,6 +69,7 @@ class Application : public QObject {
     void settingsChanged();
     void savePlaces();
     void refresh();
+    de::Objects documentsInSight() const;
     void animate();
     void stepReplay();
     bool eventFilter(QObject* watched, QEvent* event) override;

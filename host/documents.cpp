@@ -88,7 +88,7 @@ std::wstring Documents::nameOf(sDEObject* document) const
 
 void Documents::activated(sDEObject* document)
 {
-    if (document == active_ || !find(document)) return;
+    if (document == active_ || (document && !find(document))) return;
     if (active_) DEProcessMessage(active_, notify_document_deactivated, nullptr);
     active_ = document;
     application_.refreshSoon();

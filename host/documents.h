@@ -46,7 +46,7 @@ class Documents {
     bool close(sDEObject* document);
     bool closeAll();
 
-    void activated(sDEObject* document);
+    void activated(sDEObject* document); // null when all are minimized
     void forget(sDEObject* document);
 
   private:

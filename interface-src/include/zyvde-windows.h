@@ -22,9 +22,10 @@
 // document_window         The owner is the document, the creator the application window; with null for a creator the
 //                         window stands alone. Then, to the document: set_document_toolbar, set_window_toolbar,
 //                         load_window_info, set_window_title, show_window. refresh_window asks for a new frame.
-//                         It tells the document notify_document_activated. When the user closes it, the document's
-//                         owner is asked close_document (the document); after the answer 1 the window destroys the
-//                         document, a moment later. The host may as well destroy the document itself, but not inside
+//                         It tells the document notify_document_activated, and the document's owner the same with
+//                         null when all documents are minimized. When the user closes it, the document's owner is
+//                         asked close_document (the document); after the answer 1 the window destroys the document, a
+//                         moment later. The host may as well destroy the document itself, but not inside
 //                         close_document. print_to_bitmap may also be sent to the class, and then needs no window.
 //
 // Files dropped on either window are offered to the application object as process_input_event of kind DEDropMoveEvent.

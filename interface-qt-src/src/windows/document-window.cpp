@@ -373,17 +373,26 @@ class DocumentWindow : public QMainWindow {
                 [frame = frame_.data()](Qt::WindowStates, Qt::WindowStates now) {
                     frame->setFocusPolicy(now & Qt::WindowActive ? Qt::NoFocus : Qt::StrongFocus);
                 });
-        // Commands must not go to a document that nobody sees any more.
-        connect(frame_, &QMdiSubWindow::windowStateChanged, workspace,
-                [workspace, frame = frame_.data()](Qt::WindowStates, Qt::WindowStates now) {
-                    QMdiSubWindow* next = now & Qt::WindowMinimized ? foremostFrame(workspace) : nullptr;
-                    if (next && workspace->activeSubWindow() == frame) workspace->setActiveSubWindow(next);
-                });
+        connect(frame_, &QMdiSubWindow::windowStateChanged, this, &DocumentWindow::followState);
+    }
+
+    // Commands must not go to a document that nobody sees any more.
+    void followState(Qt::WindowStates before, Qt::WindowStates now)
+    {
+        if (!((before ^ now) & Qt::WindowMinimized)) return;
+        if (!(now & Qt::WindowMinimized)) return announce();
+        QMdiArea* workspace = frame_->mdiArea();
+        QMdiSubWindow* next = foremostFrame(workspace);
+        if (!next || next->isMinimized())
+            DEProcessMessage(DEGetOwner(document_), notify_document_activated, nullptr);
+        else if (workspace->activeSubWindow() == frame_)
+            workspace->setActiveSubWindow(next);
     }
 
     void announce()
     {
-        if (document_ && !outer()->isHidden()) DEProcessMessage(document_, notify_document_activated, nullptr);
+        if (document_ && !outer()->isHidden() && !outer()->isMinimized())
+            DEProcessMessage(document_, notify_document_activated, nullptr);
     }
 
     void showNotice()

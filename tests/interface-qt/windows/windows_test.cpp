@@ -107,6 +107,15 @@ TEST_F(Windows, CommandsDoNotGoToADocumentThatWasMinimized)
     EXPECT_EQ(document(), first);
     EXPECT_NE(workspace->activeSubWindow(), second);
 
+    QWidget* last = frameOf(first);
+    last->showMinimized();
+    settle();
+    EXPECT_FALSE(document());
+    EXPECT_TRUE(stateOf(L"file_save_menu") & DEMenuGrayed);
+    last->showNormal();
+    settle();
+    EXPECT_EQ(document(), first);
+
     int arrangement = DETileWindows;
     DEProcessMessage(host.mainWindow(), layout_workspace, &arrangement);
     EXPECT_FALSE(second->isMinimized());
