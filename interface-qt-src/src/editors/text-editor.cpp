@@ -201,7 +201,12 @@ bool ZyvTextEdit::takeKey(QKeyEvent& key)
     else if ((code == Qt::Key_Tab || code == Qt::Key_Backtab) && !control)
         edit([&](QTextCursor& cursor) { indent(cursor, code == Qt::Key_Backtab); });
     else if (code == Qt::Key_Backspace || code == Qt::Key_Delete)
-        edit(code == Qt::Key_Delete ? &QTextCursor::deleteChar : &QTextCursor::deletePreviousChar);
+        edit([&](QTextCursor& cursor) {
+            if (control && !cursor.hasSelection())
+                cursor.movePosition(code == Qt::Key_Delete ? QTextCursor::NextWord : QTextCursor::PreviousWord,
+                                    QTextCursor::KeepAnchor);
+            code == Qt::Key_Delete ? cursor.deleteChar() : cursor.deletePreviousChar();
+        });
     else if (code == Qt::Key_Return || code == Qt::Key_Enter)
         beginLine();
     else if (!key.text().isEmpty() && key.text()[0] >= u' ' && (!control || key.modifiers() & Qt::AltModifier))
@@ -312,20 +317,23 @@ void ZyvTextEdit::synchronizeLayout()
         areaRect_ = area;
         updateLayout();
     }
-    if (std::exchange(hasMoved_, false)) showCaret(*view);
+    // Whoever looks closer wants to see what is being written.
+    const bool isZoomed = std::exchange(zoom_, view->zoom) != view->zoom;
+    if (std::exchange(hasMoved_, false) || isZoomed) showCaret(*view);
 }
 
-// Scrolls no further than it takes, but sideways to the beginning of the text if there is room for both. Under a text,
-// the tool bars cover the lowest lines of the window.
+// Scrolls no further than it takes, but sideways to the edge of the text if there is room for both. Under a text, the
+// tool bars cover the lowest lines of the window.
 void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
 {
     auto* area = qobject_cast<DocumentRenderingArea*>(area_);
     if (!area) return;
     const double bars = y() > textRect_.top() ? height() * area->devicePixelRatioF() : 0;
     const QRectF caret = document().caretRect().translated(view.x, view.y);
-    const double right = caret.right() - area->pixelSize().width();
-    const double bottom = caret.bottom() - (area->pixelSize().height() - bars);
-    const QPoint shift(qRound(caret.left() < 0 ? std::max(view.x, right) : std::max(right, 0.)),
+    const double width = area->pixelSize().width(), bottom = caret.bottom() - (area->pixelSize().height() - bars);
+    const QPoint shift(qRound(caret.left() < 0        ? std::max(view.x, caret.right() - width)
+                              : caret.right() > width ? std::min(view.x + view.width - width, caret.left())
+                                                      : 0),
                        qRound(caret.top() < 0 ? caret.top() : std::max(bottom, 0.)));
     if (!shift.isNull()) area->scrollTo(area->offset() + shift);
 }

@@ -76,7 +76,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     bool isComposing_ = false;
     bool hasMoved_ = false;    // the caret, since it was last looked for
     bool isUsingBars_ = false; // with the mouse, since the last key
-    double widthAtOpening_ = 0;
+    double widthAtOpening_ = 0, zoom_ = 0;
 };
 
 } // namespace deqt

@@ -48,9 +48,14 @@ std::optional<ImageQuad> fitToText(TextBox& box)
     const auto update = [](double& stored, int pixels, double scale) {
         if (std::fabs(pixels / scale - stored) > std::max(2 / scale, 0.06)) stored = pixels / scale;
     };
-    update(box.info.values.width, across, box.scaleX);
-    update(box.info.values.height, down, box.scaleY);
-    setRectangle(box.object, box.info.values);
+    DEWidgetValues& place = box.info.values;
+    const double before = place.height;
+    update(place.width, across, box.scaleX);
+    update(place.height, down, box.scaleY);
+    // Nobody could see what is written below the end of the page.
+    if (place.height > before && TKIsInEdit(box.text) > 0)
+        place.y = std::max(std::min(place.y, box.request.node->height / box.scaleY - place.height), 0.);
+    setRectangle(box.object, place);
     return ImageQuad{box.left(), box.top() - down, double(across), double(down)};
 }
 

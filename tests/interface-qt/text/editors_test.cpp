@@ -256,6 +256,23 @@ TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
     click({3, area()->height() / 2});
     ASSERT_TRUE(editor());
     EXPECT_TRUE(waitFor([&] { return rectOf(box()).left() >= 0; }));
+    type("x");
+    command(L"document_scale_4_1_menu");
+    EXPECT_TRUE(waitFor([&] { return area()->rect().contains(rectOf(box()).topLeft() + QPoint(30, 30)); }));
+}
+
+TEST_F(Editors, ATextGrowsUpwardsAtTheEndOfItsPage)
+{
+    drawing().scrollTo({0, 100000});
+    command(L"normal_text_view_menu");
+    sDEObject* page = de::askObject(document(), get_active_page);
+    click({area()->width() / 2, int(boxOf(page).bottom()) - 30});
+    for (int line = 0; line < 8; ++line) {
+        type("x");
+        key(Qt::Key_Return);
+    }
+    EXPECT_GT(boxOf(box()).height(), 100);
+    EXPECT_LE(boxOf(box()).bottom(), boxOf(page).bottom() + 2);
 }
 
 TEST_F(Editors, TheSidesOfTheTextMakeItWider)
