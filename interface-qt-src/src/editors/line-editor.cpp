@@ -82,7 +82,7 @@ void ZyvLineEdit::mirror(TextDocument& document)
         caret = shownPosition(typed, caret);
         anchor = shownPosition(typed, anchor);
     } else
-        markup = labelMarkup(typed.replace(u' ', QChar::Nbsp)) + labelTail(toQString(mText->markup()));
+        markup = labelMarkup(typed.replace(u' ', QChar::Nbsp) + labelTail(toQString(mText->markup())));
     if (std::exchange(shown_, markup) != markup) document.setText(markup);
     QTextDocument& shown = document.arranged();
     document.cursor = QTextCursor(&shown);

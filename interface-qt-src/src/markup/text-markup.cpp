@@ -11,6 +11,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QStringView item_start = u"<zvobject";
+// Between a name and a value behind it that would read as one number. It belongs to neither.
+constexpr QChar gap = u'\u2003';
 
 bool resolveAttributes(QStringView text, Attributes& attributes)
 {
@@ -127,13 +129,16 @@ QString labelMarkup(const QString& label)
     const QString tail = labelTail(label);
     // Of several blanks markup shows one.
     QString name = escaped(label.chopped(tail.size())).replace(u"  "_s, u" \u00a0"_s);
-    return name.replace(index, u"<zvsind>\\1</zvsind>"_s) + tail;
+    name.replace(index, u"<zvsind>\\1</zvsind>"_s);
+    const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
+    return endsInNumber && !tail.isEmpty() ? name + gap + tail : name + tail;
 }
 
 QString labelName(const QString& markup)
 {
     QStringView name;
-    const QString front = plainText(markup.chopped(labelTail(markup).size()));
+    QString front = plainText(markup.chopped(labelTail(markup).size()));
+    if (front.endsWith(gap)) front.chop(1);
     for (name = front; !name.isEmpty() && name.front().isSpace();) name = name.sliced(1);
     return name.toString();
 }

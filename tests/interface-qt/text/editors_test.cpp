@@ -388,9 +388,12 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     click(inLabel(label, 45));
     ASSERT_EQ(selection(), de::Objects{label});
     type("5");
-    EXPECT_EQ(markupOf(label).toStdString(), value);
-    type("d1 = 5.");
-    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = " + value);
+    EXPECT_EQ(markupOf(label).toStdString(), "5\u2003" + value);
+    key(Qt::Key_Backspace);
+    type("d1");
+    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind>" + value);
+    type(" = 2*3 = ");
+    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)

@@ -36,7 +36,9 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                                                  {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
                                                  {"Point ", "Point "},
                                                  {"a  b   c", "a \u00a0b \u00a0 c"},
-                                                 {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"}};
+                                                 {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"},
+                                                 {"r1" + item0, "r<zvsind>1</zvsind>" + item0},
+                                                 {"r = -" + item0, "r = -\u2003" + item0}};
     for (const auto& [typed, markup] : cases) {
         TKSetLabelText(text, typed.toStdWString().c_str());
         EXPECT_EQ(written(TKTextSerialize).toStdString(), markup.toStdString());
