@@ -65,6 +65,29 @@ unsigned ignoredBits(unsigned flags, const DEViewValues& values)
            (flags & DE_RENDER_NO_LOCKS || !values.showLocked ? unsigned{DELocked} : 0);
 }
 
+struct Shown {
+    sDEObject* object;
+    unsigned stateBits;
+    int dimension;
+    double thickening = 1; // of a surface
+};
+
+std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
+{
+    std::vector<Shown> all;
+    for (sDEObject* object : objectsOf(shownIn, attributes))
+        if (const unsigned bits = stateOf(object) & ~ignoredBits; !(bits & DENoDisplay) || bits & DEHighlighted)
+            all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
+
+    // Surfaces that coincide would show through each other in specks, and be picked by chance. So each is a little
+    // thicker than the older ones, though never as thick as the next size.
+    const auto surfaces = std::ranges::count(all, DESurfacePrimitive, &Shown::dimension);
+    auto older = surfaces;
+    for (Shown& shown : all)
+        if (shown.dimension == DESurfacePrimitive) shown.thickening = 1 + 0.5 * --older / surfaces;
+    return all;
+}
+
 // ---------------------------------------------------------------------------------------------- painting
 
 DELightValues lightOf(sDEObject* shownIn, const wchar_t* name, float diffuse, float specular)
@@ -72,11 +95,6 @@ DELightValues lightOf(sDEObject* shownIn, const wchar_t* name, float diffuse, fl
     DELightValues values{{0, 0, 1, 0}, {0, 0, 0, 1}, {diffuse, diffuse, diffuse, 1}, {specular, specular, specular, 1}};
     DEProcessMessage(memberNamed(shownIn, name), get_light_value, &values);
     return values;
-}
-
-int dimensionOf(sDEObject* object)
-{
-    return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr);
 }
 
 // Hidden parts show only where a surface lies in front of them, and to find that out costs far less than to draw them.
@@ -209,12 +227,6 @@ class Cover {
     std::vector<Watched> places_;
 };
 
-struct Shown {
-    sDEObject* object;
-    unsigned stateBits;
-    int dimension;
-};
-
 void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DEGLRenderView& request)
 {
     // Frames follow each other quickly and are much alike, so the memory of the triangles is kept.
@@ -223,11 +235,8 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
     const Document* owner = documentOf(DEGetOwner(shownIn));
     const Beat beat{DEGetTimeInMS() / 1000, owner ? owner->pulse : 0};
-    const unsigned ignored = ignoredBits(request.flags, info.view.values);
-    std::vector<Shown> objects;
-    for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
-        if (const unsigned bits = stateOf(object) & ~ignored; !(bits & DENoDisplay) || bits & DEHighlighted)
-            objects.push_back({object, bits, dimensionOf(object)});
+    const std::vector<Shown> objects =
+        whatIsShown(shownIn, info.view.attributes, ignoredBits(request.flags, info.view.values));
 
     // The labels come first, so that the cover knows where it has to look.
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
@@ -245,13 +254,8 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         ask(box.x + box.width / 2, box.y + box.height / 2, label.isTextHidden);
     }
 
-    // Surfaces that coincide would show through each other in specks. So each is a little thicker than the older ones,
-    // though never as thick as the next size.
-    const auto surfaces = std::ranges::count(objects, DESurfacePrimitive, &Shown::dimension);
-    auto older = surfaces;
     for (const Shown& shown : objects)
-        if (shown.dimension == DESurfacePrimitive)
-            device.drawSurfaces(shown.object, shown.stateBits, 1 + 0.5 * --older / surfaces);
+        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
@@ -369,12 +373,12 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     Selection selection(camera);
     const unsigned ignored = ignoredBits(request.flags & DE_RENDER_NO_LOCKS, info.view.values);
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, largest_highlight, true);
-    for (sDEObject* object : objectsOf(shownIn, info.view.attributes))
-        if (const unsigned bits = stateOf(object) & ~ignored; !(bits & (DENoDisplay | DENoPicking))) {
-            if (dimensionOf(object) == DESurfacePrimitive) device.drawSurfaces(object, bits);
-            device.drawLines(object, bits);
-            selection.add(object, drawing);
-        }
+    for (const Shown& shown : whatIsShown(shownIn, info.view.attributes, ignored)) {
+        if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
+        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);
+        device.drawLines(shown.object, shown.stateBits);
+        selection.add(shown.object, drawing);
+    }
     decodeSelectBuffer(selection.hits(), *request.pickVector);
 }
 

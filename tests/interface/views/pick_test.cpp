@@ -73,6 +73,26 @@ TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
     }
 }
 
+// Such as a face that was taken from its solid. Rounding mustn't decide.
+TEST_F(PickTest, OfSurfacesInOnePlaceTheNewerLiesOnTop)
+{
+    for (const wchar_t* definition : {L"central_heavy_view", L"parallel_cavalier_45_10_view"}) {
+        lookThrough(definition);
+        sDEObject* newest = nullptr;
+        for (const wchar_t* next : {L"box", L"face", L"box"}) {
+            newest = next == std::wstring_view(L"box")
+                         ? make(L"box_by_two_points3", {{0, -2, -1}, {2, 2, 2}})
+                         : make(L"triangle_by_three_points3", {{2, -6, -1}, {2, 6, -1}, {2, 0, 8}});
+            for (double y = -1.6; y < 1.7; y += 0.19)
+                for (double z = -0.6; z < 1.7; z += 0.23) {
+                    const std::vector<DEPickInfo> found = pick(pixelOf({2, y, z}));
+                    const auto surface = std::ranges::find(found, DEPickSurface, &DEPickInfo::type);
+                    ASSERT_TRUE(surface != found.end() && surface->objects[0] == newest) << y << ", " << z;
+                }
+        }
+    }
+}
+
 // Picks and pictures are made apart, and both leave out what they think can't matter.
 TEST_F(PickTest, FindsWhatThePictureShowsAndNothingElse)
 {
