@@ -14,18 +14,17 @@ namespace de {
 
 namespace {
 
-// Objects of this module stand for themselves. Asking so costs less than following references, in every step of a drag.
-bool isReference(const sDEObject* object)
+// Only the base module has references. To ask for the class costs less than to follow them, in every step of a drag.
+bool mayBeReference(const sDEObject* object)
 {
-    constexpr int first_name = angle_by_circle_arc3, last_name = volume_of_object3;
-    const int classId = DEGetClass(object);
-    return classId < first_name || classId > last_name;
+    constexpr int first_name_of_this_module = angle_by_circle_arc3;
+    return DEGetClass(object) < first_name_of_this_module;
 }
 
 sDEObject* elementOf(sDEObject* relation, int attribute, int index)
 {
     sDEObject* object = DEGetAttributeElement(relation, attribute, index);
-    return object && isReference(object) ? DEDereference(object) : object;
+    return object && mayBeReference(object) ? DEDereference(object) : object;
 }
 
 } // namespace
