@@ -440,6 +440,7 @@ struct DEProcessConstructorInput {
     sDEObjectStream* existing;
     int help, helpArg; // written: string ids of the help for the next step
     int flags;         // written; bit 0: the candidate is used but not kept as an input
+    int refusal = 0;   // written: the string id of the reason why the candidate is refused, if the user should know it
 };
 
 // Answers of process_constructor_input. The entry is the candidate.
@@ -512,6 +513,9 @@ DE_EXPORT int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
 DE_EXPORT int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick);
 DE_EXPORT int operateAndCheckImplicitPointSequence(int count, sDEObject** points, sDEObject* relation,
                                                    DECreateImplicitObjects* request);
+// Whether the newest input is a surface, but the pointer is on something in front of it. A click there isn't meant for
+// the surface, though the tool may have no use for the other.
+DE_EXPORT bool isBehindAnother(const DEProcessConstructorInput& input);
 // The answer to create_implicit_objects of objects that show numbers: a picked number becomes a real.
 DE_EXPORT int createImplicitReal(sDEObject* object, DECreateImplicitObjects& request);
 

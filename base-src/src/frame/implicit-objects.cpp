@@ -49,6 +49,24 @@ int hitPoint(std::span<sDEObject*> points, const DEPickVector& pick)
 
 } // namespace
 
+bool isBehindAnother(const DEProcessConstructorInput& input)
+{
+    const std::span picks = entriesOf(input.event);
+    const auto isSurface = [](sDEObject* object) {
+        return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    };
+    if (input.count < 1 || input.pickIndex < 0 || input.pickIndex >= std::ssize(picks)) return false;
+    if (!isSurface(input.objects[input.count - 1])) return false;
+    const DEPickInfo& offered = picks[input.pickIndex];
+    // Points and curves are meant before any surface, and a polygon on a plane is a part of it.
+    return std::ranges::any_of(picks, [&](const DEPickInfo& other) {
+        sDEObject *object = other.objects[0], *surface = offered.objects[0];
+        if (!object || object == surface) return false;
+        return !isSurface(object) ||
+               (other.depth < offered.depth && DEProcessMessage(object, does_belong_to, surface) != 1);
+    });
+}
+
 int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick)
 {
     int result = -1;

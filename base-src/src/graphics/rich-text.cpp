@@ -62,7 +62,8 @@ bool hasLiveItem(sTKHandle* text)
 
 namespace {
 
-// How the object came about: "(intersection of a and b)". False when its relation has no class name.
+// How the object came about: "of the cube", where the text has ${0} for what it was made from. False when its relation
+// has no class name.
 bool appendDefinition(sDEObject* object, sDEObject* relation, std::wstring& text)
 {
     appendTextFacet(relation, L"implicit_def", text);
@@ -71,6 +72,16 @@ bool appendDefinition(sDEObject* object, sDEObject* relation, std::wstring& text
     if (!name) return false;
     for (const wchar_t* ending : {L"_implicit_string", L"_string"})
         if (text.empty()) appendStringValue(object, (std::wstring(name) + ending).c_str(), text);
+    text = fillPlaceholders(text, [&](const std::wstring&) {
+        const Objects inputs = inputsOf(relation);
+        std::wstring origin;
+        DEOutStreamToString stream(origin);
+        DETextFacetRequest request{};
+        request.facet = L"the_type";
+        request.out = stream;
+        if (!inputs.empty()) answerLiveItem(inputs.front(), request);
+        return origin;
+    });
     return true;
 }
 

@@ -91,7 +91,9 @@ void showCircle(const Picks& picks)
 
 int isInThePlane(const Picks& picks)
 {
-    return (!picks[1] || isFoundOn(picks[1], picks[0])) && (!isA<point3>(picks[2]) || isFoundOn(picks[2], picks[0]));
+    const bool isInIt =
+        (!picks[1] || isFoundOn(picks[1], picks[0])) && (!isA<point3>(picks[2]) || isFoundOn(picks[2], picks[0]));
+    return isInIt ? 1 : picks.refuse("outside_plane");
 }
 
 bool isPlaneFirst(const Picks& picks, int place, sDEObject*)

@@ -144,6 +144,7 @@ int canBeMeasured(const Picks& picks)
     sDEObject *a = picks[0], *b = picks[1];
     if (!isA<point3>(DEDereference(picks.input.objects[picks.count() - 1])) && isPickedObjectImplicit(&picks.input))
         return 0;
+    if (isBehindAnother(picks.input)) return 0;
     if (!b) return DEProcessMessage(a, query_distance3_source, nullptr) == 1;
     return a != b &&
            (DEProcessMessage(a, query_distance3_target, b) == 1 || DEProcessMessage(b, query_distance3_target, a) == 1);
@@ -163,7 +164,8 @@ const Construction pairs[] = {
      .tool = {.help = {"distance_between_x", "and_x"},
               .repeats = true,
               .check = canBeMeasured,
-              .label = "distance_between_two_objects"},
+              .label = "distance_between_two_objects",
+              .events = DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT},
      .type = L"distance3"},
 
     {.id = dotprod_of_two_vectors3,

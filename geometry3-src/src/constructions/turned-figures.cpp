@@ -79,7 +79,7 @@ int placeOfNewest(const Picks& picks)
 int isInPickedPlane(const Picks& picks)
 {
     for (const int point : {Center, Point})
-        if (picks[point] && !isFoundOn(picks[point], picks[Plane])) return 0;
+        if (picks[point] && !isFoundOn(picks[point], picks[Plane])) return picks.refuse("outside_plane");
     return !picks[Point] || placeOfNewest(picks) != DEPickNothing;
 }
 

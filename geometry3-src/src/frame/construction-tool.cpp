@@ -120,6 +120,12 @@ std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span
     return objects;
 }
 
+int Picks::refuse(std::string_view reason) const
+{
+    input.refusal = textId(reason, "refusal");
+    return 0;
+}
+
 void Picks::preview(int relationClass, std::initializer_list<sDEObject*> inputs) const
 {
     if (input.hints) pass(input.hints, construct(relationClass, input.owner, {inputs.begin(), inputs.size()}));

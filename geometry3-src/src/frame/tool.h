@@ -24,6 +24,9 @@ struct Picks {
     sDEObject* picked(int place) const { return entries[place] < 0 ? nullptr : input.objects[entries[place]]; }
     sDEObject* operator[](int place) const { return DEDereference(picked(place)); } // what the entry stands for
 
+    // The answer of a check that tells the user why: in the text <reason>_refusal_string.
+    int refuse(std::string_view reason) const;
+
     // Shows another construction, built on these objects, until the pointer moves on.
     void preview(int relationClass, std::initializer_list<sDEObject*> inputs) const;
 };
@@ -48,7 +51,7 @@ struct Tool {
     std::vector<int> order = {};
     bool repeats = false; // the same point may be picked twice
 
-    int (*check)(const Picks& picks) = nullptr;             // 1 accepts, 0 refuses, -1 fails
+    int (*check)(const Picks& picks) = nullptr;             // 1 accepts, 0 refuses, -1 fails; or `refuse`
     std::string_view (*text)(const Picks& picks) = nullptr; // in place of `help` and `then`, unless it is empty
     // Whether the entry may become this input now, beyond what the input takes.
     bool (*fits)(const Picks& picks, int place, sDEObject* entry) = nullptr;

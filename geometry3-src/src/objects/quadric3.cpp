@@ -156,7 +156,7 @@ const Class<Quadric> quadric3_class{
                  {query_trace3_source, 0},
                  {query_area3_target,
                   [](const Quadric& rep, sDEOutStream* out) {
-                      return offerMeasure(isBounded(rep), out, L"surface_area");
+                      return offerMeasure(isBounded(rep), out, isSphere(rep) ? L"surface_area" : L"curved_surface");
                   }},
                  {query_volume3_target, isBounded},
                  {compute_area3,

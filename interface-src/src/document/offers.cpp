@@ -130,7 +130,11 @@ class Turn {
     int run()
     {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
-        if (!offerPicks() && !askWithoutPick()) return DEInputNotTaken;
+        if (!offerPicks() && !askWithoutPick()) {
+            tip_ = {refusal_};
+            if (refusal_ && !isClick_) showTip();
+            return DEInputNotTaken;
+        }
         if (!suspended_.empty()) redefine();
         takeEntry();
         const bool madeNothing = made_.empty();
@@ -175,6 +179,7 @@ class Turn {
         answer_ = DEProcessMessage(target_.object, process_constructor_input, &input);
         tip_.text = input.help;
         tip_.secondText = input.helpArg;
+        if (answer_ == DEEntryRefused && !refusal_) refusal_ = input.refusal;
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }
@@ -331,11 +336,16 @@ class Turn {
             event_.cursor = isOnObject || (!inputs.empty() && DEGetID(inputs.back())) ? DEHandCursor : DEPenCursor;
         if (isClick_) return;
         tip_.objects = inputs;
+        tip_.ellipsisAfter = answer_ != DEConstructionComplete;
+        tip_.ellipsisBefore = inputs.size() > 1;
+        showTip();
+    }
+
+    void showTip()
+    {
         tip_.x = event_.x + 16;
         tip_.y = event_.y - 25;
         tip_.alignBottom = true;
-        tip_.ellipsisAfter = answer_ != DEConstructionComplete;
-        tip_.ellipsisBefore = inputs.size() > 1;
         document_.setTooltip(tip_);
     }
 
@@ -390,6 +400,7 @@ class Turn {
     int answer_ = DEEntryRefused;
     Objects made_, suspended_, existing_; // as the tool reports them
     bool keepsInput_ = true;
+    int refusal_ = 0; // why the nearest thing under the pointer was refused
     Tooltip tip_;
     DEPickInfo* entry_ = nullptr;    // that became an input
     sDEObject* successor_ = nullptr; // of a point that was redefined

@@ -86,6 +86,7 @@ int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
         input.flags = offer.flags;
         if (best.answer >= DEConstructionComplete) break;
     }
+    input.refusal = offer.refusal;
     if (input.created) handOver(input.created, std::exchange(best.created, {}));
     if (input.hints) handOver(input.hints, std::exchange(best.hints, {}));
     return best.answer;

@@ -121,10 +121,18 @@ bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* ta
     return true;
 }
 
+// A vertex is a point that is there already, an edge stands for its line and a face for its plane.
+bool isOfFigure(const DEPickInfo* pick)
+{
+    return !pick || !isImplicitPickType(pick->type) || pick->type == DEPickVertex || pick->type == DEPickSupport ||
+           pick->type == DEPickLineOfEdge || pick->type == DEPickPlane || pick->type == DEPickPlaneOfFace;
+}
+
 int labelWithCoordinates(DEProcessConstructorInput& input)
 {
     input.help = input.count == 0 ? coordinates_tool : 0;
     if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
+    if (!isOfFigure(offeredPick(input)) || isBehindAnother(input)) return DEEntryRefused;
     sDEObject* target = DEDereference(input.objects[0]);
     std::wstring facet;
     DEOutStreamToString collector(facet);
@@ -139,7 +147,7 @@ int labelWithCoordinates(DEProcessConstructorInput& input)
 const Class<> coordinates_tool_class{
     .id = coordinates_tool,
     .messages = {{query_constructor_accepted_events,
-                  DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT},
+                  DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B | DE_ACCEPT_PICKED_OBJECT},
                  {process_constructor_input, labelWithCoordinates}},
 };
 

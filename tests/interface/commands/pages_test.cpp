@@ -235,6 +235,7 @@ TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
 
 TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
 {
+    addSegment(a, b);
     sDEObject* distance = build(L"distance_between_two_objects3", {a, b}, real);
     sDEObject* mark = DEGetAttributeElement(DEGetControllingRelation(distance), out_distance_mark, 0);
     sDEObject* maker = DEGetControllingRelation(mark);

@@ -317,6 +317,47 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
     EXPECT_NEAR(results[1].y, results[0].y + 0.5 * resolution, 5);
 }
 
+// Such as the ground behind it, or a new point that only seems to be the one that was clicked.
+TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
+{
+    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0};
+    useTool(L"box_by_two_points3");
+    click({3, -3, 0});
+    lift({1, -1, 2});
+    click({1, -1, 2}, DE_MODIFIER_SHIFT);
+    build(L"segment_by_two_points3", {B, C});
+    pointAt(apart);
+
+    const std::string outside = "This point lies outside the plane";
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> before;
+        Vec place;
+        std::string tip;
+    } cases[] = {{L"distance_between_two_objects3", {apart}, apart, ""},
+                 {L"distance_between_two_objects3", {apart}, onFace, ""},
+                 {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), ""},
+                 {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, outside},
+                 {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
+                 {L"cube_tool", {M}, apart, outside}};
+    for (const auto& [tool, before, place, wanted] : cases) {
+        SCOPED_TRACE(narrow(tool));
+        useTool(tool);
+        for (const Vec& one : before) click(one);
+        move(place);
+        const size_t count = all().size();
+        EXPECT_EQ(tip(), wanted);
+        EXPECT_EQ(click(place), DEInputNotTaken);
+        EXPECT_EQ(all().size(), count);
+    }
+
+    useTool(L"coordinates_tool");
+    move(onFace);
+    EXPECT_EQ(tip(), "Equation of a new plane (that extends the face)");
+    EXPECT_EQ(click(onFace), DEInputEdited);
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
+}
+
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
 {
     build(L"segment_by_two_points3", {A, B});
