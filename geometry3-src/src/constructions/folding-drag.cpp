@@ -194,12 +194,28 @@ struct FoldingDrag {
     }
 };
 
-bool grabsFixedCorner(sMKNet3* net, const DEPickVector& ray)
+// Whether the face below the pointer hides the point, which then only shines through.
+bool covers(const Grip& grip, sMKPoint3* point, const DEPickVector& ray)
+{
+    const Plane3 plane;
+    const PlaneSubset3 polygon;
+    const PlaneParameter3 below;
+    int type = 0;
+    sMKPickingRay picking = pickingRay(ray);
+    const std::optional<Vec> place = placeOf(point);
+    return place && grip && mk().MKGetNetFace3(grip.folding.net, grip.hinge.face, plane, polygon, &type, nullptr) > 0 &&
+           mk().MKIsPointOnPlane3(point, plane) == 0 && mk().MKPickPointOnPlane3(plane, &picking, below) > 0 &&
+           picking.depth < dot(*place - vec(ray.origin), vec(ray.direction));
+}
+
+bool grabsFixedCorner(sMKNet3* net, const Grip& grip, const DEPickVector& ray)
 {
     constexpr int reference_face = -1;
     sMKPickingRay picking = pickingRay(ray);
     sMKNetElement element{reference_face, -1};
-    return mk().MKPickNetFaceElement3(net, MK_CORNER, &picking, &element) == 1;
+    const Point3 corner;
+    return mk().MKPickNetFaceElement3(net, MK_CORNER, &picking, &element) == 1 &&
+           !(mk().MKGetNetVertex3(net, element.face, element.element, corner) > 0 && covers(grip, corner, ray));
 }
 
 // Null when there is nothing to drag.
@@ -209,7 +225,7 @@ std::shared_ptr<FoldingDrag> startDrag(sDEObject* relation, DEProcessManipulator
     if (!getPolynet3Info(inputOf(relation, {out_polynet, 0}), &net)) return nullptr;
     auto drag = std::make_shared<FoldingDrag>();
     drag->grip = findGrip(ray);
-    if (grabsFixedCorner(net.handle, ray)) {
+    if (grabsFixedCorner(net.handle, drag->grip, ray)) {
         drag->delegate = DEGetControllingRelation(inputOf(relation, {in_polynet, 0}, false));
         if (drag->delegate && drag->handOn(input) <= 0) drag->delegate = nullptr;
     }

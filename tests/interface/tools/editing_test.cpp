@@ -358,6 +358,20 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
+TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
+{
+    const Vec covered{-1.6, 0.3, 0}, inSight{1.6, -0.3, 0};
+    sDEObject* cube = build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, inSight}, polynet3);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}}, polynet3);
+    const auto drags = [&](const Vec& from) {
+        const std::wstring solid = drawingOf(cube), faces = drawingOf(net);
+        drag(from, 1.3 * from);
+        return std::pair(drawingOf(cube) != solid, drawingOf(net) != faces);
+    };
+    EXPECT_EQ(drags(covered), std::pair(false, true));
+    EXPECT_EQ(drags(inSight), std::pair(true, true));
+}
+
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
 {
     build(L"segment_by_two_points3", {A, B});
