@@ -361,7 +361,7 @@ class Turn {
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
             if (!isClick_ || answer_ != DEConstructionComplete) continue;
             sDEObject* solid = solidReplacedBy(made);
-            if (solid && document_.getHiddenLayer()) setElement(solid, graphic_layers, document_.getHiddenLayer());
+            if (solid && document_.getHiddenLayer()) putOnLayer(solid, document_.getHiddenLayer());
         }
     }
 

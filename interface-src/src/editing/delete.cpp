@@ -92,10 +92,18 @@ void showAgain(sDEObject* owner, sDEObject* solid)
     const sDEObject* layer = DEGetAttributeElement(solid, graphic_layers, 0);
     for (sDEObject* one : membersOf(owner, page))
         if (const DEPageInfo info = pageInfoOf(one); layer && layer == info.hiddenLayer)
-            setElement(solid, graphic_layers, info.visibleLayer);
+            putOnLayer(solid, info.visibleLayer);
 }
 
 } // namespace
+
+void putOnLayer(sDEObject* object, sDEObject* layer)
+{
+    const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
+    if (sDEObject* name = getNameLabel(object); name && layerOf(name) == layerOf(object))
+        setElement(name, graphic_layers, layer);
+    setElement(object, graphic_layers, layer);
+}
 
 sDEObject* solidReplacedBy(sDEObject* relation)
 {

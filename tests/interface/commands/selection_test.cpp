@@ -282,6 +282,11 @@ TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
     };
     using Ids = std::vector<int>;
     const int cube = DEGetID(build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3));
+    type(L"K");
+    const auto isNameShown = [&] {
+        return DEGetAttributeElement(de::getNameLabel(withID(cube)), graphic_layers, 0) == rep().getVisibleLayer();
+    };
+    EXPECT_TRUE(isNameShown());
     for (const Vec& place : {first, second, third}) addPoint(place);
     const int plane = DEGetID(build(L"plane_by_three_points3", {first, second, third}, plane3));
     const Spot corner = spotOf({2, -2, 2}), besideCube{corner.x - 25, corner.y};
@@ -294,6 +299,7 @@ TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
     };
     const int part = cut(0);
     EXPECT_EQ(shown(), Ids{part});
+    EXPECT_FALSE(isNameShown());
     const int net = DEGetID(build(L"polynet_free_folding_from_polynet3", {inSolid}, polynet3));
     EXPECT_EQ(shown(), Ids{net});
 
@@ -312,6 +318,7 @@ TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
     choose({withID(plane)});
     expectOneStep(L"edit_delete");
     EXPECT_EQ(shown(), Ids{cube});
+    EXPECT_TRUE(isNameShown());
 }
 
 TEST_F(Selection, OneOfTwoIntersectionsOnlyDisappears)
