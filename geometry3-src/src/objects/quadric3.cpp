@@ -35,6 +35,12 @@ bool isBounded(const Quadric& rep)
     return rep.type == DECone || rep.type == DEBoundedCylinder || isSphere(rep);
 }
 
+// A sphere through far points or two coinciding planes may have become a plane.
+bool isFlat(const Quadric& rep)
+{
+    return mk().MKGetPlaneOfDegeneratedQuadric3(rep.quadric, rep.flat.get()) == 1;
+}
+
 void getInfo(const Quadric& rep, DEQuadric3Info& info)
 {
     info = {rep.quadric, rep.type, rep.axis, rep.height, rep.apex, rep.base};
@@ -58,14 +64,24 @@ int applyInversion(const Quadric& rep, const DEApplyInversion3& request)
     return invertIntoSphere<sMKQuadric3>(request, rep.quadric, &MKFunctionTable::MKGetSphereImageByInversion3);
 }
 
-// A sphere through far points or two coinciding planes may have become a plane, which is drawn as one.
 int draw(sDEObject* object, const Quadric& rep, const DEGraphicDevice& device)
 {
     if (!isDefined(object)) return 0;
-    sMKPlane3* plane = rep.flat.get();
-    if (mk().MKGetPlaneOfDegeneratedQuadric3(rep.quadric, plane) == 1)
-        return drawVisible(device, plane, nullptr, device.clipTransfo2, rep.visiblePlane);
+    if (isFlat(rep))
+        return drawVisible<sMKPlane3>(device, rep.flat.get(), nullptr, device.clipTransfo2, rep.visiblePlane);
     return drawVisible<sMKQuadric3>(device, rep.quadric, nullptr, device.clipTransfo2, rep.visible);
+}
+
+// A sphere has no border, and of these surfaces only a cone is drawn with a thickness. The rest offers no such
+// settings.
+int getLooks(sDEObject* object, const Quadric& rep, int message, void* data)
+{
+    const int answer = DEGetClassMessageProc(gobject)(object, message, data);
+    if (answer <= 0 || isFlat(rep)) return answer;
+    unsigned& mask = static_cast<DEGraphicAttributesInfo*>(data)->mask;
+    if (isSphere(rep)) mask &= ~(DECurveStyle | DECurveRadius | DECurveColor1);
+    if (rep.type != DECone) mask &= ~DESurfaceThickness;
+    return answer;
 }
 
 // ---------------------------------------------------------------------------------------------- texts
@@ -145,6 +161,7 @@ const Class<Quadric> quadric3_class{
                  {get_primitive_dimension, DESurfacePrimitive},
                  {get_label_relation_class, label_of_quadric3},
                  {get_graphic_list_data, 0},
+                 {get_graphic_attributes_info, getLooks},
                  {render_graphic3, draw},
                  {get_coordinates_facet,
                   [](const Quadric& rep, sDEOutStream& out) { return offerMeasure(isSphere(rep), &out, L"eqn"); }},
