@@ -223,7 +223,7 @@ const Construction images[] = {
      .key = "oibd3",
      .in = {mapped_object,
             {in_center, isA<point3>},
-            {in_factor, isA<real>, 1, true},
+            {in_factor, isFinite, 1, true},
             {in_ratio_objects, hasSize, 2, true}},
      .out = image_of_same_class,
      .compute = dilate,
@@ -249,7 +249,7 @@ const Construction images[] = {
 
     {.id = object_image_by_center_and_factor_inversion3,
      .key = "oibcfi3",
-     .in = {inverted_object, {in_center, isA<point3>}, {in_factor, isA<real>}},
+     .in = {inverted_object, {in_center, isA<point3>}, {in_factor, isFinite}},
      .out = inverse,
      .compute = invert,
      .tool = {.help = {"inverse_from_x", "inverse_by_x", "inverse_x"},
@@ -268,7 +268,7 @@ const Construction images[] = {
 const Construction rotation_by_angle = {
     .id = object_image_by_axis_and_angle_rotation3,
     .key = "oibaaar3",
-    .in = {mapped_object, {in_axis, hasLine}, {in_angle, isA<real>}},
+    .in = {mapped_object, {in_axis, hasLine}, {in_angle, isFinite}},
     .out = image_of_same_class,
     .compute = rotateByAngle,
     .tool = {.help = {"rotate_around_x", "rotate_with_x_as_angle", "rotate_x"},

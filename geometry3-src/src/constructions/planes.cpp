@@ -87,7 +87,7 @@ const Construction planes[] = {
 
     {.id = plane_by_four_numbers3,
      .key = "pbfn3",
-     .in = {{in_coords, isA<real>, 4}},
+     .in = {{in_coords, isFinite, 4}},
      .out = {{out_plane, plane3}},
      .compute = [](sMKReal* a, sMKReal* b, sMKReal* c, sMKReal* d,
                    sMKPlane3* plane) { return mk().MKSetPlaneCoordinates3(a, b, c, d, plane) >= 0; },

@@ -112,7 +112,7 @@ const Construction points[] = {
 
     {.id = point_by_three_numbers3,
      .key = "pbtn3",
-     .in = {{in_coords, isA<real>, 3}},
+     .in = {{in_coords, isFinite, 3}},
      .out = {{out_point, point3}},
      .compute = [](sMKReal* x, sMKReal* y, sMKReal* z,
                    sMKPoint3* point) { return mk().MKSetPointAffineCoordinates3(x, y, z, point) >= 0; },

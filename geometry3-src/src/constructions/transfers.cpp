@@ -96,7 +96,7 @@ bool isOnSupport(const Picks& picks, int place, sDEObject* entry)
 // A line that would only come into being by the pick has no point on it yet.
 int isRealSupport(const Picks& picks)
 {
-    return picks.newest != Support || !isPickedObjectImplicit(&picks.input);
+    return picks.newest != Support || !isPickedObjectImplicit(&picks.input) ? 1 : picks.refuse("only_a_segment");
 }
 
 bool isComplete(const Picks& picks)
