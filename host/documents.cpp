@@ -312,12 +312,18 @@ bool Documents::close(sDEObject* document)
     return release(document) && DEDestroyObject(document) >= 0;
 }
 
-// None goes before all have been asked for, so that whoever cancels has lost nothing.
-bool Documents::closeAll()
+bool Documents::mayCloseAll()
 {
+    const std::vector<Open> asked = open_;
+    return std::ranges::all_of(asked, [this](const Open& open) { return mayClose(open.document); });
+}
+
+// None goes before all have been asked for, so that whoever cancels has lost nothing.
+bool Documents::closeAll(bool isAgreed)
+{
+    if (!isAgreed && !mayCloseAll()) return false;
     de::Objects closing;
     std::ranges::transform(open_, std::back_inserter(closing), &Open::document);
-    if (!std::ranges::all_of(closing, [this](sDEObject* document) { return mayClose(document); })) return false;
     std::ranges::for_each(closing, DEDestroyObject);
     return true;
 }

@@ -44,7 +44,8 @@ class Documents {
     // Asks about unsaved changes. After true the document is no longer one of these, and the caller destroys it.
     bool release(sDEObject* document);
     bool close(sDEObject* document);
-    bool closeAll();
+    bool mayCloseAll(); // asks for the changed ones
+    bool closeAll(bool isAgreed = false);
 
     void activated(sDEObject* document); // null when all are minimized
     void forget(sDEObject* document);
