@@ -10,6 +10,7 @@
 #include "zyvde-kernel.h"
 
 #include <numbers>
+#include <tuple>
 
 using namespace names;
 
@@ -50,28 +51,45 @@ struct Store2DMKDevice {
     }
 };
 
-// Turns the net, in steps of 5 degrees, to where its proportions are most like those of the view, and centres it.
-// Angles at which it fits come before all others.
+// The room that the net takes when it is turned, and where its middle then is.
+struct Turned {
+    Vec right, up;
+    double x, y, width, height;
+
+    Turned(const Store2DMKDevice& net, int degrees)
+    {
+        const double angle = degrees * std::numbers::pi / 180;
+        right = {std::cos(angle), std::sin(angle)};
+        up = {-right.y, right.x};
+        const auto measure = [&](const Vec& way, double& middle, double& size) {
+            const auto along = [&](const Store2DMKDevice::VertexData& vertex) { return dot(vertex.place, way); };
+            const auto [low, high] = std::ranges::minmax(net.edges, {}, along);
+            middle = (along(low) + along(high)) / 2;
+            size = along(high) - along(low);
+        };
+        measure(right, x, width);
+        measure(up, y, height);
+    }
+    bool fitsInto(double widest, double highest) const { return width <= widest && height <= highest; }
+};
+
+constexpr int turn_step = 5; // degrees
+
+// Turns the net to where its proportions are most like those of the view, and centres it. Angles at which it fits come
+// before all others.
 Matrix bestPlacement(const Store2DMKDevice& net, const DEViewValues& size)
 {
     if (net.edges.empty()) return {};
     Matrix best;
     std::pair bestScore{false, -HUGE_VAL};
-    for (int degrees = 0; degrees < 180; degrees += 5) {
-        const double angle = degrees * std::numbers::pi / 180;
-        const Vec right{std::cos(angle), std::sin(angle)}, up{-right.y, right.x};
-        const auto range = [&](const Vec& way) {
-            const auto along = [&](const Store2DMKDevice::VertexData& vertex) { return dot(vertex.place, way); };
-            const auto [low, high] = std::ranges::minmax(net.edges, {}, along);
-            return std::pair{(along(low) + along(high)) / 2, along(high) - along(low)};
-        };
-        const auto [x, across] = range(right);
-        const auto [y, upwards] = range(up);
-        const std::pair score{across <= size.width && upwards <= size.height,
-                              -std::fabs(upwards / across - size.height / size.width)};
+    for (int degrees = 0; degrees < 180; degrees += turn_step) {
+        const Turned turned(net, degrees);
+        const std::pair score{turned.fitsInto(size.width, size.height),
+                              -std::fabs(turned.height / turned.width - size.height / size.width)};
         // Mirror images tie, and rounding must not choose between them while the net is dragged.
         if (!(score > std::pair{bestScore.first, bestScore.second + 1e-9})) continue;
         bestScore = score;
+        const auto& [right, up, x, y, width, height] = turned;
         best = {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
     }
     return best;
@@ -90,19 +108,39 @@ Mesh meshOf(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
     return mesh;
 }
 
+bool layFlat(sDEObject* net, Net3& flat, Store2DMKDevice& outline)
+{
+    DEPolynet3Info folded{};
+    if (DEProcessMessage(net, get_polynet3_info, &folded) <= 0) return false;
+    flat = folded.handle;
+    return unfold(flat) && outline.read(flat);
+}
+
 } // namespace
+
+void enlargeToNet(sDEObject* net, double& width, double& height)
+{
+    constexpr double margins = 1; // of both sides
+    Net3 flat;
+    Store2DMKDevice outline;
+    if (!layFlat(net, flat, outline) || outline.edges.empty()) return;
+    Turned smallest(outline, 0);
+    for (int degrees = 0; degrees < 180; degrees += turn_step) {
+        const Turned turned(outline, degrees);
+        if (turned.fitsInto(width, height)) return;
+        if (turned.width * turned.height < smallest.width * smallest.height) smallest = turned;
+    }
+    // Upright, as paper lies in printers.
+    std::tie(width, height) = std::minmax({smallest.width + margins, smallest.height + margins});
+}
 
 bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const DEGLRenderView& request)
 {
-    DEPolynet3Info folded{};
     DEViewInfo info;
-    if (!request.node || DEProcessMessage(net, get_polynet3_info, &folded) <= 0 ||
-        DEProcessMessage(shownIn, get_view_info, &info) <= 0)
-        return false;
     Net3 flat;
-    flat = folded.handle;
     Store2DMKDevice outline;
-    if (!unfold(flat) || !outline.read(flat)) return false;
+    if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 || !layFlat(net, flat, outline))
+        return false;
     const Matrix toClip =
         viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * bestPlacement(outline, info.values);
 

@@ -15,6 +15,8 @@ DE_EXPORT void releaseGLContextData();
 bool renderGView3(sDEObject* view, const DEGLRenderView& request);
 bool canRenderGView3(sDEObject* view); // not without a lens, a camera or a layer, which a damaged file may lack
 bool renderGNetView3(sDEObject* view, sDEObject* net, const DEGLRenderView& request);
+// A net is shown at its true size. Enlarges a page on which it would be cut off.
+void enlargeToNet(sDEObject* net, double& width, double& height);
 bool renderTView(sDEObject* view, const DEGLRenderView& request);
 
 } // namespace de

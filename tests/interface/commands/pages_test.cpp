@@ -301,6 +301,21 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     draw();
 }
 
+// The net of a cube, 3 squares wide and 4 high, takes a little less room when it is tilted.
+TEST_F(Pages, ANetIsWholeAlsoBehindASmallPage)
+{
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    DEPageInfo small = pageInfoOf(activePage());
+    small.width = small.height = 4;
+    DEProcessMessage(activePage(), set_page_info, &small);
+    run(L"document_insert_net_page");
+    const DEPageInfo enlarged = pageInfoOf(activePage());
+    EXPECT_NEAR(enlarged.width, 3 * std::sqrt(2) + 1, 0.15);
+    EXPECT_NEAR(enlarged.height, 4 * std::sqrt(2) + 1, 0.15);
+    EXPECT_EQ(valuesOf(activeView()), (DEViewValues{enlarged.width, enlarged.height, 0, 0, 0}));
+}
+
 TEST_F(Pages, WhatIsMadeOnTheNetsPageGoesWhereItCanBeSeen)
 {
     build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
