@@ -200,4 +200,65 @@ TEST_F(ElementsTest, ASectionStaysTheSectionWhileThereIsOne)
     EXPECT_FALSE(de::isDefined(section));
 }
 
+// They get new numbers whenever a face comes or goes.
+TEST_F(ElementsTest, ThePartsOfACutSolidStayTheSameAlsoInItsNet)
+{
+    const std::vector<sDEObject*> corners = {freePoint(0, 0, 3), freePoint(6, 0, 3), freePoint(0, 6, 3)};
+    sDEObject* cut = build(polynet_intersection_with_half_space3,
+                           {solid, build(plane_by_three_points3, corners), freePoint(0, 0, -20)});
+    sDEObject* net = build(polynet_free_folding_from_polynet3, {cut});
+    const auto size = [](Place u, Place v) {
+        return std::hypot(u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]) / 2;
+    };
+    const double ABD = size({6, 0, 0}, {1, 1, 9}), BCD = size({6, -6, 0}, {1, -5, 9}), CAD = size({0, 6, 0}, {1, 1, 9}),
+                 CD = std::hypot(1, 5, 9);
+    // Areas and lengths with the plane at a third of the height, through AB and the middle of CD, and above all.
+    struct Part {
+        const char* name;
+        int place;
+        double x, y, sizes[3];
+    };
+    const Part parts[] = {
+        {"ABD", DEPickFace, 2.5, 0.2, {ABD * 5 / 9, 0, ABD}},
+        {"BCD", DEPickFace, 2.8, 2.8, {BCD * 5 / 9, BCD / 2, BCD}},
+        {"CAD", DEPickFace, 0.2, 2.5, {CAD * 5 / 9, CAD / 2, CAD}},
+        {"the section", DEPickFace, 1.5, 1.5, {8, 3 * std::hypot(3.5, 4.5), 0}},
+        {"CD", DEPickEdge, 0.15, 5.25, {CD / 3, CD / 2, CD}},
+        {"the section and ABD", DEPickEdge, 2.3, 1. / 3, {4, 0, 0}},
+        {"the section and BCD", DEPickEdge, 7. / 3, 7. / 3, {4 * std::sqrt(2), std::hypot(5.5, 3.5, 4.5), 0}},
+    };
+    std::vector<std::pair<sDEObject*, sDEObject*>> made;
+    for (const Part& part : parts)
+        made.emplace_back(pickElement(part.place, cut, part.x, part.y),
+                          part.place == DEPickFace ? pickElement(part.place, net, part.x, part.y) : nullptr);
+    sDEObject *C = pickElement(DEPickVertex, cut, 0, 6), *onCD = pickElement(DEPickVertex, cut, 1. / 3, 13. / 3);
+    const auto expectSizes = [&](int stage) {
+        for (size_t i = 0; i < made.size(); ++i)
+            for (sDEObject* object : {made[i].first, made[i].second}) {
+                SCOPED_TRACE(testing::Message()
+                             << parts[i].name << ", stage " << stage << (i && object == made[i].second));
+                const double wanted = parts[i].sizes[stage];
+                if (!object) continue;
+                ASSERT_EQ(de::isDefined(object), wanted > 0);
+                if (wanted <= 0) continue;
+                EXPECT_NEAR(parts[i].place == DEPickFace ? area(object) : length(object), wanted, 1e-9);
+            }
+        EXPECT_NEAR(at(C)[1], 6, 1e-9);
+        ASSERT_EQ(de::isDefined(onCD), stage < 2);
+        if (stage == 2) return;
+        EXPECT_NEAR(at(onCD)[2], stage ? 4.5 : 3, 1e-9);
+    };
+    const auto moveAll = [&](Place p, Place q, Place r) {
+        for (const auto& [point, place] : {std::pair(corners[0], p), {corners[1], q}, {corners[2], r}})
+            move(point, place[0], place[1], place[2]);
+    };
+    expectSizes(0);
+    moveAll({0, 0, 0}, {6, 0, 0}, {0.5, 3.5, 4.5});
+    expectSizes(1);
+    moveAll({0, 0, 10}, {6, 0, 10}, {0, 6, 10});
+    expectSizes(2);
+    moveAll({0, 0, 3}, {6, 0, 3}, {0, 6, 3});
+    expectSizes(0);
+}
+
 } // namespace
