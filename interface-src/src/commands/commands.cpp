@@ -43,6 +43,8 @@ int menuHighlighted(Document& document, const DEMenuActivated& chosen, bool high
     DEViewAttributes looks{};
     looks.background_color = menuResultColorMenu(chosen, document_view_background_color_menu);
     if (!readStyleEntry(chosen, style) && !looks.background_color) return 0;
+    // Going back must not take away the values that a text has got since it was opened.
+    if (highlighted) DEProcessMessage(document.activeTool, keep_edit, nullptr);
     if (!highlighted)
         document.recoverLastState();
     else if (looks.background_color)
