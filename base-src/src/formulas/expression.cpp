@@ -129,16 +129,17 @@ int showFacet(sDEObject* object, const Formula& rep, DETextFacetRequest& request
     return facet == L"x" ? showValue(object, rep, request) : passOn;
 }
 
-// A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there.
+// A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there. Where
+// nothing was, it stays to be mended.
 int setFacet(sDEObject* object, DESetTextFacetRequest& request)
 {
     if (DEGetControllingRelation(object)) return askRelation(object, set_text_facet, &request);
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
     std::wstring text = request.value ? request.value : L"";
-    if (!nameRoots(text) || mk().MKInitializeExpression(trial, text.c_str()) != 1) return 0;
-    DEProcessMessage(object, set_expression, text.data());
-    return 1;
+    const bool isFormula = nameRoots(text) && mk().MKInitializeExpression(trial, text.c_str()) == 1;
+    if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
+    return isFormula;
 }
 
 const Class<Formula> expression_class{

@@ -366,7 +366,9 @@ DocumentAnswers ownAnswers()
          [](Document& d, int message) { return isA(d.activeTool, text_tool) ? 0 : toWindow<0>(d, message, nullptr); }},
         {notify_document_deactivated,
          [](Document& d, int message, void* data) {
-             d.resetDocumentState();
+             // The clicks of a construction are the document's own; whatever else is begun belongs to a tool that the
+             // next document may need.
+             isA(d.activeTool, construction_tool) ? d.settle() : void(d.resetDocumentState());
              return toWindow<0>(d, message, data);
          }},
         {set_window_title, setTitle},

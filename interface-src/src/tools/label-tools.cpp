@@ -46,6 +46,15 @@ void endPlacement(Placement& rep)
     clearDocumentSet(document, DESelectionSet);
 }
 
+bool openEditor(const Placement& rep, sDEObject* view)
+{
+    clearDocumentSet(DEGetOwner(view), DESelectionSet);
+    insertInDocumentSet(DEGetOwner(view), DESelectionSet, rep.label);
+    constexpr int first_item = 1, far_away = 1 << 20; // behind what was typed before
+    TKEditText(getTextHandle(rep.label), view, first_item, far_away, 0);
+    return true;
+}
+
 bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
 {
     sDEObject* document = DEGetOwner(view);
@@ -58,11 +67,27 @@ bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
         setElement(label, graphic_layers, sheet.visibleLayer);
     rep = {label, std::move(value), relation, label};
 
-    clearDocumentSet(document, DESelectionSet);
-    insertInDocumentSet(document, DESelectionSet, label);
-    constexpr int first_item = 1;
-    TKEditText(getTextHandle(label), view, first_item, 0, 0);
-    return true;
+    return openEditor(rep, view);
+}
+
+// Another tool was chosen, perhaps to look something up. What is no formula yet waits, unseen, until this one is chosen
+// again.
+void rest(Placement& rep)
+{
+    if (keepTyped(rep)) return endPlacement(rep);
+    TKEndEdit(getTextHandle(rep.label), false);
+    setState(rep.label, DENoDisplay | DENoPicking);
+}
+
+void goOn(sDEObject* tool, Placement& rep)
+{
+    sDEObject* document = DEGetOwner(rep.label);
+    sDEObject* view = DEGetAttributeElement(DEGetControllingRelation(rep.label), in_view, 0);
+    if (!view || askObject(DEGetOwner(tool), get_active_document) != document) return void(rep = {});
+    setState(rep.label, DENoDisplay | DENoPicking, false);
+    DEScrollToLayoutObject place{view, DEScrollToNewObject};
+    if (askObject(document, get_active_view) != view) DEProcessMessage(document, scroll_to_layout_object, &place);
+    openEditor(rep, view);
 }
 
 int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
@@ -92,11 +117,8 @@ const Class<Placement> free_expression_tool_class{
     .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
                  {process_manipulator_input, placeExpression},
                  {keep_edit, keepTyped},
-                 {notify_tool_deactivated,
-                  [](Placement& rep) {
-                      keepTyped(rep);
-                      endPlacement(rep);
-                  }}},
+                 {notify_tool_activated, goOn},
+                 {notify_tool_deactivated, rest}},
 };
 
 // ---------------------------------------------------------------------------------------------- coordinates_tool

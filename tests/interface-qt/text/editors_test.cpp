@@ -321,6 +321,62 @@ TEST_F(Editors, TheDocumentMayGoUnderAnOpenEditor)
     EXPECT_FALSE(open || menu);
 }
 
+TEST_F(Editors, WhatIsUndoneWhileWritingComesBackWithRedo)
+{
+    const auto undo = [&] { key(Qt::Key_Z, Qt::ControlModifier); };
+    const auto redo = [&] { key(Qt::Key_Y, Qt::ControlModifier); };
+    beginText();
+    const size_t boxes = all(tview).size();
+    type("one");
+    key(Qt::Key_Return);
+    type("two");
+    undo();
+    EXPECT_EQ(shownText(), "one") << "each line is a step";
+    key(Qt::Key_Escape);
+    redo();
+    const QString whole = markupOf(words());
+    EXPECT_TRUE(whole.contains("t<zvsl/>wo")) << whole.toStdString();
+
+    // The text that was there, and then the whole box, with an open editor.
+    for (int count = 0; count < 2; ++count) click(rectOf(box()).topLeft() + QPoint(12, 10));
+    ASSERT_TRUE(editor());
+    key(Qt::Key_End, Qt::ControlModifier);
+    type("!");
+    undo();
+    ASSERT_TRUE(editor());
+    for (int count = 0; count < 2; ++count) undo();
+    EXPECT_EQ(all(tview).size(), boxes - 1);
+    for (int count = 0; count < 2; ++count) redo();
+    EXPECT_EQ(markupOf(words()), whole);
+    redo();
+    EXPECT_TRUE(markupOf(words()).contains("wo!"));
+}
+
+TEST_F(Editors, WhoeverSavesGoesOnWhereTheCaretIs)
+{
+    beginText();
+    type("The is round");
+    for (int count = 0; count < 8; ++count) key(Qt::Key_Left);
+    type("ear");
+    bool goesOn = true;
+    send(reset_document_state, &goesOn);
+    EXPECT_TRUE(markupOf(words()).contains("he earis")) << "what was written so far is stored";
+    type("th ");
+    EXPECT_EQ(shownText(), "The earth is round");
+    while (editor() && !shownText().empty()) key(Qt::Key_Z, Qt::ControlModifier);
+    ASSERT_TRUE(editor()) << "all can still be undone there";
+}
+
+TEST_F(Editors, APreviewOfAColourLeavesTheValuesOfATextThatIsBeingWritten)
+{
+    sDEObject* label = buildDistance();
+    beginText();
+    click(inLabel(label, 12));
+    DEMenuActivated colour{named(L"document_view_background_color_menu"), named(L"red")};
+    for (const int message : {notify_menu_highlighted, notify_menu_dehighlighted}) send(message, &colour);
+    EXPECT_EQ(DEGetAttributeElement(words(), in_objects, 0), all(real).back());
+}
+
 // ---------------------------------------------------------------------------------------------- one line
 
 TEST_F(Editors, ALabelIsEditedWhereItStands)
@@ -426,6 +482,11 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
             ASSERT_TRUE(line());
             EXPECT_FALSE(markupOf(DEGetAttributeElement(named(L"tooltip_view"), in_text, 0)).isEmpty());
         }
+        useTool(L"free_point_in_space3"); // it waits while another tool looks something up
+        EXPECT_FALSE(line());
+        useTool(L"free_expression_tool");
+        ASSERT_TRUE(line());
+        EXPECT_EQ(line()->text(), "2*(3+");
         if (mends) type("1)");
         key(mends ? Qt::Key_Return : Qt::Key_Escape);
         EXPECT_FALSE(line());
