@@ -112,22 +112,38 @@ bool positive(double x)
     return x > 0;
 }
 
-// Measured numbers miss the edge of a domain by a few last digits: the cosine of parallel vectors may be a little more
-// than 1, and a right angle a little more than 90 degrees.
+// Measured numbers miss an exact value by a few last digits: a right angle may be a little more than 90 degrees, and
+// the cosine of parallel vectors a little more than 1.
+double cosine(double x)
+{
+    const double y = std::cos(x);
+    return isZero(y) ? 0 : y;
+}
+
+double sine(double x)
+{
+    const double y = std::sin(x);
+    return isZero(y) && std::fabs(x) > 1 ? 0 : y; // near 0 it is as exact as the angle
+}
+
+double tangent(double x)
+{
+    return sine(x) == 0 ? 0 : std::tan(x);
+}
+
+bool hasTangent(double x)
+{
+    return cosine(x) != 0;
+}
+
 bool isCosine(double x)
 {
     return std::fabs(x) <= 1 || isZero(std::fabs(x) - 1);
 }
 
-double cosine(double x)
+double nearestCosine(double x)
 {
     return std::clamp(x, -1., 1.);
-}
-
-// The tangent has no value at odd multiples of a right angle.
-bool hasTangent(double x)
-{
-    return !isZero(std::cos(x));
 }
 
 double randomNumber(double)
@@ -139,11 +155,11 @@ const Function functions[] = {
     {{L"+"}, Kept, [](double x) { return x; }, everywhere},
     {{L"-"}, Kept, [](double x) { return -x; }, everywhere},
     {{L"abs", L"Abs"}, Kept, [](double x) { return std::fabs(x); }, everywhere},
-    {{L"cos", L"Cos"}, OfAngle, [](double x) { return std::cos(x); }, everywhere},
-    {{L"sin", L"Sin"}, OfAngle, [](double x) { return std::sin(x); }, everywhere},
-    {{L"tan", L"Tan"}, OfAngle, [](double x) { return std::tan(x); }, hasTangent},
-    {{L"acos", L"ArcCos", L"arccos"}, ToDegrees, [](double x) { return std::acos(cosine(x)); }, isCosine},
-    {{L"asin", L"ArcSin", L"arcsin"}, ToDegrees, [](double x) { return std::asin(cosine(x)); }, isCosine},
+    {{L"cos", L"Cos"}, OfAngle, cosine, everywhere},
+    {{L"sin", L"Sin"}, OfAngle, sine, everywhere},
+    {{L"tan", L"Tan"}, OfAngle, tangent, hasTangent},
+    {{L"acos", L"ArcCos", L"arccos"}, ToDegrees, [](double x) { return std::acos(nearestCosine(x)); }, isCosine},
+    {{L"asin", L"ArcSin", L"arcsin"}, ToDegrees, [](double x) { return std::asin(nearestCosine(x)); }, isCosine},
     {{L"atan", L"ArcTan", L"arctan"}, ToDegrees, [](double x) { return std::atan(x); }, everywhere},
     {{L"cosh", L"CosH", L"ch", L"Ch"}, Plain, [](double x) { return std::cosh(x); }, everywhere},
     {{L"sinh", L"SinH", L"sh", L"Sh"}, Plain, [](double x) { return std::sinh(x); }, everywhere},

@@ -88,6 +88,7 @@ TEST_F(Expressions, CarryUnits)
         {L"cos(60\u00b0)", 0.5, {}},
         {L"cos(pi/3)", 0.5, {}},
         {L"tan(180\u00b0)", 0, {}},
+        {L"sin(1e-13)/1e-13", 1, {}},
         {L"acos(1.0000000000000002)", 0, {1, 0, 0}},
         {L"asin(-1.0000000000000002)", -90, {1, 0, 0}},
         {L"sqrt(-1e-15cm2)", 0, {0, 1, 0}},
@@ -108,10 +109,26 @@ TEST_F(Expressions, CarryUnits)
 
 TEST_F(Expressions, FailWhereNothingIsDefined)
 {
-    for (const wchar_t* text :
-         {L"", L"1/0", L"0^-1", L"(-8)^(1/3)", L"acos(2)", L"ln(0)", L"sqrt(-1)", L"atanh(1)", L"acosh(0)",
-          L"tan(90\u00b0)", L"tan(-90\u00b0)", L"tan(990deg)", L"tan(90.00000000000003\u00b0)", L"acos(-1.000001)",
-          L"sqrt(-0.000001)", L"(2cm)^1e10", L"x"})
+    for (const wchar_t* text : {L"",
+                                L"1/0",
+                                L"0^-1",
+                                L"(-8)^(1/3)",
+                                L"acos(2)",
+                                L"ln(0)",
+                                L"sqrt(-1)",
+                                L"atanh(1)",
+                                L"acosh(0)",
+                                L"tan(90\u00b0)",
+                                L"tan(-90\u00b0)",
+                                L"tan(990deg)",
+                                L"tan(90.00000000000003\u00b0)",
+                                L"acos(-1.000001)",
+                                L"sqrt(-0.000001)",
+                                L"1/cos(90\u00b0)",
+                                L"1/sin(180.00000000000003\u00b0)",
+                                L"1/tan(180\u00b0)",
+                                L"(2cm)^1e10",
+                                L"x"})
         EXPECT_TRUE(std::isnan(evaluate(text))) << text;
     for (const wchar_t* text : {L"exp(1000)*0", L"sin(exp(1000))", L"exp(1000)-exp(1000)", L"sign(exp(1000)*0)"})
         EXPECT_TRUE(std::isnan(evaluate(text))) << text;
