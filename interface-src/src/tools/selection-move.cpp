@@ -44,6 +44,18 @@ sDEObject* originalOf(sDEObject* object)
     return object;
 }
 
+// The corners of a copied polygon stay on a hidden plane. When all of them move, its own point takes them along.
+sDEObject* holderOf(sDEObject* point, const ObjectSet& moving)
+{
+    sDEObject* relation = DEGetControllingRelation(point);
+    sDEObject* plane = isA(relation, free_point_on_plane3) ? DEGetAttributeElement(relation, in_plane, 0) : nullptr;
+    sDEObject* holder = DEGetAttributeElement(DEGetControllingRelation(plane), in_point, 0);
+    const bool isWhole = hasState(holder, DENoDisplay) && std::ranges::all_of(usersOf(plane), [&](sDEObject* user) {
+                             return moving.contains(DEGetAttributeElement(user, out_point, 0));
+                         });
+    return isWhole ? holder : point;
+}
+
 // Adds the points that the relation moves. False when it can't tell.
 bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints)
 {
@@ -63,6 +75,8 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
             named.push_back(object);
 
     std::ranges::transform(named, named.begin(), originalOf);
+    const ObjectSet moving(named);
+    std::ranges::transform(named, named.begin(), [&](sDEObject* root) { return holderOf(root, moving); });
     Objects roots = ObjectSet(named).objects(), users;
     for (sDEObject* root : roots) std::ranges::copy(usersOf(root), std::back_inserter(users));
     // What stands on another root follows it by itself.

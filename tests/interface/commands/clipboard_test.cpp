@@ -142,6 +142,13 @@ TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged
     drag(corners[0] + up, 1.4 * corners[0] + up);
     EXPECT_TRUE(isAt(points[0], 1.4 * corners[0] + up));
     EXPECT_TRUE(isDefined(only(pasted, subplane3).at(0)));
+
+    // From its middle, and up with Shift.
+    drag(up, up + Vec{-1, -1, 0});
+    EXPECT_TRUE(isAt(points[0], 1.4 * corners[0] + up + Vec{-1, -1, 0}));
+    EXPECT_TRUE(isAt(points[2], corners[2] + up + Vec{-1, -1, 0}));
+    drag(up + Vec{-1, -1, 0}, 2 * up + Vec{-1, -1, 0}, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(isAt(points[2], corners[2] + 2 * up + Vec{-1, -1, 0}));
 }
 
 // Their tips are hidden points.
