@@ -46,12 +46,6 @@ void setHanging(const Objects& objects, bool hangs)
     }
 }
 
-void hang(PasteTool& rep, const Objects& objects)
-{
-    setHanging(objects, true);
-    rep.hanging.assign(objects.begin(), objects.end());
-}
-
 void destroyHanging(PasteTool& rep)
 {
     rep.move.reset();
@@ -66,9 +60,8 @@ bool hidesAnother(const Document& document, const Objects& copied)
 {
     constexpr double close = 1e-3;
     // The origin and the tips of the axes stay where they are.
-    const auto first = std::ranges::find_if(copied, [](sDEObject* one) {
-        return (isA(one, point3) || isA(one, widget)) && DEGetControllingRelation(one);
-    });
+    const auto first = std::ranges::find_if(
+        copied, [](sDEObject* one) { return (isA(one, point3) || isA(one, widget)) && DEGetControllingRelation(one); });
     if (first == copied.end()) return false;
     const auto placeOf = [](sDEObject* one) {
         if (isA(one, point3)) {
@@ -80,20 +73,31 @@ bool hidesAnother(const Document& document, const Objects& copied)
         DEProcessMessage(one, get_widget_values, &box);
         return Vec{box.x, box.y, 0};
     };
+    const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
     return std::ranges::any_of(membersOf(document.object, DEGetClass(*first)), [&](sDEObject* other) {
-        return length(placeOf(other) - placeOf(*first)) < close && DEGetControllingRelation(other) &&
-               !std::ranges::count(copied, other);
+        return length(placeOf(other) - placeOf(*first)) < close && layerOf(other) == layerOf(*first) &&
+               DEGetControllingRelation(other) && !std::ranges::count(copied, other);
     });
 }
 
-// All that hung becomes part of the document, and the user goes on where it is.
+void hang(PasteTool& rep, const Objects& objects)
+{
+    setHanging(objects, true);
+    rep.hanging.assign(objects.begin(), objects.end());
+    // Nobody would see a copy that lies on its original. The pointer may be elsewhere.
+    for (int tries = 0; tries < 20 && hidesAnother(*rep.document, objects); ++tries) {
+        SelectionMove::moveAside(objects, rep.document->getSpaceView());
+        DEProcessTasks(0);
+    }
+}
+
+// All that hung becomes part of the document.
 Objects putDown(PasteTool& rep)
 {
     rep.move.reset();
     DEProcessTasks(0);
     const Objects placed = hangingObjects(rep);
     setHanging(placed, false);
-    rep.document->turnToPage(rep.page);
     rep = {};
     return placed;
 }
@@ -144,9 +148,11 @@ bool goToPage(PasteTool& rep, sDEObject* target)
 bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
 {
     const DEInputEvent& real = *input.event;
+    const bool isKey = real.kind == DEKeyInputEvent;
     const std::optional<PlaceOnPage> pointer = placeOnPage(real);
+    sDEObject* here = pointer ? pointer->page : isKey ? rep.document->getActivePage() : rep.page;
     if (hangingObjects(rep).empty()) return false;
-    if (pointer && pointer->page != rep.page && !goToPage(rep, pointer->page)) return true;
+    if ((here != rep.page && !goToPage(rep, here)) || isKey) return true;
 
     // The objects under the pointer are those that are moving, so only the ray counts.
     DEInputEvent event = real;
@@ -171,10 +177,10 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     Document& document = *documentOf(input.document);
     if (isKey && real.key.kind == DEEscapeKey && withdrawPlaced(document)) return DEInputTaken;
 
-    if (!isKey && follow(rep, input) &&
-        (real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent))
-        return DEInputTaken;
+    const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
+    if (rep.document && follow(rep, input) && goesOn) return DEInputTaken;
     const bool isForWriting = rep.isForWriting;
+    document.turnToPage(rep.page);
     Objects placed = rep.document ? putDown(rep) : Objects{};
     std::erase_if(placed, std::not_fn(canBeSelected));
     document.setActiveTool(nullptr);
@@ -220,11 +226,6 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
     document.setActiveTool(placing);
     *rep = {nullptr, &document, isForWriting, document.getActivePage(), {}};
     hang(*rep, objects);
-    // Nobody would see a copy that lies on its original. The pointer may be elsewhere.
-    for (int tries = 0; tries < 20 && hidesAnother(document, objects); ++tries) {
-        SelectionMove::moveAside(objects, document.getActiveView());
-        DEProcessTasks(0);
-    }
     document.send(request_mouse_move_event);
 }
 

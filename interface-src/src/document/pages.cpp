@@ -221,6 +221,7 @@ bool Document::gotoPage(int index, int mode)
     settle();
     setActivePage(pages[index], true);
     scrollLayout(pages[index], mode);
+    send(request_mouse_move_event); // the pointer is over another page now
     return true;
 }
 
