@@ -69,10 +69,14 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
 {
     Objects named;
     const ObjectSet constraints;
-    for (sDEObject* object : objects)
-        if (sDEObject* relation = isA(object, gobject) ? DEGetControllingRelation(object) : nullptr;
-            relation && !isLabelInView(object) && !addRoots(relation, named, constraints))
-            named.push_back(object);
+    for (sDEObject* object : objects) {
+        sDEObject* relation = isA(object, gobject) ? DEGetControllingRelation(object) : nullptr;
+        if (!relation || isLabelInView(object)) continue;
+        Objects own;
+        if (!addRoots(relation, own, constraints)) own.push_back(object);
+        // What stands on nothing that moves stays, as the axes do.
+        if (std::ranges::any_of(own, DEGetControllingRelation)) named.insert(named.end(), own.begin(), own.end());
+    }
 
     std::ranges::transform(named, named.begin(), originalOf);
     const ObjectSet moving(named);

@@ -35,6 +35,26 @@ TEST_F(Editing, ClicksSelectAndADragMovesTheSelectionInOneStep)
     EXPECT_TRUE(selection().empty());
 }
 
+// The ground and the axes stay, and a number goes along in the view.
+TEST_F(Editing, WithAllSelectedADragMovesAllThatCanMove)
+{
+    sDEObject *a = pointAt(A), *c = pointAt(C);
+    write(L"2", {200, 100});
+    sDEObject *label = newest(glabel), *origin = all(point3).front();
+    const Spot before = spotOfLabel(label);
+    useTool(L"arrow_tool");
+    de::Objects shown = all(gobject);
+    std::erase_if(shown, [](sDEObject* one) { return DEGetObjectStateBits(one, DENoDisplay | DENoPicking); });
+    select(shown);
+    drag(A, A + way);
+    EXPECT_TRUE(isAt(a, A + way, 0.25));
+    EXPECT_TRUE(isAt(c, C + way, 0.25));
+    EXPECT_TRUE(isAt(origin, {0, 0, 0}));
+    const Spot after = spotOfLabel(label), from = spotOf(A), to = spotOf(A + way);
+    EXPECT_NEAR(after.x - before.x, to.x - from.x, 2);
+    EXPECT_NEAR(after.y - before.y, to.y - from.y, 2);
+}
+
 TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
 {
     sDEObject *a = pointAt(A), *b = pointAt(B);
