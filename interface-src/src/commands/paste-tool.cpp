@@ -180,7 +180,11 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (rep.document && follow(rep, input) && goesOn) return DEInputTaken;
     const bool isForWriting = rep.isForWriting;
-    document.turnToPage(rep.page);
+    // A figure that was to go to the page of a net has stayed behind.
+    if (rep.page && rep.page != document.getActivePage()) {
+        document.turnToPage(rep.page);
+        document.scrollLayout(rep.page, DEScrollToPage);
+    }
     Objects placed = rep.document ? putDown(rep) : Objects{};
     std::erase_if(placed, std::not_fn(canBeSelected));
     document.setActiveTool(nullptr);
