@@ -192,12 +192,6 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
-int getHelp(sDEObject* object, int message, void* request)
-{
-    sDEObject* arrow = DEGetMemberByID(object, arrow_tool);
-    return arrow ? DEProcessMessage(arrow, message, request) : passOn;
-}
-
 constexpr int all_events = 0x3fff;
 
 const Class<PasteTool> paste_tool_class{
@@ -209,7 +203,7 @@ const Class<PasteTool> paste_tool_class{
                  {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.isForWriting = edits; }},
                  {notify_tool_deactivated, deactivate},
                  {get_tool_info, [](DEToolInfo& info) { info.keepSelection = 1; }},
-                 {get_tool_help, getHelp}},
+                 {get_tool_help, answerWithArrowHelp}},
 };
 
 PasteTool* repOfTool(sDEObject* placing)
