@@ -257,7 +257,7 @@ bool copyTemplate(sDEObject* application, const wchar_t* path, sDEObject* layout
     Objects objects = membersOf(source.get());
     std::erase_if(objects,
                   [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real) && !isA(one, expression); });
-    if (std::ranges::any_of(objects, canBeSelected)) copyDynamicObjects(source.get(), objects, figure, true);
+    if (std::ranges::any_of(objects, canBeSeen)) copyDynamicObjects(source.get(), objects, figure, true);
     return copyLayoutObjectsToClipboard(source.get(), parts.objects(), layout);
 }
 

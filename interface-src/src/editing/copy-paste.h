@@ -37,7 +37,8 @@ DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObje
 // Has objects that were just read linked and computed.
 void queueTasksOf(const Objects& members);
 
-// Whether the user can find it on the page.
+// Whether the user can find it on the page, and then whether it can be picked there.
+bool canBeSeen(sDEObject* object);
 bool canBeSelected(sDEObject* object);
 
 // Whether it is built on something that is fixed and can't be seen, as the axes are.

@@ -265,10 +265,14 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
 
 } // namespace
 
+bool canBeSeen(sDEObject* object)
+{
+    return isA(object, widget) || (isA(object, gobject) && !isA(object, gstyle) && !hasState(object, DENoDisplay));
+}
+
 bool canBeSelected(sDEObject* object)
 {
-    return isA(object, widget) ||
-           (isA(object, gobject) && !isA(object, gstyle) && !DEGetObjectStateBits(object, DENoDisplay | DENoPicking));
+    return canBeSeen(object) && (isA(object, widget) || !hasState(object, DENoPicking));
 }
 
 bool standsStill(sDEObject* relation)
@@ -348,12 +352,12 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     DEProcessTasks(0);
     mergeFixedObjects(created, former, paper);
 
-    Objects selection = created;
-    std::erase_if(selection, std::not_fn(canBeSelected));
-    if (selection.empty()) {
+    if (std::ranges::none_of(created, canBeSeen)) {
         destroyAll(created);
         return false;
     }
+    Objects selection = created;
+    std::erase_if(selection, std::not_fn(canBeSelected));
     for (sDEObject* box : only(created, widget)) {
         DEWidgetValues values{};
         DEProcessMessage(box, get_widget_values, &values);

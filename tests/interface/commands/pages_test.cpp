@@ -91,19 +91,28 @@ TEST_F(Pages, AreInsertedMovedVisitedAndRemoved)
 
 TEST_F(Pages, ANewPageLooksLikeItsTemplate)
 {
-    for (const char* name : {"technical", "empty", "default"}) {
-        open(templatePath(name));
+    // One with nothing but a ground that takes no clicks.
+    const std::string bare = testing::TempDir() + "bare-template.zyv";
+    std::stringstream text;
+    text << std::ifstream(templatePath("default")).rdbuf();
+    const std::string whole = text.str(), value = "<value>(0,0,1,0)</value>";
+    const size_t ground = whole.find(value), axes = whole.find("<point3>"), rest = whole.find("<tview>");
+    std::ofstream(bare) << whole.substr(0, ground) << "<state>no_picking</state>" << whole.substr(ground, axes - ground)
+                        << whole.substr(rest);
+    for (const std::string& path : {templatePath("technical"), templatePath("empty"), bare, templatePath("default")}) {
+        open(path);
         const Picture wanted = draw();
         open(templatePath("default"));
         addSegment(a, b);
         answerDialog(template_selection_dialog, [&](void* data) {
-            std::wcscpy(static_cast<DETemplateDialogData*>(data)->path, zyv::wide(templatePath(name)).c_str());
+            std::wcscpy(static_cast<DETemplateDialogData*>(data)->path, zyv::wide(path).c_str());
             return 1;
         });
         expectOneStep(L"document_insert_page");
         clearDocumentSet(doc, DELayoutSelectionSet);
-        EXPECT_TRUE(draw().pixels == wanted.pixels) << name;
+        EXPECT_TRUE(draw().pixels == wanted.pixels) << path;
     }
+    std::filesystem::remove(bare);
     const std::wstring before = contents();
     std::wstring said;
     application.answers[run_message_box_dialog] = [&](void* data) {
