@@ -6,10 +6,19 @@
 
 namespace mk {
 
+// The squares of its numbers are too large for a double. Not a number, or infinite, if one of them is that already.
+double lengthOfHuge(int n, const double* a)
+{
+    double largest = 0, square = 0;
+    for (int i = 0; i < n; i++) largest = std::max(largest, std::fabs(a[i]));
+    for (int i = 0; i < n; i++) square += (a[i] / largest) * (a[i] / largest);
+    return largest * std::sqrt(square);
+}
+
 bool normalize(int n, double* x, int eps)
 {
     const double size = length(n, x);
-    if (isZero(size, eps)) return false;
+    if (isZero(size, eps) || !(size <= LARGEST_POSITIVE)) return false;
     const double scale = scaleToUnit(n, size);
     for (int i = 0; i < n; i++) x[i] *= scale;
     return true;

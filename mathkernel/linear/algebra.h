@@ -60,9 +60,11 @@ template <int N> constexpr double dot(const Vec<N>& a, const Vec<N>& b)
     return dot(N, a.v, b.v);
 }
 
+double lengthOfHuge(int n, const double* a);
 inline double length(int n, const double* a)
 {
-    return std::sqrt(dot(n, a, a));
+    const double square = dot(n, a, a);
+    return square <= LARGEST_POSITIVE ? std::sqrt(square) : lengthOfHuge(n, a);
 }
 template <int N> double length(const Vec<N>& a)
 {

@@ -1,6 +1,7 @@
 #pragma once
 // From handles to the objects behind them, by the type of the handle: in(point) reads a point, out(point) writes it.
 
+#include "linear/numbers-of.h"
 #include "linear/systems.h"
 #include "linear/transfo3.h"
 #include "linear/vectors.h"
@@ -79,10 +80,24 @@ std::optional<Place> placeAt(const Carrier& carrier, const std::optional<Own>& Y
     return place;
 }
 
+// Beyond all measure nothing is left of the numbers of an object, and its text could not be read again.
+template <class T> bool hasValue(const T& object)
+{
+    if constexpr (HasNumbers<T>) {
+        const double* numbers = NumbersOf<T>::get(object);
+        const double square = dot(NumbersOf<T>::count, numbers, numbers);
+        return square > 0 && square <= LARGEST_POSITIVE;
+    }
+    return true;
+}
+
 // The body of a construction: writes what `build` returns when it is defined. 1 defined, 0 not, -1 bad handle.
 template <class Handle, class Build> int construct(Handle* output, Build build)
 {
-    return guarded([&] { return assign(build(), out(output)); });
+    return guarded([&] {
+        const auto result = build();
+        return result && !hasValue(*result) ? 0 : assign(result, out(output));
+    });
 }
 
 } // namespace mk

@@ -277,4 +277,33 @@ TEST_F(ImagesTest, ThereIsNoneWhenAnEndHasNone)
     }
 }
 
+// A number may be anything. What it moves beyond all measure lies at infinity or is undefined, and can be read again.
+TEST_F(ImagesTest, NumbersBeyondAllMeasureLeaveNothingUnreadable)
+{
+    sDEObject* number = make(real, L"2");
+    for (const char object : {'D', 'x', 's', 'z', 'S'}) {
+        build(object_image_by_dilation3, {is['A'], number, is[object]});
+        if (object != 's') build(object_image_by_center_and_factor_inversion3, {is['A'], number, is[object]});
+    }
+    build(circle_on_plane_by_center_and_radius3, {is['z'], is['A'], number});
+    build(sphere_by_center_and_radius3, {is['A'], number});
+    build(point_by_three_numbers3, {number, is['9'], is['2']});
+    build(plane_by_four_numbers3, {number, is['9'], is['2'], is['2']});
+    build(object_image_by_axis_and_angle_rotation3, {is['x'], number, is['D']});
+    DEAssignIDToMembers(document);
+    const int id = DEGetID(number);
+    for (const wchar_t* value : {L"1e100", L"-1e155", L"1e155", L"-1e300", L"1e308", L"1e-155", L"-1e-308", L"0"}) {
+        SCOPED_TRACE(testing::Message() << value);
+        parse(DEGetMemberByID(document, id), names::value, value);
+        DEProcessTasks(0);
+        const std::wstring written = xml(document);
+        for (const wchar_t* wrong : {L"nan", L"inf", L"(0,0,0,0)"})
+            EXPECT_EQ(written.find(wrong), std::wstring::npos)
+                << written.substr(written.find(wrong) - 200, 300).c_str();
+        reopen();
+        computeAll();
+        expectText(written, "opened and computed");
+    }
+}
+
 } // namespace

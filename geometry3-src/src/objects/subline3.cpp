@@ -2,6 +2,7 @@
 
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
+#include "places/vectors.h"
 
 using namespace names;
 
@@ -68,7 +69,11 @@ int image(sMKTransfo3* transfo, const Subline& from, Subline& to)
     if (status < 0) return -1;
     to.subset = from.subset;
     to.type = from.type;
-    return std::min(status, imageOfPoints(transfo, from.points, to.points));
+    const int points = imageOfPoints(transfo, from.points, to.points);
+    if (points < 0) return -1;
+    // A huge dilation may leave a segment without an end.
+    const auto isFar = [](const Point3& point) { return !placeOf(point); };
+    return hasEnds(from) && std::ranges::any_of(to.points, isFar) ? 0 : std::min(status, points);
 }
 
 // ---------------------------------------------------------------------------------------------- drawing, measures
