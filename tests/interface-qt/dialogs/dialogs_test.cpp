@@ -163,14 +163,14 @@ TEST_F(Dialogs, ADoubleClickInsertsAView)
 
 TEST_F(Dialogs, ANewToolBarLeavesRoomForWhatRedoBringsBack)
 {
-    command(L"normal_text_view_menu");
-    const size_t texts = de::membersOf(document(), tview).size();
+    command(L"document_duplicate_page_menu");
+    const size_t pages = de::membersOf(document(), page).size();
     command(L"edit_undo_menu");
-    ASSERT_EQ(de::membersOf(document(), tview).size(), texts - 1);
+    ASSERT_EQ(de::membersOf(document(), page).size(), pages - 1);
     answerDialog([&](QWidget* dialog) { press(dialog, "buttonOk"); });
     command(L"toolbar_customize_menu");
     command(L"edit_redo_menu");
-    EXPECT_EQ(de::membersOf(document(), tview).size(), texts);
+    EXPECT_EQ(de::membersOf(document(), page).size(), pages);
 }
 
 TEST_F(Dialogs, LargeToolPicturesLeaveRoomForTheButtons)
