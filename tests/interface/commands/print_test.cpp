@@ -86,6 +86,14 @@ TEST_F(Print, ThePictureDoesNotDependOnTilesOrOnWhatIsSelected)
     EXPECT_LT(different, 20);
     EXPECT_EQ(whole.at(0, 0), (Pixel{255, 255, 255, 255}));
     EXPECT_EQ(whole.at(100, 300), (Pixel{255, 255, 255, 255}));
+
+    // Whoever prints in the middle of something goes on with it.
+    EXPECT_EQ(selection(), all(gobject));
+    EXPECT_TRUE(isInDocumentSet(doc, DELayoutSelectionSet, activeView()));
+    useTool(L"segment_by_two_points3");
+    click({-2, 2, 0});
+    printPage(11, tiles(700, 2));
+    EXPECT_EQ(click({-2, -2, 0}), DEInputEdited);
 }
 
 TEST_F(Print, AViewThatCantBeDrawnKeepsNobodyFromTheRest)
