@@ -19,14 +19,15 @@ bool isRightToLeft(const QTextLayout& layout)
 
 // Where a part of a line stands. Text against the direction of its paragraph is not where the caret says, and may have
 // parts of its neighbours between its own.
-std::vector<QRectF> boxesOf(const QTextLayout& layout, const QTextLine& line, int from, int to)
+std::vector<QRectF> boxesOf(const QTextLayout& layout, const QTextLine& line, int from, int to,
+                            const QList<QGlyphRun>& runs)
 {
     std::vector<QRectF> boxes;
     bool isTurned = false;
     const auto add = [&](double left, double right) {
         boxes.emplace_back(left, line.y(), right - left, line.height());
     };
-    for (const QGlyphRun& glyphs : line.glyphRuns(from, to - from)) {
+    for (const QGlyphRun& glyphs : runs) {
         const QRectF place = glyphs.boundingRect(); // with the letters beside them that are in another font
         if (boxes.empty() || boxes.back().left() != place.left()) add(place.left(), place.right());
         isTurned |= glyphs.isRightToLeft() != isRightToLeft(layout);
@@ -69,13 +70,9 @@ std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& r
         for (const int end = from + static_cast<int>(run.text.size()); from < end && lineNumber < layout.lineCount();) {
             const QTextLine line = layout.lineAt(lineNumber);
             const int lineEnd = line.textStart() + line.textLength(), to = std::min(end, lineEnd);
-            pieces.push_back({from,
-                              to,
-                              run.format,
-                              boxesOf(layout, line, from, to),
-                              line.y() + line.ascent(),
-                              line.glyphRuns(from, to - from),
-                              {}});
+            const QList<QGlyphRun> glyphs = line.glyphRuns(from, to - from);
+            pieces.push_back(
+                {from, to, run.format, boxesOf(layout, line, from, to, glyphs), line.y() + line.ascent(), glyphs, {}});
             takeOverLines(pieces.back());
             lineNumber += to == lineEnd;
             from = to;
@@ -148,7 +145,8 @@ void Ink::drawSelection(const QTextLayout& layout, const std::vector<Piece>& pie
     for (const Piece& piece : pieces) {
         const int start = std::max(from, piece.start), end = std::min(to, piece.end);
         if (start >= end) continue;
-        for (const QRectF& box : boxesOf(layout, layout.lineForTextPosition(start), start, end))
+        const QTextLine line = layout.lineForTextPosition(start);
+        for (const QRectF& box : boxesOf(layout, line, start, end, line.glyphRuns(start, end - start)))
             painter.fillRect(box, tint);
     }
 }
