@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QTimer>
 #include <QToolBar>
 
 using namespace names;
@@ -266,6 +267,7 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
 {
     const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
     if (!view) return false;
+    pointer_ = mouse.position();
     const QPoint point = (mouse.position() * area_->devicePixelRatioF() - QPointF(view->x, view->y)).toPoint();
     const auto moveTo = [&](QTextCursor::MoveMode mode) { caret().setPosition(document().positionAt(point), mode); };
 
@@ -335,7 +337,15 @@ void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
                               : caret.right() > width ? std::min(view.x + view.width - width, caret.left())
                                                       : 0),
                        qRound(caret.top() < 0 ? caret.top() : std::max(bottom, 0.)));
-    if (!shift.isNull()) area->scrollTo(area->offset() + shift);
+    if (shift.isNull()) return;
+    area->scrollTo(area->offset() + shift);
+    // A selection goes on growing while the pointer is held beyond the edge.
+    constexpr int pause = 40;
+    if (mouse_ == Selecting)
+        QTimer::singleShot(pause, this, [this] {
+            if (mouse_ == Selecting && mText)
+                takeMouse({QEvent::MouseMove, pointer_, pointer_, Qt::NoButton, Qt::LeftButton, {}});
+        });
 }
 
 // The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area, and

@@ -73,6 +73,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QMenu *colors_ = nullptr, *tools_ = nullptr;
     QRect textRect_, areaRect_; // in the parent
     enum { Idle, Selecting, WordSelected, AskingForMenu } mouse_ = Idle;
+    QPointF pointer_; // in the drawing area
     bool isComposing_ = false;
     bool hasMoved_ = false;    // the caret, since it was last looked for
     bool isUsingBars_ = false; // with the mouse, since the last key

@@ -261,6 +261,18 @@ TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
     EXPECT_TRUE(waitFor([&] { return area()->rect().contains(rectOf(box()).topLeft() + QPoint(30, 30)); }));
 }
 
+TEST_F(Editors, ASelectionGrowsWhileThePointerIsHeldBeyondTheEdge)
+{
+    beginText();
+    QApplication::clipboard()->setText(QString("line\n").repeated(60));
+    key(Qt::Key_V, Qt::ControlModifier);
+    ASSERT_TRUE(waitFor([&] { return rectOf(box()).top() < -100; }));
+    mouse(QTest::MousePress, area(), {rectOf(box()).left() + 20, 200});
+    mouse(QTest::MouseMove, area(), {rectOf(box()).left() + 20, -5});
+    EXPECT_TRUE(waitFor([&] { return rectOf(box()).top() >= -10; }));
+    mouse(QTest::MouseRelease, area(), {rectOf(box()).left() + 20, -5});
+}
+
 TEST_F(Editors, ATextGrowsUpwardsAtTheEndOfItsPage)
 {
     drawing().scrollTo({0, 100000});
