@@ -37,14 +37,6 @@ int areCoplanarLines(const Picks& picks)
     return 1;
 }
 
-int areCoplanarPoints(const Picks& picks)
-{
-    sMKPoint3* points[5];
-    for (int i = 0; i < picks.count(); ++i)
-        if (!(points[i] = getMKPoint3(picks[i]))) return -1;
-    return picks.count() < 4 || mk().MKGetPointSystemRank3(picks.count(), points) <= 3;
-}
-
 const Construction by_five_points = {
     .id = conic_by_five_coplanar_points3,
     .key = "cbfcp3",
@@ -52,7 +44,7 @@ const Construction by_five_points = {
     .out = {{out_conic, conic3}},
     .compute = byFive<&MKFunctionTable::MKGetConicByFiveCoplanarPoints3,
                       &MKFunctionTable::MKGetConicByFiveCoplanarPointsSP3, sMKPoint3>,
-    .tool = {.help = {"conic_by_x", "by_x", "by_x", "by_x", "and_x"}, .check = areCoplanarPoints},
+    .tool = {.help = {"conic_by_x", "by_x", "by_x", "by_x", "and_x"}, .check = areCoplanar},
     .on = {0, 1, 2, 3, 4},
     .belongs = {followsInputs<plane3, conic3>},
     .moves = {0, 1, 2, 3, 4}};

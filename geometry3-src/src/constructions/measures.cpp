@@ -145,9 +145,11 @@ int canBeMeasured(const Picks& picks)
     if (!isA<point3>(DEDereference(picks.input.objects[picks.count() - 1])) && isPickedObjectImplicit(&picks.input))
         return 0;
     if (isBehindAnother(picks.input)) return 0;
-    if (!b) return DEProcessMessage(a, query_distance3_source, nullptr) == 1;
-    return a != b &&
-           (DEProcessMessage(a, query_distance3_target, b) == 1 || DEProcessMessage(b, query_distance3_target, a) == 1);
+    if (a == b) return 0;
+    const bool hasDistance =
+        !b ? DEProcessMessage(a, query_distance3_source, nullptr) == 1
+           : DEProcessMessage(a, query_distance3_target, b) == 1 || DEProcessMessage(b, query_distance3_target, a) == 1;
+    return hasDistance ? 1 : picks.refuse("no_distance");
 }
 
 bool exists(sDEObject* object)

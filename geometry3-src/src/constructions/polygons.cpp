@@ -67,14 +67,6 @@ void showFirstSide(const Picks& picks)
     if (picks.count() == 2) picks.preview(segment_by_two_points3, {picks.picked(0), picks.picked(1)});
 }
 
-int areCoplanar(const Picks& picks)
-{
-    std::vector<sMKPoint3*> points;
-    for (int i = 0; i < picks.count(); ++i) points.push_back(getMKPoint3(DEDereference(picks.input.objects[i])));
-    const int rank = mk().MKGetPointSystemRank3(picks.count(), points.data());
-    return rank < 0 ? -1 : rank <= 3 ? 1 : picks.refuse("outside_plane");
-}
-
 // Three corners are named one by one.
 int describePolygon(sDEObject* relation, const Construction& construction, const DETextFacetRequest& request)
 {

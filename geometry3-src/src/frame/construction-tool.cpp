@@ -131,6 +131,14 @@ void Picks::preview(int relationClass, std::initializer_list<sDEObject*> inputs)
     if (input.hints) pass(input.hints, construct(relationClass, input.owner, {inputs.begin(), inputs.size()}));
 }
 
+int areCoplanar(const Picks& picks)
+{
+    std::vector<sMKPoint3*> points;
+    for (int i = 0; i < picks.count(); ++i) points.push_back(getMKPoint3(DEDereference(picks.input.objects[i])));
+    const int rank = mk().MKGetPointSystemRank3(picks.count(), points.data());
+    return rank < 0 ? -1 : rank <= 3 ? 1 : picks.refuse("outside_plane");
+}
+
 namespace {
 
 int takeAnyNumber(Picks& picks)

@@ -149,6 +149,9 @@ sDEObject* firstCommonObject(sDEObject* a, sDEObject* b);
 // Whether two entries are different things: not one object, one element of an object, or points at the same place.
 bool areDistinct(sDEObject* a, sDEObject* b);
 
+// A check of a tool: whether all points that were picked lie in one plane.
+int areCoplanar(const Picks& picks);
+
 // The string id of <key>_<text>_string; 0 when no language has it.
 int textId(std::string_view key, std::string_view text);
 

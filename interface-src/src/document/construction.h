@@ -17,6 +17,9 @@ void resume(sDEObject* relation);
 // Whether the user can move it in space, on a curve or on a surface. Points on loci don't count.
 bool isFreePoint(sDEObject* point);
 
+// Points that are no farther apart look like one, in centimetres.
+inline constexpr double same_place = 0.3;
+
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 

@@ -179,10 +179,15 @@ class Turn {
         answer_ = DEProcessMessage(target_.object, process_constructor_input, &input);
         tip_.text = input.help;
         tip_.secondText = input.helpArg;
-        if (answer_ == DEEntryRefused && !refusal_) refusal_ = input.refusal;
+        // Where a new point would lie, nobody has said yet.
+        if (answer_ == DEEntryRefused && !refusal_ && !offered.empty() && !isNewPoint(offered.back()))
+            refusal_ = input.refusal;
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }
+
+    // One that this event would make at a place of the user's choice.
+    static bool isNewPoint(sDEObject* candidate) { return candidate && !DEGetID(candidate) && isFreePoint(candidate); }
 
     // True when the tool took an entry.
     bool offerPicks()
@@ -192,11 +197,17 @@ class Turn {
         const bool isBlocked = !isClick_ && inputs.empty() && document_.sizeOfSet(DEPulsingSet) > 0;
         if (!event_.pickVector || event_.kind == DECommitEvent || isBlocked || !document_.getActiveView()) return false;
         const std::span entries = entriesOf(event_.pickVector);
+        std::vector<Vec> refusedPlaces;
         for (size_t index = 0; index < entries.size(); ++index) {
             sDEObject* candidate = entries[index].implicit[0];
-            if (!candidate) continue;
+            // Beside a point in line with others another one would be taken, for a triangle that can't be seen.
+            const std::optional<Vec> place = isNewPoint(candidate) ? placeOfPoint(candidate) : std::nullopt;
+            const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
+            if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
+                // A point that is being redefined takes its lines along, and can't lie on them.
+                if (place && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
                 inputs.pop_back();
                 if (liftFromInput(candidate)) return false;
             } else if (const size_t lifted = followHeight(entries, index); lifted != index) {

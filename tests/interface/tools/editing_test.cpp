@@ -348,15 +348,17 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     build(L"segment_by_two_points3", {B, C});
     pointAt(apart);
 
-    const std::string outside = "This point lies outside the plane";
+    const std::string outside = "This point lies outside the plane",
+                      noDistance = "Distances are measured between points, lines and planes";
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
         Vec place;
         std::string tip;
     } cases[] = {{L"distance_between_two_objects3", {apart}, apart, ""},
-                 {L"distance_between_two_objects3", {apart}, onFace, ""},
-                 {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), ""},
+                 {L"distance_between_two_objects3", {apart}, onFace, noDistance},
+                 {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
+                 {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), ""},
                  {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, outside},
                  {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
                  {L"cube_tool", {M}, apart, outside}};
