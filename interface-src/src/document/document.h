@@ -187,7 +187,7 @@ struct DE_EXPORT Document : Uncopied {
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
-    // A new free point beside one under the pointer would look like that one, and stay behind when it is dragged.
+    // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
     sDEObject* findExistingDouble(sDEObject* candidate);
