@@ -88,6 +88,8 @@ class Offers {
   public:
     Offers(Document& document, const DEInputEvent& event, unsigned accepted) : entries_(entriesOf(event.pickVector))
     {
+        // Whoever clicks a number or an equation that the tool can't use doesn't mean a point in the air behind it.
+        if (std::ranges::count(entries_, DEPickText, &DEPickInfo::type)) accepted &= ~DE_ACCEPT_FREE_POINT;
         for (DEPickInfo& entry : entries_) {
             std::ranges::fill(entry.implicit, nullptr);
             const unsigned kind = offerKindOf(entry.type) & accepted;
