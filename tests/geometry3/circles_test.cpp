@@ -184,6 +184,7 @@ TEST_F(CirclesTest, AreBuiltByTheirTools)
 
 TEST_F(CirclesTest, RefuseWhatWouldGiveNothing)
 {
+    is['v'] = build(vector_by_two_points3, {is['O'], is['A']});
     is['P'] = freePoint(4, 0, 0);                // at the place of A
     is['h'] = build(conic_by_quadric_and_plane3, // a hyperbola
                     {build(cone_by_conic_and_point3, {is['c'], is['C']}),
@@ -206,6 +207,9 @@ TEST_F(CirclesTest, RefuseWhatWouldGiveNothing)
                           {cylinder_by_axis_and_point3, "xA"},
                           {cylinder_by_axis_and_point3, "r"},
                           {cylinder_product_of_conic_and_line3, "cu"},
+                          {cylinder_product_of_conic_and_line3, "cx"}, // along the plane of the base
+                          {cylinder_product_of_conic_and_vector3, "cv"},
+                          {polynet_product_of_subplane_and_vector3, "Tv"},
                           {sphere_by_center_and_point3, "AP"},
                           {sphere_by_center_and_radius3, "A0"},
                           {polar_line_by_point_and_conic3, "AB"},

@@ -199,7 +199,7 @@ const Construction polyhedra[] = {
      .in = {{in_subplane, isPolygon}, {in_vector, isA<vector3>}},
      .out = {{out_polynet, polynet3}},
      .compute = prism,
-     .tool = {.help = {"prism_of_x", "prism_by_x"}, .then = {"of_x", "by_x"}},
+     .tool = {.help = {"prism_of_x", "prism_by_x"}, .then = {"of_x", "by_x"}, .check = leadsOutOfPlane},
      .on = {0},
      .belongs = {sameInputs},
      .moves = {0}},

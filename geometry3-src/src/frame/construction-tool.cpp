@@ -2,6 +2,7 @@
 // with its outputs when nothing is missing.
 
 #include "frame/construction.h"
+#include "places/vectors.h"
 
 #include <algorithm>
 
@@ -137,6 +138,16 @@ int areCoplanar(const Picks& picks)
     for (int i = 0; i < picks.count(); ++i) points.push_back(getMKPoint3(DEDereference(picks.input.objects[i])));
     const int rank = mk().MKGetPointSystemRank3(picks.count(), points.data());
     return rank < 0 ? -1 : rank <= 3 ? 1 : picks.refuse("outside_plane");
+}
+
+int leadsOutOfPlane(const Picks& picks)
+{
+    DEConic3Info conic{};
+    const Point3 foot;
+    if (!picks[0] || !picks[1]) return 1;
+    sMKPlane3* plane = DEProcessMessage(picks[0], get_conic3_info, &conic) > 0 ? conic.plane : getMKPlane3(picks[0]);
+    const bool leaves = mk().MKGetPointByLineAndPlane3(plane, getMKLine3(picks[1]), foot) > 0 && placeOf(foot);
+    return leaves ? 1 : picks.refuse("along_base");
 }
 
 namespace {

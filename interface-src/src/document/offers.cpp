@@ -200,8 +200,9 @@ class Turn {
         std::vector<Vec> refusedPlaces;
         for (size_t index = 0; index < entries.size(); ++index) {
             sDEObject* candidate = entries[index].implicit[0];
-            // Beside a point in line with others another one would be taken, for a triangle that can't be seen.
-            const std::optional<Vec> place = isNewPoint(candidate) ? placeOfPoint(candidate) : std::nullopt;
+            // In place of a point that was picked already, or that lies in line with the others, a tool would take
+            // another one beside it, for an angle or a triangle that is all but flat.
+            const std::optional<Vec> place = placeOfPoint(candidate);
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             inputs.push_back(candidate);
