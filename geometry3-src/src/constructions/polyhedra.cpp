@@ -1,6 +1,7 @@
 // Polyhedra on points and polygons: boxes, tetrahedra, prisms, pyramids, and the convex hull of whatever has corners.
 
 #include "frame/construction.h"
+#include "places/vectors.h"
 
 using namespace names;
 
@@ -172,13 +173,28 @@ void showBase(const Picks& picks)
         picks.preview(triangle_by_three_points3, {picks.picked(0), picks.picked(1), picks.picked(2)});
 }
 
+// Nobody can lift a solid later when its points are bound to the ground.
+std::string_view warnOfFlatBox(const Picks& picks)
+{
+    const auto a = placeOf(getMKPoint3(picks[0])), b = picks[1] ? placeOf(getMKPoint3(picks[1])) : std::nullopt;
+    return a && b && isZero(a->z - b->z) ? "flat" : "";
+}
+
+std::string_view warnOfFlatTetrahedron(const Picks& picks)
+{
+    sMKPoint3* points[4];
+    for (int i = 0; i < 4; ++i)
+        if (!(points[i] = getMKPoint3(picks[i]))) return "";
+    return mk().MKGetPointSystemRank3(4, points) <= 3 ? "flat" : "";
+}
+
 const Construction polyhedra[] = {
     {.id = box_by_two_points3,
      .key = "bbtp3",
      .in = {{in_points, isA<point3>, 2}},
      .out = {{out_polynet, polynet3}},
      .compute = box,
-     .tool = {.help = {"box_by_x", "and_by_x"}},
+     .tool = {.help = {"box_by_x", "and_by_x"}, .text = warnOfFlatBox},
      .on = {0, 1},
      .belongs = {sameInputsInAnyOrder},
      .moves = {0, 1},
@@ -189,7 +205,9 @@ const Construction polyhedra[] = {
      .in = {{in_points, isA<point3>, 4}},
      .out = {{out_polynet, polynet3}},
      .compute = tetrahedron,
-     .tool = {.help = {"tetrahedron_by_x", "by_x", "by_x", "and_by_x"}, .preview = showBase},
+     .tool = {.help = {"tetrahedron_by_x", "by_x", "by_x", "and_by_x"},
+              .text = warnOfFlatTetrahedron,
+              .preview = showBase},
      .on = {0, 1, 2, 3},
      .belongs = {sameInputsInAnyOrder},
      .moves = {0, 1, 2, 3}},
