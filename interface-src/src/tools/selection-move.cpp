@@ -314,33 +314,52 @@ bool standsOnPage(sDEObject* object)
     return isWidget(object) || isLabelInView(object);
 }
 
-// All go the same way, which is the answer: as far as each text box stays on its page.
-std::pair<double, double> moveOnPage(SelectionMove::Selection objects, double dx, double dy)
+// How far it can go to each side, in centimetres, without leaving its page or its view.
+struct Room {
+    double left, right, up, down;
+};
+
+Room roomOf(sDEObject* object)
 {
-    std::vector<std::pair<sDEObject*, DEWidgetValues>> widgets;
-    for (sDEObject* widget : only(objects, isWidget)) {
+    if (isWidget(object)) {
         DEWidgetValues box{};
         DEPageInfo sheet{};
-        if (DEProcessMessage(widget, get_widget_values, &box) != 1) continue;
-        widgets.emplace_back(widget, box);
-        if (DEProcessMessage(DEGetFirstMatchingObserver(widget, DEOutputOf, page), get_page_info, &sheet) != 1) {
-            dx = dy = 0;
-            continue;
+        DEProcessMessage(object, get_widget_values, &box);
+        if (DEProcessMessage(DEGetFirstMatchingObserver(object, DEOutputOf, page), get_page_info, &sheet) != 1)
+            return {};
+        return {box.x, sheet.width - box.x - box.width, box.y, sheet.height - box.y - box.height};
+    }
+    constexpr double width = 1, height = 0.6; // that can be seen of any label
+    DELabelOffset place{};
+    DEViewValues sheet{};
+    DEProcessMessage(object, get_label_offset, &place);
+    DEProcessMessage(DEGetAttributeElement(DEGetControllingRelation(object), in_view, 0), get_view_values, &sheet);
+    return {sheet.width / 2 + place.x, sheet.width / 2 - place.x - width, sheet.height / 2 - place.y - height,
+            sheet.height / 2 + place.y};
+}
+
+// All go the same way, which is the answer.
+std::pair<double, double> moveOnPage(SelectionMove::Selection objects, double dx, double dy)
+{
+    const Objects moved = only(objects, standsOnPage);
+    for (sDEObject* object : moved) {
+        const Room room = roomOf(object);
+        dx = std::min(std::max(dx, -room.left), room.right);
+        dy = std::min(std::max(dy, -room.up), room.down);
+    }
+    for (sDEObject* object : moved)
+        if (isWidget(object)) {
+            DEWidgetValues box{};
+            DEProcessMessage(object, get_widget_values, &box);
+            box.x += dx;
+            box.y += dy;
+            DEProcessMessage(object, set_widget_values, &box);
+        } else {
+            DELabelOffset place{};
+            DEProcessMessage(object, get_label_offset, &place);
+            place = {place.x + dx, place.y - dy};
+            DEProcessMessage(object, set_label_offset, &place);
         }
-        dx = std::min(std::max(dx, -box.x), sheet.width - box.x - box.width);
-        dy = std::min(std::max(dy, -box.y), sheet.height - box.y - box.height);
-    }
-    for (auto& [widget, box] : widgets) {
-        box.x += dx;
-        box.y += dy;
-        DEProcessMessage(widget, set_widget_values, &box);
-    }
-    for (sDEObject* label : only(objects, isLabelInView)) {
-        DELabelOffset place{};
-        DEProcessMessage(label, get_label_offset, &place);
-        place = {place.x + dx, place.y - dy};
-        DEProcessMessage(label, set_label_offset, &place);
-    }
     return {dx, dy};
 }
 

@@ -251,6 +251,8 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
         choose(shown);
         ASSERT_EQ(run(L"edit_copy"), 1);
         open(templatePath("default"));
+        DEViewValues smaller{10, 9, 1, 1, 0};
+        DEProcessMessage(activeView(), set_view_values, &smaller);
         const auto known = std::ssize(all());
         run(L"edit_paste");
         const Objects now = all(), pasted(now.begin() + known, now.end()), points = only(pasted, point3);
@@ -265,6 +267,11 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
         EXPECT_GT(length(way), 1);
         for (size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(isNear(places[1][i] - places[0][i], way, 1e-6)) << i;
         EXPECT_EQ(std::ranges::count_if(pasted, isDefined), whole);
+        for (sDEObject* label : only(pasted, glabel)) {
+            DELabelPosition place{activeView(), {}};
+            DEProcessMessage(label, get_label_pos, &place);
+            EXPECT_TRUE(!inputOf(label, in_view) || std::fabs(place.position.x) < smaller.width / 2);
+        }
         key(DEEscapeKey);
     }
 }
