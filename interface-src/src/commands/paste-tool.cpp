@@ -91,13 +91,13 @@ void hang(PasteTool& rep, const Objects& objects)
     }
 }
 
-// All that hung becomes part of the document.
+// All that hung becomes part of the document, but for a text box in which nothing is written yet.
 Objects putDown(PasteTool& rep)
 {
     rep.move.reset();
     DEProcessTasks(0);
     const Objects placed = hangingObjects(rep);
-    setHanging(placed, false);
+    setHanging(placed, rep.isForWriting);
     rep = {};
     return placed;
 }

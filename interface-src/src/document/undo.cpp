@@ -274,6 +274,13 @@ bool hasClicks(const Document& document)
     return !document.toolStates.empty() && !isA(document.activeTool, expression_tool);
 }
 
+// A text box in which nothing has been written yet goes with its editor.
+bool writesInNewBox(const Document& document)
+{
+    return isA(document.activeTool, text_tool) &&
+           hasState(askObject(document.activeTool, get_text_editor_target), DENoSerialize);
+}
+
 int operateStack(Document& document, const DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
@@ -293,9 +300,10 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
         if (document.redoList.empty()) return 0;
     }
     const int depth = document.getUndoStackSize();
+    const bool isNewBox = writesInNewBox(document);
     document.resetDocumentState();
     // A new text of which nothing was left has gone with its editor.
-    if (undoes && document.getUndoStackSize() < depth) return 1;
+    if (undoes && (isNewBox || document.getUndoStackSize() < depth)) return 1;
     return undoes ? document.undo(request.count) : document.redo(request.count);
 }
 
@@ -315,7 +323,8 @@ int getStackSize(const Document& document, DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
     if (request.which == DERedoStack) return request.count = document.getRedoStackSize();
-    const bool isUnderWay = hasClicks(document) || document.manipulationData || isA(document.activeTool, paste_tool);
+    const bool isUnderWay = hasClicks(document) || document.manipulationData || isA(document.activeTool, paste_tool) ||
+                            writesInNewBox(document);
     return request.count = document.getUndoStackSize() + isUnderWay;
 }
 

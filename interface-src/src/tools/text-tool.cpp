@@ -29,6 +29,14 @@ bool isEmpty(sDEObject* edited, sTKHandle* text)
     return read(text, DEOutStreamToString(left)) >= 0 && left.empty();
 }
 
+// A new text box is no part of the document until something is kept of what was written in it.
+int markStep(sDEObject* edited)
+{
+    setState(edited, DENoSerialize, false);
+    setState(DEGetFirstMatchingObserver(edited, DEValueChanged, tview), DENoSerialize, false);
+    return documentOf(DEGetOwner(edited))->markRecoveryState();
+}
+
 // What was undone in the editor comes back with redo when the editor has gone. For that it becomes the last step, to be
 // undone: this answers how many are to be left then, or nothing when nothing was undone.
 std::optional<int> keepUndone(const TextTool& rep, Document& document, sTKHandle* text)
@@ -37,7 +45,7 @@ std::optional<int> keepUndone(const TextTool& rep, Document& document, sTKHandle
     const int depth = document.getUndoStackSize(), undone = TKRedoEdit(text);
     const bool isAll = undone == 2;
     if (!undone || (isDeleted && !isAll) || TKKeepEdit(text) <= 0) return {};
-    document.markRecoveryState();
+    markStep(rep.edited);
     return isAll ? rep.stepsBefore : depth;
 }
 
@@ -49,7 +57,7 @@ int endEdit(TextTool& rep, bool mayStay)
     if (kept < 0 && mayStay) return 0;
     if (!text) return rep.edited.release(), 0;
     Document& document = *documentOf(DEGetOwner(rep.edited));
-    if (kept > 0 && !isEmpty(rep.edited, text)) document.markRecoveryState();
+    if (kept > 0 && !isEmpty(rep.edited, text)) markStep(rep.edited);
     const std::optional<int> stepsLeft = kept < 0 ? std::nullopt : keepUndone(rep, document, text);
     TKEndEdit(text, false);
     sDEObject* edited = rep.edited.release();
@@ -66,7 +74,7 @@ int keepEdit(const TextTool& rep)
 {
     sTKHandle* text = rep.edited ? getTextHandle(rep.edited) : nullptr;
     if (!text || TKKeepEdit(text) <= 0) return 0;
-    return documentOf(DEGetOwner(rep.edited))->markRecoveryState();
+    return markStep(rep.edited);
 }
 
 void leave(TextTool& rep, sDEObject* document)

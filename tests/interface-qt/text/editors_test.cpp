@@ -54,8 +54,8 @@ struct Editors : Desk {
 
 TEST_F(Editors, TypingAndFormatsAreStoredAsOneStep)
 {
+    const int steps = undoSteps(); // the next one holds the box and its text
     beginText();
-    const int steps = undoSteps();
     type("a <b>  wrong");
     key(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
     type("x");

@@ -357,6 +357,15 @@ TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
             undoes ? undo() : key(DEEscapeKey);
             EXPECT_EQ(state(), untouched);
         }
+    // An empty text box that was put down, too.
+    texts.answers[tk_edit_text] = [](void*) { return 1; };
+    for (const bool undoes : {false, true}) {
+        run(L"normal_text_view");
+        click(Spot{300, 400});
+        EXPECT_EQ(activeTool(), named(L"text_tool"));
+        undoes ? undo() : key(DEEscapeKey);
+        EXPECT_EQ(state(), untouched);
+    }
     for (const auto& way : ways)
         for (const bool moves : {false, true}) {
             SCOPED_TRACE(testing::Message() << &way - ways << (moves ? " after a move" : ""));
