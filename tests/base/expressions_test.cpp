@@ -72,7 +72,8 @@ TEST_F(ExpressionsTest, ShowTheirValue)
     }
 
     sDEObject* object = formula(L"2*3");
-    EXPECT_EQ(edit(object, L"2*"), 0);
+    for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00b2+1", L"x\u00d73", L"\u22122", L"x!"})
+        EXPECT_EQ(edit(object, slip), 0) << slip;
     EXPECT_EQ(shown(object), L"6.00");
     EXPECT_EQ(edit(object, L"2*4"), 1);
     EXPECT_EQ(shown(object), L"8.00");

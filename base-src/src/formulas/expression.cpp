@@ -5,7 +5,9 @@
 #include "texts/roots.h"
 #include "zyvde-base.h"
 
+#include <algorithm>
 #include <cwchar>
+#include <cwctype>
 #include <unordered_map>
 
 using namespace names;
@@ -20,9 +22,30 @@ struct Formula {
 
 // ---------------------------------------------------------------------------------------------- the formula
 
+// The kernel takes whatever it doesn't know for a part of a name, so that x\u00b2 and z=3 would be names.
+bool isNameCharacter(wchar_t c)
+{
+    constexpr wchar_t first_letter = L'\u00c0', times = L'\u00d7', divided = L'\u00f7';
+    constexpr wchar_t first_sign = L'\u2000', last_sign = L'\u2bff';
+    if (c < 128) return std::iswalnum(c) || std::wcschr(L"$._", c);
+    return c >= first_letter && c != times && c != divided && (c < first_sign || c > last_sign);
+}
+
+// The kernel's answer, which is 1 for a formula.
+int compile(sMKExpression* expression, const wchar_t* text)
+{
+    const int answer = mk().MKInitializeExpression(expression, text);
+    for (int i = 0; i < mk().MKGetNumberOfVariables(expression); ++i) {
+        std::wstring name;
+        mk().MKGetVariableName(expression, i, MKOutStreamToString(name));
+        if (!std::ranges::all_of(name, isNameCharacter)) return 0;
+    }
+    return answer;
+}
+
 int setFormula(sDEObject* object, Formula& rep, const wchar_t& text)
 {
-    const int answer = mk().MKInitializeExpression(rep.expression, &text);
+    const int answer = compile(rep.expression, &text);
     setDefined(object, answer > 0);
     notifyValueChanged(object);
     return answer;
@@ -138,7 +161,7 @@ int setFacet(sDEObject* object, DESetTextFacetRequest& request)
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
     std::wstring text = request.value ? request.value : L"";
-    const bool isFormula = nameRoots(text) && mk().MKInitializeExpression(trial, text.c_str()) == 1;
+    const bool isFormula = nameRoots(text) && compile(trial, text.c_str()) == 1;
     if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
     return isFormula;
 }
