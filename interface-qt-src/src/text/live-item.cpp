@@ -26,7 +26,9 @@ std::optional<QString> resolveDEObject(sDEObject* owner, const Attributes& attri
     DETextFacetRequest request{};
     request.item = *index;
     request.facet = facet.c_str();
-    request.precision = numberIn(attributes, u"precision"_s).value_or(0);
+    // Typed numbers were once written without it, and 0.137 is not 0.
+    constexpr int usual_precision = 2;
+    request.precision = numberIn(attributes, u"precision"_s).value_or(usual_precision);
     request.approx = numberIn(attributes, u"approx"_s).value_or(1) != 0;
     request.out = out;
     if (DEProcessMessage(owner, get_text_facet, &request) != 1) return {};

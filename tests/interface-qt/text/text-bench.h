@@ -85,6 +85,7 @@ class TextBench {
     std::map<int, std::wstring> values; // by the index of a live item
     std::map<int, int> highlights;      // by element
     int questions = 0;                  // for values
+    int askedPrecision = -1;            // for the last of them
     double zoom = 1;
     const unsigned char* color = nullptr;
 
@@ -103,6 +104,7 @@ class TextBench {
         if (message == names::get_text_facet) {
             auto& request = *static_cast<DETextFacetRequest*>(data);
             ++current->questions;
+            current->askedPrecision = request.precision;
             const auto found = current->values.find(request.item);
             if (found != current->values.end()) de::put(request.out, found->second);
             return found != current->values.end();

@@ -70,6 +70,7 @@ TEST_F(TextKernel, ATipHoldsTheValuesOfItsMoment)
     values = {{0, L"<zvsex>x^2</zvsex>"}, {1, L"a<zvobject index=1></zvobject><zvobject index=1></zvobject>"}};
     TKSetToolTipText(text, L"<zvobject index=0></zvobject> <zvobject index=7>old</zvobject>");
     EXPECT_EQ(written(TKTextSerialize).toStdString(), "<zvsvar>x</zvsvar><zvsexp>2</zvsexp> old");
+    EXPECT_EQ(askedPrecision, 2) << "a number is no whole number because its item says nothing of decimals";
     TKSetToolTipText(text, L"<zvobject index=1></zvobject>");
     EXPECT_TRUE(written(TKTextSerialize).startsWith("aaa")) << "a value that shows itself comes to an end";
 }
