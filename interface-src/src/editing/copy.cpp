@@ -296,7 +296,8 @@ bool storeBoth(Find find, Store store, int kind, int kindAtHome, sDEObject* clip
 {
     const Copy atHome = find(true);
     setElements(clipboard, in_objects, atHome.leftBehind);
-    if (!atHome.leftBehind.empty()) store(atHome, kindAtHome);
+    if (atHome.leftBehind.empty()) return store(atHome, kind);
+    store(atHome, kindAtHome);
     return store(find(false), kind);
 }
 
