@@ -59,6 +59,7 @@ void command(benchmark::State& state, int entry)
         state.ResumeTiming();
         chain.run(entry);
         state.PauseTiming();
+        if (entry == edit_paste_menu) chain.key(DEReturnKey); // puts it down
         if (chain.undoSteps() > steps) chain.undo();
         state.ResumeTiming();
     }
