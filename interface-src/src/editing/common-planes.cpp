@@ -1,5 +1,7 @@
 #include "common-planes.h"
 
+#include "copy-paste.h"
+
 #include "zyvde-class.h"
 #include "zyvde-geometry3-names.h"
 #include "zyvde-vectors.h"
@@ -66,18 +68,6 @@ std::optional<Flat> commonPlane(const Objects& points)
     for (sDEObject* point : points)
         if (!isZero(dot(found.normal, placeOf(point) - found.origin), bits)) return {};
     return found;
-}
-
-template <class Handle> Handle* handleOf(sDEObject* object)
-{
-    Handle* handle = nullptr;
-    DEProcessMessage(object, get_mk_handle, &handle);
-    return handle;
-}
-
-bool areEqual(sDEObject* a, sDEObject* b)
-{
-    return mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 // flushes a clipboard or marks a step for undo: that is up to the caller.
 #pragma once
 
+#include "zyvde-class.h"
 #include "zyvde-commands.h"
 #include "zyvde-objects.h"
 
@@ -36,6 +37,16 @@ DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObje
 
 // Has objects that were just read linked and computed.
 void queueTasksOf(const Objects& members);
+
+// The kernel's value of a defined object.
+template <class Handle> Handle* handleOf(sDEObject* object)
+{
+    Handle* handle = nullptr;
+    return isDefined(object) && DEProcessMessage(object, names::get_mk_handle, &handle) > 0 ? handle : nullptr;
+}
+
+// For two points or two planes.
+bool areEqual(sDEObject* a, sDEObject* b);
 
 // Whether the user can find it on the page, and then whether it can be picked there.
 bool canBeSeen(sDEObject* object);

@@ -190,18 +190,6 @@ void hideForeignObjects(const Objects& created, const Objects& newPages)
 
 // ---------------------------------------------------------------------------------------------- figures
 
-template <class Handle> Handle* handleOf(sDEObject* object)
-{
-    Handle* handle = nullptr;
-    return isDefined(object) && DEProcessMessage(object, get_mk_handle, &handle) > 0 ? handle : nullptr;
-}
-
-bool areEqual(sDEObject* a, sDEObject* b)
-{
-    return isA(a, point3) ? mk().MKArePointsEqual3(handleOf<sMKPoint3>(a), handleOf<sMKPoint3>(b)) == 1
-                          : mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
-}
-
 void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* shownIn)
 {
     for (sDEObject* object : created) {
@@ -264,6 +252,12 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
 }
 
 } // namespace
+
+bool areEqual(sDEObject* a, sDEObject* b)
+{
+    return isA(a, point3) ? mk().MKArePointsEqual3(handleOf<sMKPoint3>(a), handleOf<sMKPoint3>(b)) == 1
+                          : mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
+}
 
 bool canBeSeen(sDEObject* object)
 {
