@@ -214,7 +214,7 @@ class Turn {
             } else if (const size_t lifted = followHeight(entries, index); lifted != index) {
                 inputs.pop_back();
                 discard();
-                index = lifted - 1;
+                index = (canBeLifted(entries, lifted) ? lifted : index) - 1;
             } else {
                 if (isClick_ && !keepsInput_) {
                     inputs.pop_back();
@@ -267,11 +267,33 @@ class Turn {
         document_.verticalMode = true;
         for (size_t index = taken; index < entries.size(); ++index) {
             if (entries[index].type != DEPickNothing || !entries[index].implicit[0]) continue;
-            DEProcessMessage(entries[index].implicit[1], set_affine_double_coordinates, place->homogeneous().data());
-            DEProcessMessage(entries[index].implicit[1], operate, nullptr);
+            putInAir(entries[index], *place);
             return index;
         }
         return taken;
+    }
+
+    static void putInAir(const DEPickInfo& entry, const Vec& place)
+    {
+        DEProcessMessage(entry.implicit[1], set_affine_double_coordinates, place.homogeneous().data());
+        DEProcessMessage(entry.implicit[1], operate, nullptr);
+    }
+
+    // What has to lie in a plane, such as the centre of a circle there, stays bound to it while Shift is down.
+    bool canBeLifted(std::span<DEPickInfo> entries, size_t lifted)
+    {
+        const DEPickInfo& entry = entries[lifted];
+        const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+        if (!place) return true;
+        putInAir(entry, *place + Vec{0, 0, 1});
+        document_.inputs.push_back(entry.implicit[0]);
+        const bool isTaken = ask(static_cast<int>(lifted)) != DEEntryRefused;
+        document_.inputs.pop_back();
+        discard();
+        putInAir(entry, *place);
+        if (isTaken) return true;
+        document_.shift = Document::ShiftUsed;
+        return document_.verticalMode = false;
     }
 
     void discard()

@@ -380,6 +380,20 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
+TEST_F(Editing, ShiftLiftsNoPointOutOfThePlaneOfItsCircle)
+{
+    const Vec centre{1, 2, 0};
+    useTool(L"circle_on_plane_by_center_and_point3");
+    click({3, 3, 0});
+    move(centre);
+    for (int i = 0; i < 3; ++i) {
+        move(centre, DE_MODIFIER_SHIFT);
+        EXPECT_EQ(tip(), "...centred on a new point (on the plane)...");
+    }
+    click(centre, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(newest(point3)), free_point_on_plane3));
+}
+
 TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
 {
     const Vec covered{-1.6, 0.3, 0}, inSight{1.6, -0.3, 0};
