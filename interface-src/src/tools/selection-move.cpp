@@ -68,12 +68,13 @@ bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints
 Roots getTranslationRoots(SelectionMove::Selection objects)
 {
     Objects named;
-    const ObjectSet constraints;
+    const ObjectSet constraints, unseen;
     for (sDEObject* object : objects) {
         sDEObject* relation = isA(object, gobject) ? DEGetControllingRelation(object) : nullptr;
         if (!relation || isLabelInView(object)) continue;
         Objects own;
-        if (!addRoots(relation, own, constraints)) own.push_back(object);
+        // Nobody minds how the hidden plane of a copied polygon turns out, as long as it comes along.
+        if (!addRoots(relation, own, hasState(object, DENoDisplay) ? unseen : constraints)) own.push_back(object);
         // What stands on nothing that moves stays, as the axes do.
         if (std::ranges::any_of(own, DEGetControllingRelation)) named.insert(named.end(), own.begin(), own.end());
     }

@@ -134,6 +134,15 @@ TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged
     ASSERT_TRUE(isA(face, subplane3));
     choose({face});
     EXPECT_EQ(run(L"edit_copy"), 1);
+    run(L"edit_paste");
+    std::vector<Vec> places;
+    for (const int x : {300, 400}) {
+        move(Spot{x, 300});
+        places.push_back(placeOf(inputOf(newest(subplane3), in_points)));
+    }
+    EXPECT_GT(length(places[1] - places[0]), 1);
+    EXPECT_NEAR(places[1].z, places[0].z, 1e-6) << "it hangs at the pointer, free in space";
+    key(DEEscapeKey);
     open(templatePath("default"));
     const Objects pasted = pasteInPlace(),
                   points = elementsOf(DEGetControllingRelation(only(pasted, subplane3).at(0)), in_points);
