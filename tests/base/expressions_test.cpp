@@ -134,7 +134,7 @@ TEST_F(ExpressionsTest, FollowTheNumbersOfOtherObjects)
 }
 
 // A formula that can't be computed shows the numbers that it has. Only whole names are replaced, and each value counts
-// as one operand.
+// as one operand, and so does a number with its sign.
 TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
 {
     sDEObject* minus = number(L"-2");
@@ -144,6 +144,7 @@ TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
         {L"3", L"x-3^2"}, {L"1.5", L"x-(3/2)^2"}, {L"1.4142135623730951", L"x-(&#8730;2)^2"}};
     for (const auto& [value, expected] : values)
         EXPECT_EQ(shown(result(formula(L"x-$0^2"), {number(value)}), 2, 1), expected);
+    EXPECT_EQ(shown(result(formula(L"-x^2-y^2+2*-$0^3"), {number(L"3")}), 0), L"(-x)^2-y^2+2*(-3)^3");
     EXPECT_EQ(shown(result(formula(L"tan($0)"), {number(L"90", angle_dimension)}), 0), L"tan(90&#176;)");
     for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0\u00b2", L"$0\u00d73",
                                  L"$0:2", L"$0!", L"3\u00b7$0", L"\u2212$0", L"a$0"})

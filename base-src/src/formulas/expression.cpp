@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cwchar>
 #include <cwctype>
+#include <regex>
 #include <unordered_map>
 
 using namespace names;
@@ -71,6 +72,13 @@ int answerRealFacet(sDEObject* object, const Formula& rep, DERealFacetRequest& r
 
 // ---------------------------------------------------------------------------------------------- shown text
 
+// A sign belongs to the number behind it before that is raised, so -x^2 is (-x)^2. It would be read otherwise.
+std::wstring withRaisedSigns(const std::wstring& formula)
+{
+    static const std::wregex raisedSign(L"(^|[-+*/(])(\\s*)(-\\s*[^-+*/^()\\s]+)(\\s*\\^)");
+    return std::regex_replace(formula, raisedSign, L"$1$2($3)$4");
+}
+
 // The formula with the numbers that are known in the places of their variables.
 std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacetRequest& request)
 {
@@ -90,7 +98,7 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
         values[name] = isOneNumber ? text : L"(" + text + L")";
     }
 
-    const std::wstring formula = rep.expression.text();
+    const std::wstring formula = withRaisedSigns(rep.expression.text());
     std::wstring text, word;
     for (const wchar_t c : formula + L' ') {
         if (c > L' ' && !std::wcschr(L"+-*/^()", c)) {
