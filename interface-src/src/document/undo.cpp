@@ -360,7 +360,7 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint)
     joinWithStart(*this, step);
     if (step.undoTree->child) undoList.push_back(std::move(step));
     undoSnapshot = std::move(snapshot);
-    if (setDirty) showDirty(*this, differsFromFile(*this));
+    showDirty(*this, differsFromFile(*this));
     return 1;
 }
 

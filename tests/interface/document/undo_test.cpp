@@ -334,6 +334,10 @@ class UndoOfRuns : public Undo {
         useTool(L"arrow_tool");
         turnByItself(L"no");
         setDirty(0);
+        application.answers[configure_auto_rotate] = [this](void* speed) {
+            DEViewAttributes turning{{}, 0, nullptr, static_cast<sDEObject*>(speed)};
+            return DEProcessMessage(activeView(), set_view_attributes, &turning);
+        };
     }
     void animate(int state) const
     {
@@ -457,6 +461,16 @@ TEST_F(UndoOfRuns, LeavesAViewTurningUntilItsStartIsUndone)
     EXPECT_FALSE(turns());
 }
 
+TEST_F(UndoOfRuns, EndWithNothingToSaveWhenAViewWasOnlyTurned)
+{
+    turnByItself(L"fast");
+    EXPECT_TRUE(isDirty());
+    wait();
+    click(Spot{100, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_FALSE(turns());
+    EXPECT_FALSE(isDirty());
+}
+
 TEST_F(UndoOfRuns, LeadBackFromAnyMixtureWithEdits)
 {
     DEDocumentStackInfo stack{DEUndoStack};
@@ -469,6 +483,9 @@ TEST_F(UndoOfRuns, LeadBackFromAnyMixtureWithEdits)
         [&] { turnByItself(random() % 2 ? L"fast" : L"slow"); },
         [&] { turnByItself(L"no"); },
         [&] { turnView(); },
+        [&] {
+            click(Spot{100, 100}, DE_MODIFIER_SECONDARY);
+        },
         [&] { wait(); },
         [&] {
             addPoint({random() % 5 - 2., random() % 5 - 2., 0});
