@@ -23,7 +23,7 @@ struct Formula {
 
 // ---------------------------------------------------------------------------------------------- the formula
 
-// The kernel takes whatever it doesn't know for a part of a name, so that x\u00b2 and z=3 would be names.
+// The kernel takes whatever it doesn't know for a part of a name, so that x² and z=3 would be names.
 bool isNameCharacter(wchar_t c)
 {
     constexpr wchar_t first_letter = L'\u00c0', times = L'\u00d7', divided = L'\u00f7';

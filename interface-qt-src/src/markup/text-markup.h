@@ -2,9 +2,7 @@
 //
 // Besides a part of HTML, markup knows these elements:
 //   zvobject   a live item: shows the facet `facet` of the object `index` in the owner's in_objects
-//   zvanchor   a part of a value that can be picked, and edited with edit=1; what is edited is the text `typed`, or
-//   what
-//              the part shows
+//   zvanchor   a part of a value that can be picked, and edited with edit=1: the text `typed`, or what the part shows
 //   zvsex      a formula, whose characters get the classes zvsnum, zvsvar, zvsnor and zvsexp
 //   zvsind     an index
 //   zvsli      an entry of a list that brings its own bullet

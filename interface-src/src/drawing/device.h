@@ -48,7 +48,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
 
     // With the looks that the object has in this state. Surfaces are asked for apart, since a cylinder that sends its
     // side leaves out one of its rims.
-    void drawSurfaces(sDEObject* object, unsigned stateBits, double thickening = 1);
+    void drawSurfaces(sDEObject* object, unsigned stateBits, double thickening);
     void drawLines(sDEObject* object, unsigned stateBits); // and points and labels
 
     // What objects get with render_graphic3.

@@ -277,10 +277,10 @@ bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject
         if (sDEObject* relation = DEGetControllingRelation(root); relation && relation != leading)
             moved |= DEProcessMessage(relation, do_free_translate, by.data()) == 1;
     // While nothing records a trace, it goes along as a whole.
-    const Transfo3 transfo;
-    mk().MKGetTranslationByTwoPoints3(kernelPoint({}, 1), kernelPoint(way, 1), transfo);
     for (sDEObject* object : objects)
         if (isA(object, trace3) && !DEGetControllingRelation(object)) {
+            const Transfo3 transfo;
+            mk().MKGetTranslationByTwoPoints3(kernelPoint({}, 1), kernelPoint(way, 1), transfo);
             DEApplyTransfo3 request{transfo, object};
             DEProcessMessage(object, apply_transfo3, &request);
         }

@@ -62,7 +62,7 @@ int endEdit(TextTool& rep, bool mayStay)
     TKEndEdit(text, false);
     sDEObject* edited = rep.edited.release();
     if (stepsLeft) {
-        while (document.getUndoStackSize() > *stepsLeft) document.undo(1);
+        while (document.getUndoStackSize() > *stepsLeft && document.undo(1) > 0) {}
     } else if (isEmpty(edited, text)) {
         deleteObject(edited);
         document.markRecoveryState();
