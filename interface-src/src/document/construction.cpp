@@ -22,6 +22,17 @@ void resume(sDEObject* relation)
     DEScheduleOperate(relation);
 }
 
+RestingTraces::RestingTraces(const Document& document) : relations_(membersOf(document.object, trace_of_object3))
+{
+    std::erase_if(relations_, [](sDEObject* relation) { return hasState(relation, DENoOperate); });
+    for (sDEObject* relation : relations_) setState(relation, DENoOperate);
+}
+
+RestingTraces::~RestingTraces()
+{
+    for (sDEObject* relation : relations_) setState(relation, DENoOperate, false);
+}
+
 bool isFreePoint(sDEObject* point)
 {
     sDEObject* relation = DEGetControllingRelation(point);
@@ -57,8 +68,11 @@ void goBackTo(Document& document, Document::ToolState state)
     Objects& inputs = document.inputs;
     // The preview of a redefinition has just gone, and left its point without a relation.
     for (sDEObject* input : inputs)
-        if (sDEObject* former = DEGetRedefinedControllingRelation(input); former && !DEGetControllingRelation(input))
+        if (sDEObject* former = DEGetRedefinedControllingRelation(input); former && !DEGetControllingRelation(input)) {
+            const RestingTraces traces(document);
             resume(former);
+            DEProcessTasks(0);
+        }
     for (sDEObject* input : inputs) setState(input, DEConstInput, false);
     inputs.resize(std::min(inputs.size(), state.inputCount));
     for (sDEObject* input : inputs) setState(input, DEConstInput);

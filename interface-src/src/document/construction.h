@@ -3,6 +3,7 @@
 
 #include "document.h"
 
+#include "zyvde-class.h"
 #include "zyvde-vectors.h"
 
 namespace de {
@@ -13,6 +14,16 @@ bool isPairOfPoints(const Objects& created, size_t place);
 
 // Lets a relation that a redefinition has switched off compute again.
 void resume(sDEObject* relation);
+
+// For its lifetime traces record nothing: the figure moves by undo or as a preview, and nobody moved it.
+class RestingTraces : Uncopied {
+  public:
+    explicit RestingTraces(const Document& document);
+    ~RestingTraces();
+
+  private:
+    Objects relations_;
+};
 
 // Whether the user can move it in space, on a curve or on a surface. Points on loci don't count.
 bool isFreePoint(sDEObject* point);

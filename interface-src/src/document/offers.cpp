@@ -141,7 +141,13 @@ class Turn {
         for (sDEObject* made : made_) adopt(made);
         setCursorAndTip();
         arrange();
-        if (!isClick_) return DEInputTaken;
+        if (!isClick_) {
+            if (!suspended_.empty()) {
+                const RestingTraces traces(document_);
+                DEProcessTasks(0);
+            }
+            return DEInputTaken;
+        }
 
         document_.verticalMode = false;
         document_.labelTarget = nullptr; // the next key begins a name, also when the same object was clicked again

@@ -114,9 +114,7 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     ++document.revision;
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
-    // The step holds the traces as they were: what it moves leaves no copies.
-    const Objects tracers = membersOf(document.object, trace_of_object3);
-    for (sDEObject* relation : tracers) setState(relation, DENoOperate);
+    const RestingTraces traces(document); // the step holds them as they were
     // Until its relation has computed it, a plane that was read has another frame. Its labels would seem to be out of
     // view, and move.
     Objects labels = membersOf(document.object, label_of_plane3);
@@ -132,7 +130,6 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     DEProcessTasks(0);
     for (sDEObject* relation : labels) resume(relation);
     DEProcessTasks(0);
-    for (sDEObject* relation : tracers) setState(relation, DENoOperate, false);
     return true;
 }
 

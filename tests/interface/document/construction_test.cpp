@@ -374,8 +374,10 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
     sDEObject* middle = build(L"point_middle_of_two_points3", {{2, 2, 0}, {0, 0, 0}}, point3);
     build(L"segment_by_two_points3", {{3, -3, 0}, {-3, -3, 0}});
     const std::wstring before = contents();
+    build(L"trace_of_object3", {placeOf(middle)});
+    const std::wstring traced = contents();
 
-    // A preview is taken back by whatever ends it.
+    // A preview is taken back by whatever ends it, and leaves no trace.
     for (const auto& end : std::initializer_list<std::function<void()>>{
              [&] { key(DEEscapeKey); }, [&] { useTool(L"arrow_tool"); }, [&] { send(reset_document_state); }}) {
         useTool(L"redefinition_tool");
@@ -383,9 +385,10 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
         move({1, -3, 0});
         EXPECT_TRUE(isAt(middle, {0.5, -1.5, 0}));
         end();
-        EXPECT_EQ(contents(), before);
+        EXPECT_EQ(contents(), traced);
         EXPECT_EQ(relationClassOf(point), free_point_on_plane3);
     }
+    undo();
 
     sDEObject* successor = build(L"redefinition_tool", {{2, 2, 0}, {1, -3, 0}}, point3);
     EXPECT_EQ(relationClassOf(successor), free_point_on_line3);
