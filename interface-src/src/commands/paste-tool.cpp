@@ -202,8 +202,7 @@ const Class<PasteTool> paste_tool_class{
                  {process_manipulator_input, takeInput},
                  {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.isForWriting = edits; }},
                  {notify_tool_deactivated, deactivate},
-                 {get_tool_info, [](DEToolInfo& info) { info.keepSelection = 1; }},
-                 {get_tool_help, answerWithArrowHelp}},
+                 {get_tool_info, [](DEToolInfo& info) { info.keepSelection = 1; }}},
 };
 
 PasteTool* repOfTool(sDEObject* placing)

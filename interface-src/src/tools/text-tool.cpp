@@ -254,6 +254,13 @@ int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     return DEInputTaken;
 }
 
+// Whoever writes has clicked with the arrow tool, whose help says how.
+int getHelp(sDEObject* tool, const TextTool& rep, DEToolHelp& help)
+{
+    sDEObject* arrow = rep.edited ? DEGetMemberByID(DEGetTopOwner(tool), arrow_tool) : nullptr;
+    return arrow ? DEProcessMessage(arrow, get_tool_help, &help) : passOn;
+}
+
 const Class<TextTool> text_tool_class{
     .id = text_tool,
     .parent = names::tool,
@@ -264,10 +271,7 @@ const Class<TextTool> text_tool_class{
                  {notify_tool_deactivated, [](TextTool& rep) { return endEdit(rep, false); }},
                  {keep_edit, keepEdit},
                  {get_text_editor_target, [](const TextTool& rep, sDEObject*& out) { out = rep.edited; }},
-                 {get_tool_help,
-                  [](sDEObject* tool, const TextTool& rep, DEToolHelp& help) {
-                      return rep.edited ? answerWithArrowHelp(tool, help) : passOn;
-                  }},
+                 {get_tool_help, getHelp},
                  {text_tool_insert_object,
                   [](const TextTool& rep, const DETextToolInsertObject& request) {
                       insertTextObject(rep.edited, request.object, request.markup ? request.markup : L"");

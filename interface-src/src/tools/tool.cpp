@@ -66,12 +66,6 @@ int registerToolClass()
     return registerClass(tool_class);
 }
 
-int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help)
-{
-    sDEObject* arrow = DEGetMemberByID(DEGetTopOwner(tool), arrow_tool);
-    return arrow ? DEProcessMessage(arrow, get_tool_help, &help) : passOn;
-}
-
 void startRelation(sDEObject* relation)
 {
     DEProcessMessage(relation, create_links, nullptr);

@@ -13,9 +13,6 @@ inline int resourceID(const std::wstring& name)
     return std::max(DEGetStringIndex(name.c_str(), 0), 0);
 }
 
-// The answer to get_tool_help of tools that only finish what the arrow tool began.
-int answerWithArrowHelp(sDEObject* tool, DEToolHelp& help);
-
 inline void handOver(sDEObjectStream* stream, std::span<sDEObject* const> objects)
 {
     if (stream)
