@@ -63,8 +63,11 @@ void addFrame(const TextBox& box, const ImageQuad& place, Canvas& canvas)
 {
     const bool highlighted = !(box.request.flags & DE_RENDER_NO_HIGHLIGHT) && hasState(box.object, DEHighlighted);
     const bool selected = !(box.request.flags & DE_RENDER_NO_SELECTION) && hasState(box.object, DESelected);
-    if (selected && TKIsInEdit(box.text) > 0)
-        return canvas.frame(place.x, place.y, place.width, place.height, editing_colour, 2);
+    const bool isOnPaper = box.request.flags & DE_RENDER_NO_SELECTION;
+    if (!isOnPaper && TKIsInEdit(box.text) > 0) {
+        if (selected) canvas.frame(place.x, place.y, place.width, place.height, editing_colour, 2);
+        return;
+    }
     if (!highlighted && !selected && !box.info.frameColor) return;
     const Rgba colour = highlighted && selected ? Rgba{175, 208, 246, 255}
                         : highlighted           ? Rgba{204, 204, 204, 255}
