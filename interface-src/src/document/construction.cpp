@@ -103,8 +103,10 @@ void Document::pushToolState()
 void Document::applyToolState()
 {
     goBackTo(*this, toolStates.empty() ? ToolState{} : toolStates.back());
+    // What was clicked, and not the edge or face that was made for a new point to lie on.
     const bool isOld = !inputs.empty() && !std::ranges::count(created, inputs.back());
-    sDEObject* shown = isOld ? inputs.back() : newest(created, gobject);
+    const bool isClicked = isOld || (!inputs.empty() && isA(inputs.back(), gobject));
+    sDEObject* shown = isClicked ? inputs.back() : newest(created, gobject);
     if (!shown || shown == labelTarget || shown == getNameLabel(labelTarget)) return;
     labelTarget = shown;
     nameEdit = {.isOld = isOld};

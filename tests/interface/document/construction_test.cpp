@@ -527,6 +527,16 @@ TEST_F(Construction, BothCrossingsCanBeNamed)
     }
 }
 
+TEST_F(Construction, ANameOnTheWayGoesToTheNewPointAndNotToTheEdgeBelowIt)
+{
+    build(L"triangle_by_three_points3", {{3, 3, 0}, {-3, 3, 0}, {0, -3, 0}});
+    useTool(L"segment_by_two_points3");
+    click({1, 3, 0});
+    ASSERT_EQ(all(edge_of_polynet3).size() + all(edge_of_subplane3).size(), 1u);
+    type(L"P");
+    EXPECT_EQ(textOf(getNameLabel(rep().inputs.at(0))), L"P");
+}
+
 TEST_F(Construction, TheNameGoesToTheCrossingThatIsNew)
 {
     const Vec center{1, 0, 0}, through{1, 1.5, 0};
