@@ -131,8 +131,8 @@ class Turn {
     {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
-            tip_ = {refusal_};
-            if (refusal_ && !isClick_) showTip();
+            tip_ = {refusal_.value_or(0)};
+            if (tip_.text && !isClick_) showTip();
             return DEInputNotTaken;
         }
         if (!suspended_.empty()) redefine();
@@ -186,7 +186,7 @@ class Turn {
         tip_.text = input.help;
         tip_.secondText = input.helpArg;
         // Where a new point would lie, nobody has said yet.
-        if (answer_ == DEEntryRefused && !refusal_ && !offered.empty() && !isNewPoint(offered.back()))
+        if (answer_ == DEEntryRefused && input.refusal && !refusal_ && !offered.empty() && !isNewPoint(offered.back()))
             refusal_ = input.refusal;
         keepsInput_ = !(input.flags & 1);
         return answer_;
@@ -216,6 +216,8 @@ class Turn {
                 // A point that is being redefined takes its lines along, and can't lie on them.
                 if (place && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
                 inputs.pop_back();
+                // The pointer is still where it clicked last, and nobody means what lies behind.
+                if (!refusal_ && std::ranges::count(inputs, candidate)) refusal_ = 0;
                 if (liftFromInput(candidate)) return false;
             } else if (const size_t lifted = followHeight(entries, index); lifted != index) {
                 inputs.pop_back();
@@ -440,7 +442,7 @@ class Turn {
     int answer_ = DEEntryRefused;
     Objects made_, suspended_, existing_; // as the tool reports them
     bool keepsInput_ = true;
-    int refusal_ = 0; // why the nearest thing under the pointer was refused
+    std::optional<int> refusal_; // why the nearest thing under the pointer was refused; 0 needs no words
     Tooltip tip_;
     DEPickInfo* entry_ = nullptr;    // that became an input
     sDEObject* successor_ = nullptr; // of a point that was redefined

@@ -346,6 +346,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     lift({1, -1, 2});
     click({1, -1, 2}, DE_MODIFIER_SHIFT);
     build(L"segment_by_two_points3", {B, C});
+    build(L"distance_between_two_objects3", {B, C}); // its arrow reaches to B
     pointAt(apart);
 
     const std::string outside = "This point lies outside the plane",
@@ -359,6 +360,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                  {L"distance_between_two_objects3", {apart}, onFace, noDistance},
                  {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
                  {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), ""},
+                 {L"distance_between_two_objects3", {B}, B, ""},
                  {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, outside},
                  {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
                  {L"cube_tool", {M}, apart, outside}};
