@@ -300,7 +300,7 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
     const bool isNewBox = writesInNewBox(document);
     document.resetDocumentState();
     // A new text of which nothing was left has gone with its editor.
-    if (undoes && (isNewBox || document.getUndoStackSize() < depth)) return 1;
+    if (undoes && document.getUndoStackSize() < depth + isNewBox) return 1;
     return undoes ? document.undo(request.count) : document.redo(request.count);
 }
 

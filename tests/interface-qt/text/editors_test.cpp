@@ -364,6 +364,20 @@ TEST_F(Editors, WhatIsUndoneWhileWritingComesBackWithRedo)
     EXPECT_TRUE(markupOf(words()).contains("wo!"));
 }
 
+TEST_F(Editors, UndoFromTheMenuTakesBackANewText)
+{
+    const size_t boxes = all(tview).size();
+    const int steps = undoSteps();
+    beginText();
+    type("one");
+    command(L"edit_undo_menu");
+    EXPECT_EQ(all(tview).size(), boxes);
+    EXPECT_EQ(undoSteps(), steps);
+    command(L"edit_redo_menu");
+    EXPECT_EQ(all(tview).size(), boxes + 1);
+    EXPECT_TRUE(markupOf(words()).contains("ne</p>"));
+}
+
 TEST_F(Editors, WhoeverSavesGoesOnWhereTheCaretIs)
 {
     beginText();
