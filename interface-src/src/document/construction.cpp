@@ -78,11 +78,18 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
-// The newest object of the class that the user sees. One of two intersections is undefined when it exists already.
-sDEObject* newest(const Objects& created, int classId)
+// The newest object of the class that the user sees. Of two intersections it is the one that was clicked last; one of
+// them is undefined when it exists already.
+sDEObject* newest(const Document& document, int classId)
 {
+    const Objects &created = document.created, &inputs = document.inputs;
     for (size_t place = created.size(); place-- > 0;) {
-        if (isPairOfPoints(created, place) && isDefined(created[place - 2])) return created[place - 2];
+        if (isPairOfPoints(created, place)) {
+            const auto pair = created.begin() + static_cast<std::ptrdiff_t>(place) - 2;
+            const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), pair, pair + 2);
+            if (clicked != inputs.rend()) return *clicked;
+            if (isDefined(*pair)) return *pair;
+        }
         if (isA(created[place], classId) && isDefined(created[place])) return created[place];
     }
     return nullptr;
@@ -106,7 +113,7 @@ void Document::applyToolState()
     // What was clicked, and not the edge or face that was made for a new point to lie on.
     const bool isOld = !inputs.empty() && !std::ranges::count(created, inputs.back());
     const bool isClicked = isOld || (!inputs.empty() && isA(inputs.back(), gobject));
-    sDEObject* shown = isClicked ? inputs.back() : newest(created, gobject);
+    sDEObject* shown = isClicked ? inputs.back() : newest(*this, gobject);
     if (!shown || shown == labelTarget || shown == getNameLabel(labelTarget)) return;
     labelTarget = shown;
     nameEdit = {.isOld = isOld};
@@ -122,8 +129,9 @@ void Document::takeBackClick()
 void Document::clearToolState(bool destroy)
 {
     if (!destroy) {
-        labelTarget = newest(created, point3);
-        if (!labelTarget) labelTarget = newest(created, gobject);
+        labelTarget = newest(*this, point3);
+        // Who has named the points on the way goes on with what was built from them.
+        if (!labelTarget || getNameLabel(labelTarget)) labelTarget = newest(*this, gobject);
         nameEdit = {};
         for (sDEObject* made : created) setState(made, DENoSerialize, false);
         created.clear();

@@ -537,6 +537,35 @@ TEST_F(Construction, ANameOnTheWayGoesToTheNewPointAndNotToTheEdgeBelowIt)
     EXPECT_EQ(textOf(getNameLabel(rep().inputs.at(0))), L"P");
 }
 
+TEST_F(Construction, BothEndsOfAChordCanBeNamedOnTheWay)
+{
+    build(L"circle_by_three_points3", {{3, 0, 0}, {0, 3, 0}, {-3, 0, 0}});
+    for (const double up : {1, -1}) {
+        build(L"line_by_two_points3", {{1, up, 0}, {1.7, 1.7 * up, 0}});
+        useTool(L"segment_by_two_points3");
+        const Vec end = 3 * *direction({1, up, 0});
+        for (const double side : {up, -up}) {
+            click(side * end);
+            type(side > 0 ? L"K" : L"L");
+        }
+        const Objects ends = elementsOf(newest(segment_by_two_points3), in_points);
+        EXPECT_EQ(textOf(getNameLabel(ends.at(0))), up > 0 ? L"K" : L"L");
+        EXPECT_EQ(textOf(getNameLabel(ends.at(1))), up > 0 ? L"L" : L"K");
+    }
+}
+
+TEST_F(Construction, AFullyNamedConstructionPassesTheNextNameToItsResult)
+{
+    sDEObject* old = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    useTool(L"segment_by_two_points3");
+    click({-2, 2, 0});
+    type(L"X");
+    click(placeOf(old));
+    type(L"s");
+    EXPECT_EQ(textOf(getNameLabel(newest(subline3))), L"s");
+    EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"X");
+}
+
 TEST_F(Construction, TheNameGoesToTheCrossingThatIsNew)
 {
     const Vec center{1, 0, 0}, through{1, 1.5, 0};
