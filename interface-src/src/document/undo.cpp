@@ -2,7 +2,8 @@
 // two differences, forward and backward, make a step. The same snapshot takes back a preview.
 //
 // What moves by itself, a point of an animation or a view that turns, is nobody's edit. Snapshots show it where it
-// began to move, so that it is in no step until it rests. That step holds the whole way.
+// began to move, so that it is in no step until it rests. That step holds the whole way. Nor does anybody edit the
+// height of a text, which follows from its painting: the last snapshot takes it over.
 
 #include "construction.h"
 
@@ -64,6 +65,7 @@ bool isMoving(const sDETreeRep& element, const sDETreeRep& part)
     constexpr int value_kind = 0;
     if (element.name == free_crystal_ball3) return part.name == azimuth;
     if (element.name == animation_data) return part.name == reverse;
+    if (element.name == tview) return part.name == height;
     return part.kind == value_kind && part.name != id && part.name != gstate && !DEIsClassA(element.name, glabel) &&
            !DEIsClassA(element.name, label_relation);
 }
@@ -86,8 +88,13 @@ void holdMovingParts(sDETreeRep& element, const sDETreeRep& before)
 OwnedTree takeSnapshot(const Document& document)
 {
     OwnedTree snapshot = takePlainSnapshot(document);
+    if (!snapshot || !document.undoSnapshot) return snapshot;
+    for (const sDETreeRep* element = snapshot->child; element; element = element->next)
+        if (element->name == tview)
+            if (sDETreeRep* old = findElement(*document.undoSnapshot, tview, element->objectId))
+                holdMovingParts(*old, *element);
     const ObjectSet running = document.findRunning();
-    if (!snapshot || !document.undoSnapshot || running.objects().empty()) return snapshot;
+    if (running.objects().empty()) return snapshot;
     std::unordered_map<int, const sDETreeRep*> before;
     for (const sDETreeRep* old = document.undoSnapshot->child; old; old = old->next)
         if (old->objectId) before[old->objectId] = old;

@@ -218,6 +218,14 @@ TEST_F(TextsTest, ATextViewGrowsToItsTextAndLiesOverTheView)
     EXPECT_EQ(extentOf(drawn, {0xdb, 0x4a, 0x98, 255}), (std::array{99, 179, 82, 18}));
     EXPECT_EQ(drawn.at(100, 180), black_pixel);
 
+    // It was written with other fonts, which is nobody's edit.
+    DEWidgetValues higher{2, 0.6, 2, 4};
+    DEProcessMessage(box, set_widget_values, &higher);
+    send(mark_document_recovery_state);
+    draw();
+    EXPECT_EQ(placeOfBox(box).height, 0.4);
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
+
     de::getTextHandle(DEGetAttributeElement(box, in_text, 0))->markup = L"0";
     texts.answers[tk_is_in_edit] = [](void*) { return 1; };
     EXPECT_EQ(extentOf(draw(), {0xdb, 0x4a, 0x98, 255})[2], 0) << "no frame while it is edited";
