@@ -343,7 +343,7 @@ sDEObject* defaultStyle(sDEObject* object, int modifier, bool systemOnly)
     return nullptr;
 }
 
-Info merge(int count, sDEObject* const* objects);
+Info completeInfo(sDEObject* object, unsigned mask);
 
 int answerLocalValues(sDEObject* object, const Graphics& rep, Values& values)
 {
@@ -366,8 +366,8 @@ int answerValues(sDEObject* object, Graphics& rep, Values& values)
     if (looks.stylesAge != styles_age) looks.unfound = 0;
     if (values.modifier || !(wanted & ~looks.unfound)) return 1;
 
-    // The object takes over what its default styles give.
-    Info found = merge(1, &object);
+    // The object takes over what its default styles give, also what it has no use for at the moment.
+    Info found = completeInfo(object, rep.mask);
     DEProcessMessage(object, set_graphic_attributes_info, &found);
     const int answer = resolve(object, wanted, values, true);
     looks.unfound = wanted & ~values.mask;
@@ -377,16 +377,16 @@ int answerValues(sDEObject* object, Graphics& rep, Values& values)
 
 // ---------------------------------------------------------------------------------------------- merging
 
-// The objects that give an object its attributes, styles and default styles included.
-Info completeInfo(sDEObject* object)
+// The objects that give an object these attributes, styles and default styles included.
+Info completeInfo(sDEObject* object, unsigned mask)
 {
     Info all{};
+    all.mask = mask;
     int defaults = 0;
     sDEObject* next = object;
     for (int step = 0; next && step < longest_chain; ++step) {
         Info own{};
         if (DEProcessMessage(next, get_graphic_attributes_info, &own) < 0) break;
-        if (next == object) all.mask = own.mask;
         for (const Slot& slot : slots)
             if (slot.merged && !(all.*slot.object) && all.mask & slot.bit) all.*slot.object = own.*slot.object;
         if (!all.font.family && all.mask & DELabelFont) all.font = own.font;
@@ -418,7 +418,9 @@ Info merge(int count, sDEObject* const* objects)
 
     for (int i = 0; i < count; ++i) {
         if (!objects[i]) continue;
-        const Info one = completeInfo(objects[i]);
+        Info own{};
+        if (DEProcessMessage(objects[i], get_graphic_attributes_info, &own) < 0) continue;
+        const Info one = completeInfo(objects[i], own.mask);
         all.mask |= one.mask;
         for (size_t k = 0; k < std::size(slots); ++k)
             unite(all.*slots[k].object, one.*slots[k].object, isMixed[k], same);

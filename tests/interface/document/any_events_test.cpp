@@ -104,6 +104,7 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
                                         << testing::PrintToString(DEGetString(DEGetID(activeTool())));
     }
     ASSERT_GT(undoSteps(), 10);
+    useTool(L"arrow_tool"); // or the clicks of a construction would be taken back first
 
     for (int step = undoSteps(); step-- > 0;) {
         ASSERT_EQ(undo(), 1);

@@ -320,6 +320,21 @@ TEST_F(Undo, APreviewLeavesAnAnimationAlone)
 
 // ---------------------------------------------------------------------------------------------- what moves by itself
 
+TEST_F(Undo, ASphereThatIsUndefinedComesBackWithItsOwnLooks)
+{
+    const Vec centre{2, 1, 0}, place{3, 3, 0};
+    sDEObject* sphere = build(L"sphere_by_center_and_point3", {centre, place}, quadric3);
+    ASSERT_TRUE(sphere);
+    useTool(L"arrow_tool");
+    drag(place, centre);
+    EXPECT_FALSE(isDefined(sphere));
+    const std::wstring before = contents();
+    deleteObject(sphere);
+    send(mark_document_recovery_state);
+    undo();
+    EXPECT_EQ(contents(), before);
+}
+
 class UndoOfRuns : public Undo {
   protected:
     UndoOfRuns()
