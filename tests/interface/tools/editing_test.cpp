@@ -350,7 +350,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     pointAt(apart);
 
     const std::string outside = "This point lies outside the plane",
-                      noDistance = "Distances are measured between points, lines and planes";
+                      noDistance = "A distance needs two points, a point and a line or plane, or two lines";
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
