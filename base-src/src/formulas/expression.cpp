@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cwchar>
 #include <cwctype>
-#include <regex>
 #include <unordered_map>
 
 using namespace names;
@@ -73,10 +72,17 @@ int answerRealFacet(sDEObject* object, const Formula& rep, DERealFacetRequest& r
 // ---------------------------------------------------------------------------------------------- shown text
 
 // A sign belongs to the number behind it before that is raised, so -x^2 is (-x)^2. It would be read otherwise.
-std::wstring withRaisedSigns(const std::wstring& formula)
+std::wstring withRaisedSigns(std::wstring formula)
 {
-    static const std::wregex raisedSign(L"(^|[-+*/(])(\\s*)(-\\s*[^-+*/^()\\s]+)(\\s*\\^)");
-    return std::regex_replace(formula, raisedSign, L"$1$2($3)$4");
+    for (size_t sign = 0; (sign = formula.find(L'-', sign)) != formula.npos; ++sign) {
+        const size_t before = sign ? formula.find_last_not_of(L' ', sign - 1) : formula.npos;
+        const size_t end = formula.find_first_of(L"+-*/^()", sign + 1);
+        const bool isLeading = before == formula.npos || std::wcschr(L"+-*/(", formula[before]);
+        if (!isLeading || end == formula.npos || formula[end] != L'^') continue;
+        formula.insert(end, 1, L')');
+        formula.insert(sign++, 1, L'(');
+    }
+    return formula;
 }
 
 // The formula with the numbers that are known in the places of their variables.
