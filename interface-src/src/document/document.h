@@ -131,6 +131,7 @@ struct DE_EXPORT Document : Uncopied {
     int resetDocumentState();
     int recordEdit(int status, sDEObject* editor); // makes a step when the answer of a tool says so
     void setDirty(bool isDirty);
+    void showWhetherSaved(); // after an editor has closed
     int getUndoStackSize() const { return static_cast<int>(undoList.size()); }
     int getRedoStackSize() const { return static_cast<int>(redoList.size()); }
 

@@ -425,11 +425,18 @@ int Document::resetDocumentState()
     return isA(activeTool, construction_tool) ? 1 : setActiveTool(nullptr);
 }
 
-// A change that is reported from outside is held by no step, so that no undo leads back to the saved state.
+// A change that is reported from outside is held by no step, so that no undo leads back to the saved state. What is
+// being typed becomes a step when its editor closes, or was taken back by then.
 void Document::setDirty(bool isDirty)
 {
-    savedUndoDepth = isDirty ? -1 : getUndoStackSize();
+    const bool isTyped = isDirty && askObject(activeTool, get_text_editor_target);
+    if (!isTyped) savedUndoDepth = isDirty ? -1 : getUndoStackSize();
     showDirty(*this, isDirty);
+}
+
+void Document::showWhetherSaved()
+{
+    showDirty(*this, differsFromFile(*this));
 }
 
 DocumentAnswers undoAnswers()

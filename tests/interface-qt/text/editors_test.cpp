@@ -107,10 +107,12 @@ TEST_F(Editors, OnlyAnEditChangesATextAndItsBox)
     key(Qt::Key_Escape);
     area()->repaint();
     EXPECT_NE(markupOf(words()), own);
+    EXPECT_TRUE(send(is_document_dirty));
     EXPECT_EQ(size().width(), before.width());
     command(L"edit_undo_menu");
     area()->repaint();
     EXPECT_EQ(markupOf(words()).toStdString(), own.toStdString());
+    EXPECT_FALSE(send(is_document_dirty));
     EXPECT_EQ(size(), before);
 }
 
