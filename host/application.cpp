@@ -59,9 +59,8 @@ DEReplayConstructionInfo replayOf(sDEObject* document)
     return replay;
 }
 
-bool isPlaying(sDEObject* document)
+bool isPlaying(const DEReplayConstructionInfo& replay)
 {
-    const DEReplayConstructionInfo replay = replayOf(document);
     return replay.active && replay.playing;
 }
 
@@ -520,7 +519,8 @@ void Application::refresh()
     if (documents_.active()) DEProcessMessage(documents_.active(), refresh_window, nullptr);
     for (sDEObject* one : palettes_)
         if (isShown(one)) DEProcessMessage(one, refresh_window, nullptr);
-    if (std::ranges::none_of(documents_.all(), isPlaying, &Documents::Open::document))
+    const auto plays = [](const Documents::Open& open) { return isPlaying(replayOf(open.document)); };
+    if (std::ranges::none_of(documents_.all(), plays))
         replaySteps_.stop();
     else if (!replaySteps_.isActive())
         replaySteps_.start();
@@ -548,7 +548,7 @@ void Application::stepReplay()
     if (QApplication::activeModalWidget()) return;
     for (sDEObject* document : documentsInSight()) {
         const DEReplayConstructionInfo replay = replayOf(document);
-        if (!isPlaying(document)) continue;
+        if (!isPlaying(replay)) continue;
         DEReplayConstructionActionData step{replay.index + 1 < replay.stepCount ? DEReplayNext : DEReplayFirst, 0};
         DEProcessMessage(document, replay_construction_process_action, &step);
         DEProcessMessage(document, refresh_window, nullptr);
