@@ -124,10 +124,9 @@ std::optional<Conic3> circleByThreePoints(const Point3& p0, const Point3& p1, co
         Vec4 first = homogeneous(*q0, 1), second = homogeneous(*q1, 1);
         normalize(4, first.v);
         normalize(4, second.v);
-        const Vec4 way = second - first;
         int least = 0;
         for (int i = 1; i < 3; i++)
-            if (std::fabs(way[i]) < std::fabs(way[least])) least = i;
+            if (std::fabs(u[i]) < std::fabs(u[least])) least = i;
         Vec4 axis{};
         axis[least] = 1;
         return line(first, second, axis, planeNormal.value_or(Vec3{}));

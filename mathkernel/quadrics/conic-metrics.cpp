@@ -130,11 +130,8 @@ std::optional<CircleData> getCircle(const Conic3& conic)
 std::optional<double> getLengthOfConic(const Conic3& conic)
 {
     return measure(conic, [](double major, double minor) {
-        if (major == minor) return TWO_PI * major;
-        // An approximation, exact for circles and for ellipses as flat as a line.
-        constexpr double power = -0.825;
-        const double mean = std::pow((std::pow(major, power) + std::pow(minor, power)) / 2, 1 / power);
-        return 4 * (major + minor) + 2 * (PI - 4) * mean;
+        const double ratio = minor / major;
+        return major == minor ? TWO_PI * major : 4 * major * std::comp_ellint_2(std::sqrt((1 - ratio) * (1 + ratio)));
     });
 }
 

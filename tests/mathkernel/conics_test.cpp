@@ -97,6 +97,14 @@ TEST_F(ConicTest, DegenerateCirclesAreLinesOrNothing)
     expectNear(cross(at(*opposite, 6, 1) - affine(p), affine(q) - affine(p)), {0, 0, 0});
     EXPECT_GT(dot(at(*opposite, 6, 1) - affine(p), affine(q) - at(*opposite, 6, 1)), 0);
 
+    // Also where the points' homogeneous coordinates change the most beside the line.
+    for (const int along : {0, 1, 2}) {
+        Vec3 places[3] = {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}};
+        for (int i = 0; i < 3; i++) places[i][along] = 3 + i;
+        const auto straight = circleByThreePoints(point(places[0]), point(places[1]), point(places[2]));
+        EXPECT_TRUE(straight && straight->contains(point(places[2]))) << along;
+    }
+
     EXPECT_FALSE(circleByThreePoints(p, q, p));
     EXPECT_FALSE(circleByThreePoints(p, q, infinity(1, 0, 0)));
 
@@ -163,7 +171,7 @@ TEST_F(ConicTest, ConicsThroughFivePointsAndTouchingFiveLines)
             double way = 0;
             for (int k = 0; k < 1000; k++)
                 way += length(curve(std::tan(k * PI / 4000)) - curve(std::tan((k + 1) * PI / 4000)));
-            EXPECT_NEAR(*getLengthOfConic(*conic) / (4 * way), 1, 1e-3);
+            EXPECT_NEAR(*getLengthOfConic(*conic) / (4 * way), 1, 2e-6);
         } else {
             EXPECT_EQ(*getLengthOfConic(*conic), LARGEST_POSITIVE);
         }
