@@ -11,6 +11,7 @@
 #include "expressions/expression.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace mk {
 
@@ -140,7 +141,12 @@ class Compiler {
             for (std::size_t i = 0; i + 1 < operators.size(); i++) {
                 const auto result = compile(operators[i] + 1, operators[i + 1], depth + 1);
                 if (result != Compiled) return result;
+                const auto unit =
+                    text_[operators[i]] == L'^' ? takeUnit(operators[i] + 1, operators[i + 1]) : std::nullopt;
                 addOperator(text_[operators[i]]);
+                if (!unit) continue;
+                push({Instruction::Number, 0, *unit});
+                addOperator(L'*');
             }
             return Compiled;
         }
@@ -200,6 +206,18 @@ class Compiler {
             return true;
         while (isBlank(text_[i - 1])) i--;
         return looseness(text_[i - 1]) > 0;
+    }
+
+    // The unit behind a power belongs to the whole of it: 10^-2 cm is a hundredth of a centimetre. Takes it from the
+    // exponent that was just compiled.
+    std::optional<UReal> takeUnit(int start, int end)
+    {
+        const Instruction& exponent = code.back();
+        if (exponent.kind != Instruction::Number || text_.substr(start, end - start).find(L'(') != text_.npos)
+            return {};
+        const MKUnits units = std::exchange(code.back().number.units, {});
+        if (!units.angle && !units.length && !units.time) return {};
+        return UReal{1, units};
     }
 
     CompileResult compileSigned(int start, int end, int depth)

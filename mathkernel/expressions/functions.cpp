@@ -81,8 +81,11 @@ std::optional<UReal> power(const UReal& base, const UReal& exponent)
     const bool integral = e == std::floor(e);
     if ((base.value == 0 && e < 0) || (base.value < 0 && !integral)) return {};
     const double value = std::pow(base.value, e);
-    if (integral && isDimensioned(base) && !isAngle(exponent) && !isDimensioned(exponent))
-        return dimensioned(value, base.units.length * e, base.units.time * e);
+    // Units stay where their powers come out whole: the square root of an area is a length.
+    const double length = base.units.length * e, time = base.units.time * e;
+    const auto isWhole = [](double x) { return isZero(x - std::round(x)); };
+    if (isDimensioned(base) && !isAngle(exponent) && !isDimensioned(exponent) && isWhole(length) && isWhole(time))
+        return dimensioned(value, std::round(length), std::round(time));
     return UReal{value};
 }
 
