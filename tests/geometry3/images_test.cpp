@@ -147,6 +147,23 @@ TEST_F(ImagesTest, RotateByAnyAngleEitherWay)
     EXPECT_TRUE(de::isDefined(none));
 }
 
+TEST_F(ImagesTest, AVectorTimesZeroIsTheNullVector)
+{
+    sDEObject* factor = make(real, L"0");
+    sDEObject* multiple = build(object_image_by_dilation3, {is['O'], factor, is['a']});
+    sDEObject* sum = build(vector_sum_of_two_vectors3, {multiple, is['b'], is['O']});
+    const auto expect = [&](double x) {
+        EXPECT_AT(at(multiple), x, 0, 0);
+        EXPECT_AT(at(sum), x, 4, 0);
+    };
+    expect(0);
+    double three = 3;
+    DEProcessMessage(factor, set_real_double_value, &three);
+    DENotifyObservers(factor, DEValueChanged);
+    DEProcessTasks(0);
+    expect(12);
+}
+
 TEST_F(ImagesTest, RefuseWhatHasNoImage)
 {
     is['q'] = build(point_middle_of_two_points3, {is['O'], is['A']});

@@ -3,6 +3,8 @@
 
 #include "frame/construction.h"
 
+#include "zyvde-vectors.h"
+
 using namespace names;
 
 namespace de {
@@ -45,7 +47,14 @@ int dilate(sDEObject* object, sDEObject* center, Optional<sMKReal> factor, Optio
         factor.handle = ratio;
     }
     sMKPoint3* point = getMKPoint3(center);
-    return point && mk().MKGetDilationByCenterAndFactor3(point, factor, transfo) > 0 ? map(object, transfo, image) : 0;
+    if (!point) return 0;
+    if (mk().MKGetDilationByCenterAndFactor3(point, factor, transfo) > 0) return map(object, transfo, image);
+    // All shrinks to the centre when the factor is 0. Of a vector the null vector is left, with which sums go on.
+    double matrix[16] = {}, *to = matrix + 12;
+    return isA(object, vector3) && mk().MKGetPointDoubleCoordinates3(point, to) >= 0 && !isZero(to[3]) &&
+                   mk().MKSetTransfoDoubleMatrix3(matrix, transfo) >= 0
+               ? map(object, transfo, image)
+               : 0;
 }
 
 struct Rotation {

@@ -58,11 +58,11 @@ void getSublineInfo(const Vector& rep, DESubline3Info& info)
 
 int image(sMKTransfo3* transfo, const Vector& from, Vector& to)
 {
-    if (image(transfo, from.pt, to.pt) < 0 || image(transfo, from.vec, to.vec) < 0 ||
-        image(transfo, from.line, to.line) < 0)
-        return -1;
+    if (image(transfo, from.pt, to.pt) < 0 || image(transfo, from.vec, to.vec) < 0) return -1;
+    const int hasLine = image(transfo, from.line, to.line);
+    if (hasLine < 0) return -1;
     to.subset = from.subset;
-    to.type = from.type;
+    to.type = hasLine ? from.type : DENullVector;
     return 1;
 }
 
