@@ -231,12 +231,34 @@ TEST_F(ImagesTest, InvertWhatPassesThroughTheCentre)
 
 TEST_F(ImagesTest, KnowWhatStaysWhereItIs)
 {
-    EXPECT_EQ(objectsOn(build(object_image_by_plane_reflection3, {is['z'], is['s']})), (std::vector{is['A'], is['B']}));
+    sDEObject* triangle = build(triangle_by_three_points3, {is['A'], is['B'], is['C']});
+    EXPECT_EQ(objectsOn(build(object_image_by_plane_reflection3, {is['z'], triangle})),
+              (std::vector{is['A'], is['B']}));
     EXPECT_EQ(objectsOn(build(object_image_by_line_reflection3, {is['x'], is['p']})), std::vector{is['A']});
     EXPECT_EQ(objectsOn(build(object_image_by_axis_and_angle_rotation3, {is['x'], is['9'], is['s']})),
               std::vector{is['A']});
     EXPECT_EQ(objectsOn(build(object_image_by_point_reflection3, {is['A'], is['s']})), std::vector{is['A']});
     EXPECT_TRUE(objectsOn(build(object_image_by_point_reflection3, {is['O'], is['s']})).empty());
+}
+
+// The pointer is on the mirror when the user means what is seen through it.
+TEST_F(ImagesTest, AreNotTakenOfWhatLiesOnTheMirror)
+{
+    const std::pair<int, std::vector<const char*>> cases[] = {
+        {object_image_by_plane_reflection3, {"zz", "zs", "zA"}},
+        {object_image_by_line_reflection3, {"xx", "xa", "xO"}},
+        {object_image_by_point_reflection3, {"OO"}},
+        {object_image_by_axis_and_angle_rotation3, {"x9x", "x9a", "x9O"}},
+        {object_image_by_axis_and_points_rotation3, {"xBCx", "xBCa"}},
+        {object_image_by_dilation3, {"O2O"}},
+        {object_image_by_reference_sphere_inversion3, {"SS"}},
+    };
+    for (const auto& [classId, all] : cases)
+        for (const char* letters : all) {
+            std::vector<sDEObject*> entries;
+            for (const char* letter = letters; *letter; ++letter) entries.push_back(is.at(*letter));
+            EXPECT_EQ(pick(classId, entries).result, 0) << letters;
+        }
 }
 
 TEST_F(ImagesTest, DescribeHowTheyWereMapped)

@@ -172,8 +172,25 @@ void showWay(const Picks& picks)
         picks.preview(vector_by_two_points3, {picks.picked(WayFrom), picks.picked(WayTo)});
 }
 
+// Whether the mapping leaves it where it is: the mirror, axis or centre itself, and what was built on it.
+bool staysInPlace(sDEObject* object, sDEObject* fixed)
+{
+    sMKLine3 *line = getMKLine3(object), *axis = getMKLine3(fixed);
+    if (line && axis) return mk().MKAreLinesEqual3(line, axis) == 1;
+    if (isA<plane3>(object) && hasPlane(fixed))
+        return mk().MKArePlanesEqual3(getMKPlane3(object), getMKPlane3(fixed)) == 1;
+    return !areDistinct(object, fixed) || isKnownOn(object, fixed) == 1;
+}
+
+// The user doesn't mean the mirror that stands in front of a solid, but the solid.
+int hasImageElsewhere(const Picks& picks)
+{
+    return !picks[0] || !picks[1] || !staysInPlace(picks[0], picks[1]);
+}
+
 int arePointsOffTheAxis(const Picks& picks)
 {
+    if (!hasImageElsewhere(picks)) return 0;
     for (const int point : {2, 3})
         if (picks[1] && picks[point] && isFoundOn(picks[point], picks[1])) return 0;
     return 1;
@@ -193,7 +210,11 @@ const Construction images[] = {
      .in = {mapped_object, {in_center, isA<point3>}},
      .out = image_of_same_class,
      .compute = reflect<sMKPoint3, &MK::MKGetPointReflectionByCenter3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .repeats = true},
+     .tool = {.help = {"reflect_in_x", "reflect_x"},
+              .then = {"in_x", "x"},
+              .order = {1, 0},
+              .repeats = true,
+              .check = hasImageElsewhere},
      // A point reflection leaves nothing but its centre where it is.
      .messages = {{get_objects_on, listInputOn<1, 0>}}},
 
@@ -202,7 +223,11 @@ const Construction images[] = {
      .in = {mapped_object, {in_line, hasLine}},
      .out = image_of_same_class,
      .compute = reflect<sMKLine3, &MK::MKGetLineReflectionByAxis3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .repeats = true},
+     .tool = {.help = {"reflect_in_x", "reflect_x"},
+              .then = {"in_x", "x"},
+              .order = {1, 0},
+              .repeats = true,
+              .check = hasImageElsewhere},
      .on = {common_objects}},
 
     {.id = object_image_by_plane_reflection3,
@@ -210,7 +235,11 @@ const Construction images[] = {
      .in = {mapped_object, {in_plane, hasPlane}},
      .out = image_of_same_class,
      .compute = reflect<sMKPlane3, &MK::MKGetPlaneReflectionByPlane3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .repeats = true},
+     .tool = {.help = {"reflect_in_x", "reflect_x"},
+              .then = {"in_x", "x"},
+              .order = {1, 0},
+              .repeats = true,
+              .check = hasImageElsewhere},
      .on = {common_objects}},
 
     {.id = object_image_by_translation3,
@@ -240,6 +269,7 @@ const Construction images[] = {
               .then = {"from_x", "in_the_ratio_of_x", "and_x", "by_x", "x"},
               .order = {DilationCenter, FirstPickedSize, LastPickedSize, Factor, DilatedObject},
               .repeats = true,
+              .check = hasImageElsewhere,
               .fits = isEitherFactor,
               .complete = [](const Picks& p) { return p.count() == (p.picked(Factor) ? 3 : 4); }},
      .messages = {{get_text_facet, describeEither<lacks<in_factor>, dilation_by_ratio>}}},
@@ -271,7 +301,11 @@ const Construction images[] = {
      .in = {inverted_object, {in_sphere, isSphere}},
      .out = inverse,
      .compute = invertInSphere,
-     .tool = {.help = {"inverse_by_x", "inverse_x"}, .then = {"by_x", "x"}, .order = {1, 0}, .repeats = true}},
+     .tool = {.help = {"inverse_by_x", "inverse_x"},
+              .then = {"by_x", "x"},
+              .order = {1, 0},
+              .repeats = true,
+              .check = hasImageElsewhere}},
 };
 
 const Construction rotation_by_angle = {
@@ -284,6 +318,7 @@ const Construction rotation_by_angle = {
              .then = {"around_x", "with_x_as_angle", "x"},
              .order = {1, 2, 0},
              .repeats = true,
+             .check = hasImageElsewhere,
              .created = chooseOrientation},
     .on = {common_objects},
     .messages = {{get_text_facet, describeEither<turnsBackwards, rotation_backwards>}}};
