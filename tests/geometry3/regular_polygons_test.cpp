@@ -91,10 +91,6 @@ TEST_F(RegularPolygonsTest, AreBuiltByTheirTools)
          {L"rpbaap3_regular_polygon_around_x_string", L"rpbaap3_by_x_string"},
          {{3, 1, 0}, {0, 1, 0}},
          {{-0.1, 1, 0}}},
-        {regular_polygon_by_axis_and_point3,
-         "Pa",
-         {L"rpbaap3_regular_polygon_by_x_string", L"rpbaap3_around_x_string"},
-         {{3, 1, 0}}},
     };
     for (const Sample& sample : samples) check(sample, is);
 
@@ -103,7 +99,8 @@ TEST_F(RegularPolygonsTest, AreBuiltByTheirTools)
     EXPECT_EQ(pick(inPlane, {plane, freePoint(1, 1, 1)}).result, 0);
     EXPECT_EQ(pick(inPlane, {plane, center, freePoint(1, 1, 0)}).result, 0);
     EXPECT_EQ(pick(inPlane, {plane, center, freePoint(3, 1, 1)}).result, 0);
-    EXPECT_EQ(pick(regular_polygon_by_axis_and_point3, {center, corner}).result, 0);
+    // A point that is clicked first lies in a plane, which the other tool takes.
+    EXPECT_EQ(pick(regular_polygon_by_axis_and_point3, {corner}).result, 0);
 }
 
 // The tool says which polygon comes out.

@@ -115,6 +115,14 @@ int takePolygonPicks(sDEObject* prototype, const RegularPolygon& rep, const Cons
     return takePicks(prototype, construction, input);
 }
 
+// Who begins at a point means the plane in which it lies, and no line that ends there.
+int isNoPlaceInPlane(const Picks& picks)
+{
+    const std::span entries = entriesOf(picks.input.event);
+    return picks.count() > 1 || !std::ranges::count(entries, DEPickPoint, &DEPickInfo::type) ||
+           std::ranges::none_of(entries, [](const DEPickInfo& entry) { return hasPlane(entry.objects[0]); });
+}
+
 template <class Rep> Rep* takeSymbol(const Picks& picks, sDEObject* relation)
 {
     const Rep* tool = repOf<Rep>(picks.prototype, picks.construction.id);
@@ -151,8 +159,8 @@ const Construction about_an_axis{
     .in = {{in_line, hasLine}, {in_point, isA<point3>}},
     .out = {{out_subplane, subplane3}},
     .compute = polygonAboutAxis,
-    .tool = {.help = {"regular_polygon_around_x", "regular_polygon_by_x"},
-             .then = {"around_x", "by_x"},
+    .tool = {.help = {"regular_polygon_around_x", "by_x"},
+             .check = isNoPlaceInPlane,
              .created = [](const Picks& picks,
                            std::span<sDEObject* const> objects) { takeSymbol<RegularPolygon>(picks, objects[0]); }},
     .on = {1},
