@@ -57,18 +57,18 @@ Objects getLockable(const Objects& selection, bool locked)
 
 sDEObject* getTargetNet(const Document& document)
 {
-    const Objects selection = document.selection();
-    Objects nets, selected;
-    for (sDEObject* net : membersOf(document.object, polynet3)) {
+    Objects nets = document.selection();
+    if (nets.empty()) nets = membersOf(document.object, polynet3);
+    std::erase_if(nets, [](sDEObject* one) {
         DEPolynet3Info info{};
-        if (hasState(net, DENoSerialize) || DEProcessMessage(net, get_polynet3_info, &info) <= 0 ||
-            info.type != DEFoldedPolynet)
-            continue;
-        nets.push_back(net);
-        if (std::ranges::count(selection, net)) selected.push_back(net);
-    }
-    const Objects& candidates = selected.empty() ? nets : selected;
-    return candidates.size() == 1 ? candidates[0] : nullptr;
+        return hasState(one, DENoSerialize) || DEProcessMessage(one, get_polynet3_info, &info) <= 0 ||
+               info.type != DEFoldedPolynet;
+    });
+    // Those that were hidden don't make it unclear which one is meant.
+    if (nets.size() > 1)
+        std::erase_if(nets,
+                      [](sDEObject* net) { return isHiddenLayer(DEGetAttributeElement(net, graphic_layers, 0)); });
+    return nets.size() == 1 ? nets[0] : nullptr;
 }
 
 } // namespace de

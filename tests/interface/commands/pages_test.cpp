@@ -310,6 +310,26 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     draw();
 }
 
+TEST_F(Pages, ANetPageIsOfTheNetThatTheUserMeans)
+{
+    const Vec inFirst{3, 0, 1.41}, inSecond{-1, 0, 0.7};
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* other = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{-1, 0, 0}, Vec{-0.5, 0, 0}}, polynet3);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {inFirst}, polynet3);
+    for (sDEObject* unrelated : {other, all(plane3).front()}) {
+        choose({unrelated});
+        EXPECT_EQ(askObject(doc, get_target_net), nullptr);
+    }
+    sDEObject* secondNet = build(L"polynet_free_folding_from_polynet3", {inSecond}, polynet3);
+    ASSERT_NE(secondNet, net);
+    choose({});
+    EXPECT_EQ(askObject(doc, get_target_net), nullptr) << "either could be meant";
+    choose({net});
+    EXPECT_EQ(askObject(doc, get_target_net), net);
+    run(L"edit_hide_show");
+    EXPECT_EQ(askObject(doc, get_target_net), secondNet);
+}
+
 // The net of a cube, 3 squares wide and 4 high, takes a little less room when it is tilted.
 TEST_F(Pages, ANetIsWholeAlsoBehindASmallPage)
 {
