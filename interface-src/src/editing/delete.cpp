@@ -13,6 +13,7 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 using namespace names;
@@ -83,12 +84,26 @@ ObjectSet findDoomed(const Objects& objects)
     return doomed;
 }
 
-// Unless another part of the solid, or its net, is left.
+// Whether a part of the solid or its net is seen in its place, or what these have given way to.
+bool isReplaced(sDEObject* solid)
+{
+    Objects solids{solid};
+    for (size_t next = 0; next < solids.size(); ++next) {
+        Objects users;
+        DEGetMatchingObservers(solids[next], DEValueChanged, 0, DEObjectStreamToVector(users));
+        std::erase_if(users, std::not_fn(solidReplacedBy));
+        for (sDEObject* user : users)
+            for (sDEObject* part : outputsOf(user)) {
+                if (canBeSeen(part) && !isHiddenLayer(DEGetAttributeElement(part, graphic_layers, 0))) return true;
+                if (!std::ranges::count(solids, part)) solids.push_back(part);
+            }
+    }
+    return false;
+}
+
 void showAgain(sDEObject* owner, sDEObject* solid)
 {
-    Objects users;
-    DEGetMatchingObservers(solid, DEValueChanged, 0, DEObjectStreamToVector(users));
-    if (std::ranges::any_of(users, solidReplacedBy)) return;
+    if (isReplaced(solid)) return;
     const sDEObject* layer = DEGetAttributeElement(solid, graphic_layers, 0);
     for (sDEObject* one : membersOf(owner, page))
         if (const DEPageInfo info = pageInfoOf(one); layer && layer == info.hiddenLayer)

@@ -309,11 +309,19 @@ TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
 
     sDEObject* otherCut = addMember(rep(), polynet_intersection_with_half_space3);
     setElement(otherCut, in_polynet, withID(cube));
+    setElement(otherCut, out_polynet, addMember(rep(), polynet3));
+    const int other = DEGetID(newest(polynet3));
     send(mark_document_recovery_state);
     choose({withID(part)});
     expectOneStep(L"edit_delete");
     EXPECT_EQ(shown(), Ids{}) << "another part is left";
-    undo(2);
+    undo();
+    setElement(withID(other), graphic_layers, rep().getHiddenLayer());
+    send(mark_document_recovery_state);
+    choose({withID(part)});
+    expectOneStep(L"edit_delete");
+    EXPECT_EQ(shown(), Ids{cube}) << "the other part is hidden";
+    undo(3);
 
     choose({withID(plane)});
     expectOneStep(L"edit_delete");
