@@ -193,7 +193,9 @@ bool placeAt(sDEObject* relation, DEPickVector& picked)
     sDEObject* label = labelOf(relation);
     if (!picked.rayValid || !label || DEProcessMessage(relation, move_label_anchor, &picked) < 0) return false;
     DEProcessMessage(relation, operate, nullptr);
-    if (DELookupAttributeElement(relation, in_object, 0, 1, gobject)) {
+    // A label that stood in the view comes back to its object. One that follows it already keeps its distance, which
+    // may leave room for a name.
+    if (viewOf(relation) && DELookupAttributeElement(relation, in_object, 0, 1, gobject)) {
         DELabelOffset anchored{};
         DEClearAttribute(relation, in_view);
         DEProcessMessage(label, set_label_offset, &anchored);
@@ -272,7 +274,7 @@ const Class<> free_label_class{
 
 void makeReadable(sDEObject* label, sDEObject* view)
 {
-    constexpr double line = 0.5, width = 1; // in label coordinates
+    constexpr double line = 0.5, width = 1, least = 0.35; // in label coordinates
     const std::optional<DELabelOffset> place = placeIn(view, label);
     if (!place) return;
     std::vector<DELabelOffset> others;
@@ -285,7 +287,7 @@ void makeReadable(sDEObject* label, sDEObject* view)
     DEProcessMessage(label, get_label_offset, &offset);
     double down = 0;
     const auto isTaken = [&](const DELabelOffset& other) {
-        return std::fabs(other.x - place->x) < width && std::fabs(other.y - (place->y - down)) < 0.9 * line;
+        return std::fabs(other.x - place->x) < width && std::fabs(other.y - (place->y - down)) < least;
     };
     while (std::ranges::any_of(others, isTaken)) down += line;
     offset.y -= down;
