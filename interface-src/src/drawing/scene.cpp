@@ -33,7 +33,12 @@ bool belongsInView(sDEObject* object, sDEObject* shownIn)
 Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes)
 {
     sDEObject* owner = DEGetOwner(shownIn);
-    Objects all = askObject(owner, get_active_view) == shownIn ? documentSet(owner, DEPulsingSet) : Objects{};
+    Objects all;
+    // What a construction in progress is built on can be seen, and clicked again, also when it is hidden.
+    if (askObject(owner, get_active_view) == shownIn) {
+        all = documentSet(owner, DEPulsingSet);
+        std::ranges::copy(documentOf(owner)->inputs, std::back_inserter(all));
+    }
     for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
 
