@@ -198,6 +198,12 @@ struct DE_EXPORT Document : Uncopied {
     void* manipulationData = nullptr;
     unsigned long long eventSerial = 0;
 
+    // ------------------------------------------------------------------------------------------ sight.cpp
+
+    bool isInSight(sDEObject* member); // in the active view
+    // Brings an object back with all that belongs to it, and returns them.
+    Objects bringIntoSight(sDEObject* member);
+
     // ------------------------------------------------------------------------------------------ naming.cpp
 
     bool processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty);

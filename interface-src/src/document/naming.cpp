@@ -181,8 +181,10 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
         label = makeLabel(*this, named);
     else if (isFirstKey && lastPickVector.rayValid)
         DEProcessMessage(relation, move_label_anchor, &lastPickVector);
-    if (label) TKSetLabelText(getTextHandle(label), name.c_str());
-    return label;
+    if (!label) return false;
+    TKSetLabelText(getTextHandle(label), name.c_str());
+    if (!isInSight(label)) bringIntoSight(label);
+    return true;
 }
 
 } // namespace de

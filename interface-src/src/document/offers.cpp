@@ -140,6 +140,7 @@ class Turn {
         const bool madeNothing = made_.empty();
         for (sDEObject* made : made_) adopt(made);
         setCursorAndTip();
+        if (isClick_ && answer_ == DEConstructionComplete) showInputs();
         arrange();
         if (!isClick_) {
             if (!suspended_.empty()) {
@@ -391,6 +392,16 @@ class Turn {
         document_.setTooltip(tip_);
     }
 
+    // Who clicks where two lines meet doesn't know that their point was hidden or deleted. The edge or corner of a
+    // single figure is seen well enough in that figure, unless it takes the place of a point.
+    void showInputs()
+    {
+        for (sDEObject* input : Objects(document_.inputs))
+            if (isA(input, gobject) && !document_.isInSight(input) &&
+                (input == successor_ || inputsOf(DEGetControllingRelation(input)).size() > 1))
+                document_.bringIntoSight(input);
+    }
+
     // The objects of this event go onto the page. Of two intersections only the picked one shows, and a solid that was
     // cut or opened gives way to the result.
     void arrange()
@@ -415,21 +426,13 @@ class Turn {
         const auto isPlaced = [](sDEObject* one) { return isA(one, point3) && !hasState(one, DENoDisplay); };
         if (madeNothing && std::ranges::none_of(existing_, isNew) && std::ranges::none_of(document_.created, isPlaced))
             document_.clearToolState(true);
-        DEViewInfo view{};
-        const bool hasView = DEProcessMessage(document_.getActiveView(), get_view_info, &view) == 1;
         std::erase_if(existing_, [&](sDEObject* one) { return DEGetOwner(one) != document_.object; });
         for (sDEObject* one : existing_) {
-            document_.insertInDocumentSet(DEPulsingSet, one);
-            if (!hasView) continue;
-            sDEObject* label = isA(one, glabel) ? one : nullptr;
-            if (isA(one, gobject)) {
-                if (view.attributes.nLayers > 0) setElement(one, graphic_layers, view.attributes.layers[0]);
-                setState(one, DENoDisplay, false);
-            } else {
-                label = getFirstContainingLabel(one);
-                document_.insertInDocumentSet(DEPulsingSet, label);
-            }
-            if (label) askRelation(label, set_position_from_pick_vector, &document_.lastPickVector);
+            for (sDEObject* shown : document_.bringIntoSight(one)) document_.insertInDocumentSet(DEPulsingSet, shown);
+            sDEObject* label = isA(one, glabel) ? one : isA(one, gobject) ? nullptr : getFirstContainingLabel(one);
+            if (!label) continue;
+            askRelation(label, set_position_from_pick_vector, &document_.lastPickVector);
+            makeReadable(label, document_.getActiveView());
         }
     }
 

@@ -1,0 +1,118 @@
+// Tools that meet what exists already: hidden, deleted, or in front of what the user means.
+
+#include "tool-fixture.h"
+
+#include "editing/copy-paste.h"
+
+using namespace names;
+using de::Vec;
+
+namespace {
+
+class Existing : public ToolTest {
+  protected:
+    sDEObject* ground() const { return all(plane3).front(); }
+    void hide(sDEObject* object) { de::setElement(object, graphic_layers, rep().getHiddenLayer()); }
+    sDEObject* makerOfNewest(int classId) const { return DEGetControllingRelation(newest(classId)); }
+    sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
+};
+
+TEST_F(Existing, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
+{
+    const Vec centre{1, 1, 0}, from{1, -3, 0}, to{1, 4, 0}, first{1, -1, 0}, second{1, 3, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, Vec{3, 1, 0}});
+    build(L"line_by_two_points3", {from, to});
+    for (const Vec& place : {first, second}) pointAt(place);
+    sDEObject* crossing = DEGetAttributeElement(makerOfNewest(point3), out_points, 0);
+    const Vec place = placeOf(crossing);
+    ASSERT_TRUE(rep().isInSight(crossing));
+
+    de::deleteObject(crossing);
+    ASSERT_FALSE(rep().isInSight(crossing));
+    for (const Vec& end : {Vec{-2, -2, 0}, Vec{-3, 2, 0}}) {
+        useTool(L"segment_by_two_points3");
+        click(place);
+        click(end);
+        leave();
+        EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), crossing);
+        EXPECT_TRUE(rep().isInSight(crossing));
+        hide(crossing);
+    }
+    // A corner is seen well enough in its solid.
+    cube();
+    const Vec topCorner{1, 1.5, std::sqrt(2) * length(Vec{1, 1.5, 0})};
+    for (const Vec& end : {Vec{4, 3, 0}, Vec{4, 2, 0}}) {
+        build(L"segment_by_two_points3", {topCorner, end});
+        sDEObject* corner = DEGetAttributeElement(makerOfNewest(subline3), in_points, 0);
+        EXPECT_EQ(DEGetClass(DEGetControllingRelation(corner)), vertex_of_polynet3);
+        EXPECT_FALSE(rep().isInSight(corner));
+    }
+}
+
+TEST_F(Existing, TheHiddenGroundStillCarriesSolidsAndCircles)
+{
+    hide(ground());
+    EXPECT_TRUE(de::isDefined(cube()));
+    EXPECT_EQ(DEGetAttributeElement(makerOfNewest(polynet3), in_plane, 0), ground());
+    EXPECT_TRUE(build(L"circle_on_plane_by_center_and_point3", {Vec{3, 3, 0}, Vec{3, 3, 0}, Vec{3, 4, 0}}, conic3));
+    EXPECT_FALSE(rep().isInSight(ground()));
+    EXPECT_TRUE(isAt(pointAt({3, -3, 0}), {3, -3, 0}));
+    EXPECT_EQ(DEGetClass(makerOfNewest(point3)), free_point_in_space3);
+}
+
+TEST_F(Existing, ASquareCanBeginAtAPoint)
+{
+    const Vec point{3, -2, 0}, corner{2, 2, 0};
+    pointAt(point);
+    for (const Vec& centre : {Vec{0, 0, 0}, point}) {
+        sDEObject* square = build(L"square_tool", {centre, centre, corner}, subplane3);
+        ASSERT_EQ(DEGetClass(DEGetControllingRelation(square)), regular_polygon_on_plane_by_center_and_point3);
+        EXPECT_TRUE(isAt(DEGetAttributeElement(DEGetControllingRelation(square), in_center, 0), centre));
+        de::deleteObject(square);
+    }
+}
+
+TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
+{
+    sDEObject* solid = cube();
+    useTool(L"plane_by_three_points3");
+    click({4, -3, 0});
+    click({4, 3, 0});
+    lift({4, 0, 2});
+    click(Vec{4, 0, 2}, DE_MODIFIER_SHIFT);
+    leave();
+    sDEObject* mirror = newest(plane3);
+    useTool(L"object_image_by_plane_reflection3");
+    click({4, 3.5, 3});
+    click({0.8, 0.2, 1.2});
+    sDEObject* image = makerOfNewest(polynet3);
+    EXPECT_EQ(DEGetAttributeElement(image, in_plane, 0), mirror);
+    EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
+}
+
+TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
+{
+    sDEObject* point = pointAt({3, -2, 0});
+    type(L"A");
+    sDEObject* name = de::getNameLabel(point);
+    const auto offsetOf = [](sDEObject* label) {
+        DELabelOffset offset{};
+        DEProcessMessage(label, get_label_offset, &offset);
+        return offset;
+    };
+    sDEObject* coordinates = build(L"coordinates_tool", {Vec{3, -2, 0}}, glabel);
+    ASSERT_NE(coordinates, name);
+    const DELabelOffset below = offsetOf(coordinates);
+    EXPECT_LT(below.y, -0.3);
+    EXPECT_EQ(build(L"coordinates_tool", {Vec{3, -2, 0}}, glabel), coordinates);
+    EXPECT_EQ(offsetOf(coordinates), below);
+
+    hide(name);
+    useTool(L"arrow_tool");
+    select({point});
+    type(L"B");
+    EXPECT_EQ(shown(name), "AB");
+    EXPECT_TRUE(rep().isInSight(name));
+}
+
+} // namespace
