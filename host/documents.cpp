@@ -97,8 +97,8 @@ void Documents::activated(sDEObject* document)
 void Documents::forget(sDEObject* document)
 {
     if (!std::erase_if(open_, [=](const Open& open) { return open.document == document; })) return;
-    // The window that comes to the front says so, if it is another one.
-    if (active_ == document) active_ = open_.empty() ? nullptr : open_.back().document;
+    // The window that comes to the front says so. A minimized one stays where it is, and takes no commands.
+    if (active_ == document) active_ = nullptr;
     application_.updateMenusSoon();
 }
 

@@ -112,6 +112,12 @@ TEST_F(Windows, CommandsDoNotGoToADocumentThatWasMinimized)
     settle();
     EXPECT_FALSE(document());
     EXPECT_TRUE(stateOf(L"file_save_menu") & DEMenuGrayed);
+    host.documents().create();
+    settle();
+    EXPECT_TRUE(document());
+    command(L"file_close_menu");
+    settle();
+    EXPECT_FALSE(document());
     last->showNormal();
     settle();
     EXPECT_EQ(document(), first);
