@@ -316,7 +316,11 @@ TEST_F(Program, KeepsWhatAnotherRunningProgramHasStored)
         std::ofstream(settingsFile()) << settings.replace(settings.find(from), from.size(), to);
     };
     const fs::path own = folder / "own.zyv", later = folder / "later.zyv", theirs = folder / "theirs.zyv";
+    const std::string colour = "<point_color>green</point_color>";
+    fs::create_directories(settingsFile().parent_path());
+    std::ofstream(settingsFile()) << "<application><gstyle><id>point3_style</id>" << colour << "</gstyle></application>";
     start();
+    EXPECT_EQ(DEGetAttributeSize(program->named(L"point3_style"), point_color), 1);
     chooseFile(own);
     program->command(L"file_save_menu");
     storeInAnother(own, theirs);
@@ -324,7 +328,9 @@ TEST_F(Program, KeepsWhatAnotherRunningProgramHasStored)
     program->command(L"file_saveas_menu");
     EXPECT_EQ(program->host.recentFiles().all(), (std::vector{later, theirs}));
     storeInAnother("</file_1>", "</file_1><file_2>" + theirs.string() + "</file_2>");
+    storeInAnother(colour, ""); // back to the default
     program->command(L"two_pages_layout_menu");
+    EXPECT_EQ(contentsOf(settingsFile()).find(colour), std::string::npos);
     program->command(L"file_exit_menu");
     start();
     EXPECT_EQ(program->host.recentFiles().all(), (std::vector{later, theirs}));

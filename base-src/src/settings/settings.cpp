@@ -189,10 +189,23 @@ bool writeFile(sDEObject* object, const wchar_t* path)
            DESerializeTreeRepToLocalFile(tree.get(), path) > 0;
 }
 
+// Another running program may have returned a part of a style to its default. Then the file says nothing of it.
+void emptyStyles(sDEObject* object, const sDETreeRep& file)
+{
+    for (const sDETreeRep* style = file.child; style; style = style->next)
+        for (const sDETreeRep* part = style->child; part && style->name == gstyle; part = part->next) {
+            sDEObject* changed = part->name == id && part->text ? memberNamed(object, part->text) : nullptr;
+            std::vector<int> attributes;
+            if (changed) DEGetAttributeNames(changed, DEIntegerStreamToVector(attributes));
+            for (const int attribute : attributes) DEClearAttribute(changed, attribute);
+        }
+}
+
 int readFile(sDEObject* object, const wchar_t* path)
 {
     const OwnedTree tree(DEParseTreeRepFromLocalFile(path));
     if (!tree) return 0;
+    emptyStyles(object, *tree);
     return DEParseObjectElements(tree.get(), object, nullptr) < 0 ? -1 : 1;
 }
 
