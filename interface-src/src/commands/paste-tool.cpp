@@ -163,7 +163,10 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     DEProcessManipulatorInput own = input;
     own.event = &event;
     const Objects hanging = hangingObjects(rep);
-    if (!rep.move) rep.move = SelectionMove::begin(hanging, nullptr, own, SelectionMove::Placed);
+    if (!rep.move) {
+        DEProcessTasks(0); // only its links tell on which page a new text box is
+        rep.move = SelectionMove::begin(hanging, nullptr, own, SelectionMove::Placed);
+    }
     if (rep.move) rep.move->move(hanging, own);
     return true;
 }
