@@ -319,9 +319,11 @@ void ZyvTextEdit::synchronizeLayout()
         areaRect_ = area;
         updateLayout();
     }
-    // Whoever looks closer wants to see what is being written.
+    // Whoever looks closer wants to see what is being written, unless he has gone on to another page.
     const bool isZoomed = std::exchange(zoom_, view->zoom) != view->zoom;
-    if (std::exchange(hasMoved_, false) || isZoomed) showCaret(*view);
+    const bool isOnActivePage = DEGetFirstMatchingObserver(mObject, DEOutputOf, page) ==
+                                de::askObject(engineDocument(), get_active_page);
+    if (std::exchange(hasMoved_, false) || (isZoomed && isOnActivePage)) showCaret(*view);
 }
 
 // Scrolls no further than it takes, but sideways to the edge of the text if there is room for both. Under a text, the
