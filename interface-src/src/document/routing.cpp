@@ -204,6 +204,8 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
         if (event.kind == DEDragMoveEvent || event.kind == DEDragEndEvent) return DEInputNotTaken;
         manipulatorOwner = target.object;
     }
+    // A view that is turned leaves nothing to save, but what was typed before does.
+    if (event.kind == DEDragStartEvent && isA(target.object, view)) DEProcessMessage(activeTool, keep_edit, nullptr);
     DEObjectStreamToVector hintStream(hints);
     void* data = target.object == manipulatorOwner ? manipulationData : nullptr;
     DEProcessManipulatorInput input{&event, nullptr, object, data, event.kind == DEMoveEvent, hintStream, 0, 0};

@@ -423,6 +423,21 @@ TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
     EXPECT_EQ(activeTool(), named(L"arrow_tool"));
 }
 
+TEST_F(Editing, WhatIsWrittenBeforeAViewIsTurnedIsLeftToSave)
+{
+    build(L"segment_by_two_points3", {A, B});
+    sDEObject* label = build(L"length_of_object3", {middle}, glabel);
+    int isDirty = 0;
+    send(set_document_dirty, &isDirty);
+    const int steps = undoSteps();
+    useTool(L"text_tool");
+    click(spotOfLabel(label));
+    TKTextParse(de::getTextHandle(label), L"long");
+    drag(Spot{100, 100}, Spot{160, 120}, DE_MODIFIER_SECONDARY);
+    EXPECT_EQ(undoSteps(), steps + 2);
+    EXPECT_EQ(send(is_document_dirty), 1);
+}
+
 TEST(FormulaText, LettersThatStandAloneAreInputs)
 {
     const std::pair<std::wstring, std::wstring> cases[] = {
