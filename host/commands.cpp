@@ -53,7 +53,8 @@ void createFromTemplate(const Scene& scene)
 
 unsigned revertState(const Scene& scene)
 {
-    return enabledIf(!scene.documents.find(scene.document)->file.empty() && scene.send(is_document_dirty) == 1);
+    return enabledIf(!scene.documents.find(scene.document)->file.empty() &&
+                     (scene.send(is_document_dirty) == 1 || scene.documents.hasNewerFile(scene.document)));
 }
 
 template <int message> void print(const Scene& scene)

@@ -171,8 +171,9 @@ sDEObject* Documents::open(const fs::path& given)
 {
     const fs::path file = absolutePath(given);
     if (const Open* holder = holderOf(file)) {
-        DEProcessMessage(holder->document, activate_document, nullptr);
-        return holder->document;
+        sDEObject* document = holder->document;
+        DEProcessMessage(document, activate_document, nullptr);
+        return hasNewerFile(document) ? readAgain(document, L"reopen_question_string") : document;
     }
     const Open opened = read(file);
     if (!opened.document) {
@@ -188,14 +189,24 @@ void Documents::chooseAndOpen()
     if (const fs::path file = chooseFile(application_, DEOpenFile, {}).file; !file.empty()) open(file);
 }
 
-// The changed document goes only when the stored one has been read.
 void Documents::revert(sDEObject* document)
 {
+    readAgain(document, L"revert_question_string");
+}
+
+// Asks only when something would be lost. The document goes when the stored one has been read.
+sDEObject* Documents::readAgain(sDEObject* document, const wchar_t* question)
+{
+    settle(document);
+    if (isDirty(document) && application_.showMessage(DEQuestionBox, application_.text(question, {nameOf(document)}),
+                                                      DEYesButton | DENoButton) != DEYesButton)
+        return document;
     const fs::path file = find(document)->file;
-    if (application_.showMessage(DEQuestionBox, application_.text(L"revert_question_string", {nameOf(document)}),
-                                 DEYesButton | DENoButton) != DEYesButton)
-        return;
-    if (const Open stored = read(file); stored.document && show(stored, wide(file))) DEDestroyObject(document);
+    const Open stored = read(file);
+    sDEObject* shown = stored.document ? show(stored, wide(file)) : nullptr;
+    if (!shown) return document;
+    DEDestroyObject(document);
+    return shown;
 }
 
 // ---------------------------------------------------------------------------------------------- saving
@@ -207,10 +218,16 @@ fs::path Documents::proposalFor(sDEObject* document, const char* ending) const
 }
 
 // Somebody else, or another program, may have saved the file meanwhile.
+bool Documents::hasNewerFile(const sDEObject* document) const
+{
+    const Open& open = *find(document);
+    const auto present = fingerprintOf(open.file);
+    return present && present != open.fingerprint;
+}
+
 bool Documents::wouldLose(const Open& open) const
 {
-    const auto present = fingerprintOf(open.file);
-    return open.isIncomplete || (present && present != open.fingerprint);
+    return open.isIncomplete || hasNewerFile(open.document);
 }
 
 bool Documents::save(sDEObject* document)

@@ -33,6 +33,7 @@ class Documents {
     sDEObject* open(const std::filesystem::path& file);
     void chooseAndOpen();
     void revert(sDEObject* document);
+    bool hasNewerFile(const sDEObject* document) const; // than was read or written here
 
     // False when the user cancelled, or has been told why it failed.
     bool save(sDEObject* document);
@@ -55,6 +56,7 @@ class Documents {
     bool wouldLose(const Open& open) const;
     const Open* holderOf(const std::filesystem::path& file) const;
     Open read(const std::filesystem::path& file);
+    sDEObject* readAgain(sDEObject* document, const wchar_t* question); // answers the one that is open then
     sDEObject* show(const Open& open, const std::wstring& label);
     bool mayClose(sDEObject* document);
     std::filesystem::path proposalFor(sDEObject* document, const char* ending) const;

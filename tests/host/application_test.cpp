@@ -232,8 +232,9 @@ TEST_F(Program, NeverSavesOverAFileThatItReadOnlyInPart)
 
 TEST_F(Program, AsksBeforeItReplacesWhatAnotherProgramHasSaved)
 {
-    const fs::path file = write("lesson.zyv", contentsOf(ZYV_RESOURCE_DIR "/templates/default.zyv"));
-    const std::string other = contentsOf(ZYV_RESOURCE_DIR "/templates/empty.zyv");
+    const std::string plain = contentsOf(ZYV_RESOURCE_DIR "/templates/default.zyv"),
+                      other = contentsOf(ZYV_RESOURCE_DIR "/templates/empty.zyv");
+    const fs::path file = write("lesson.zyv", plain);
     start(false);
     documents().open(file);
     fs::last_write_time(file, fs::file_time_type::clock::now()); // the same content is no news
@@ -253,8 +254,19 @@ TEST_F(Program, AsksBeforeItReplacesWhatAnotherProgramHasSaved)
     program->command(L"file_save_menu");
     EXPECT_EQ(contentsOf(file), other);
 
+    // Opened once more it is read again, and nobody is asked who has changed nothing.
+    const size_t points = pointCount();
+    write("mine.zyv", plain);
+    EXPECT_EQ(program->stateOf(L"file_revert_to_save_menu"), 0u);
+    documents().open(folder / "mine.zyv");
+    EXPECT_EQ(pointCount(), points - 3);
+    EXPECT_EQ(documents().all().size(), 1u);
+    EXPECT_EQ(program->stateOf(L"file_revert_to_save_menu"), DEMenuGrayed);
+    addPoint(2);
     write("mine.zyv", other);
-    addPoint(3);
+    answerMessage(QMessageBox::NoRole);
+    documents().open(folder / "mine.zyv");
+    EXPECT_EQ(pointCount(), points - 2);
     answerMessage(QMessageBox::YesRole);
     program->command(L"file_save_menu");
     EXPECT_NE(contentsOf(folder / "mine.zyv"), other);
