@@ -330,7 +330,8 @@ TEST_F(Program, KeepsWhatAnotherRunningProgramHasStored)
     const fs::path own = folder / "own.zyv", later = folder / "later.zyv", theirs = folder / "theirs.zyv";
     const std::string colour = "<point_color>green</point_color>";
     fs::create_directories(settingsFile().parent_path());
-    std::ofstream(settingsFile()) << "<application><gstyle><id>point3_style</id>" << colour << "</gstyle></application>";
+    std::ofstream(settingsFile()) << "<application><gstyle><id>point3_style</id>" << colour
+                                  << "</gstyle></application>";
     start();
     EXPECT_EQ(DEGetAttributeSize(program->named(L"point3_style"), point_color), 1);
     chooseFile(own);

@@ -321,8 +321,8 @@ void ZyvTextEdit::synchronizeLayout()
     }
     // Whoever looks closer wants to see what is being written, unless he has gone on to another page.
     const bool isZoomed = std::exchange(zoom_, view->zoom) != view->zoom;
-    const bool isOnActivePage = DEGetFirstMatchingObserver(mObject, DEOutputOf, page) ==
-                                de::askObject(engineDocument(), get_active_page);
+    const bool isOnActivePage =
+        DEGetFirstMatchingObserver(mObject, DEOutputOf, page) == de::askObject(engineDocument(), get_active_page);
     if (std::exchange(hasMoved_, false) || (isZoomed && isOnActivePage)) showCaret(*view);
 }
 

@@ -250,9 +250,13 @@ Objects selectedTraces(const Document& document)
 
 int tellTraces(Document& document, int message, void* data)
 {
+    // What they have recorded while something runs is in no step yet. It is undone with the step before.
+    const int steps = document.getUndoStackSize();
+    if (document.markRecoveryState(false, true, false) == 1 && steps) document.undoList[steps - 1].chained = true;
     bool changed = false;
     for (sDEObject* trace : selectedTraces(document)) changed |= DEProcessMessage(trace, message, data) == 1;
-    return changed ? finish(document) : 1;
+    if (changed) document.markRecoveryState(true, true, false);
+    return 1;
 }
 
 // The setting has the name of the entry, without the ending.

@@ -123,7 +123,11 @@ ObjectSet Document::findRunning() const
         for (sDEObject* point : pointsOfPage(*this, info))
             if (!isStill(point)) running.insert(DEGetControllingRelation(point));
     }
+    const ObjectSet runners(running.objects());
     DEExtendSetToOutputs(running);
+    // A relation that follows them keeps what the user chose, such as the place of a point on a moving line.
+    for (sDEObject* one : running.objects())
+        if (!runners.contains(one) && !DEGetControllingRelation(one)) running.remove(one);
     for (sDEObject* one : membersOf(object, view))
         if (turnsByItself(one)) {
             sDEObject* camera = DELookupAttributeElement(one, projection, 0, 1, transfo3);

@@ -112,15 +112,17 @@ struct DE_EXPORT Document : Uncopied {
 
     int getAnimationState();
     int setAnimationState(int state);
-    // The points that an animation moves now with all that depends on them, and the cameras of views that turn.
+    // What moves by itself now: the relations of the points of an animation with all that is computed from them, and
+    // the cameras of views that turn.
     ObjectSet findRunning() const;
 
     // ------------------------------------------------------------------------------------------ undo.cpp
 
     // The next step begins on the page and in the view that are active now.
     void beginStepHere();
-    // Runs the task queue, and makes what changed since the last call one step: 1, or 0 when nothing did.
-    int markRecoveryState(bool setDirty = true, bool stopPoint = true);
+    // Runs the task queue, and makes what changed since the last call one step: 1, or 0 when nothing did. What runs is
+    // held back until it rests, and so are its traces unless it is they that the user has changed.
+    int markRecoveryState(bool setDirty = true, bool stopPoint = true, bool holdsTraces = true);
     int undo(int count);
     int redo(int count);
     int recoverLastState(); // withdraws all that happened since the last step

@@ -59,15 +59,15 @@ sDETreeRep* findElement(const sDETreeRep& parent, int name, int objectId = 0)
     return found;
 }
 
-// What changes of an element while it moves. Names, and the places of names, are the user's.
+// What changes of an element while it moves. Names, the places of names, and the length of a trace are the user's.
 bool isMoving(const sDETreeRep& element, const sDETreeRep& part)
 {
     constexpr int value_kind = 0;
     if (element.name == free_crystal_ball3) return part.name == azimuth;
     if (element.name == animation_data) return part.name == reverse;
     if (element.name == tview) return part.name == height;
-    return part.kind == value_kind && part.name != id && part.name != gstate && !DEIsClassA(element.name, glabel) &&
-           !DEIsClassA(element.name, label_relation);
+    return part.kind == value_kind && part.name != id && part.name != state && part.name != gstate &&
+           part.name != names::size && !DEIsClassA(element.name, glabel);
 }
 
 void holdMovingParts(sDETreeRep& element, const sDETreeRep& before)
@@ -85,7 +85,21 @@ void holdMovingParts(sDETreeRep& element, const sDETreeRep& before)
     }
 }
 
-OwnedTree takeSnapshot(const Document& document)
+// Whatever moves by itself now stands in the snapshot where it stood in another one.
+void holdRunning(const Document& document, const OwnedTree& snapshot, const OwnedTree& other, bool holdsTraces = true)
+{
+    const ObjectSet running = document.findRunning();
+    if (running.objects().empty()) return;
+    std::unordered_map<int, const sDETreeRep*> before;
+    for (const sDETreeRep* old = other->child; old; old = old->next)
+        if (old->objectId && (holdsTraces || old->name != trace3)) before[old->objectId] = old;
+    for (sDETreeRep* element = snapshot->child; element; element = element->next)
+        if (const auto old = before.find(element->objectId);
+            old != before.end() && running.contains(DEGetMemberByID(document.object, element->objectId)))
+            holdMovingParts(*element, *old->second);
+}
+
+OwnedTree takeSnapshot(const Document& document, bool holdsTraces = true)
 {
     OwnedTree snapshot = takePlainSnapshot(document);
     if (!snapshot || !document.undoSnapshot) return snapshot;
@@ -93,15 +107,7 @@ OwnedTree takeSnapshot(const Document& document)
         if (element->name == tview)
             if (sDETreeRep* old = findElement(*document.undoSnapshot, tview, element->objectId))
                 holdMovingParts(*old, *element);
-    const ObjectSet running = document.findRunning();
-    if (running.objects().empty()) return snapshot;
-    std::unordered_map<int, const sDETreeRep*> before;
-    for (const sDETreeRep* old = document.undoSnapshot->child; old; old = old->next)
-        if (old->objectId) before[old->objectId] = old;
-    for (sDETreeRep* element = snapshot->child; element; element = element->next)
-        if (const auto old = before.find(element->objectId);
-            old != before.end() && running.contains(DEGetMemberByID(document.object, element->objectId)))
-            holdMovingParts(*element, *old->second);
+    holdRunning(document, snapshot, document.undoSnapshot, holdsTraces);
     return snapshot;
 }
 
@@ -232,6 +238,24 @@ void clearRedo(Document& document)
     document.redoList.clear();
 }
 
+// After some steps, what moves now goes on from where it was shown before. A trace that was cleared shows what the
+// steps have brought back.
+bool letRunningGoOn(Document& document, const OwnedTree& shown, std::span<const Document::Step> taken,
+                    OwnedTree Document::Step::*tree)
+{
+    if (document.findRunning().objects().empty()) return true;
+    dropElements(shown.get(), [&](const sDETreeRep& element) {
+        return element.name == trace3 && std::ranges::any_of(taken, [&](const Document::Step& step) {
+                   const sDETreeRep* changed = findElement(*(step.*tree), trace3, element.objectId);
+                   return changed && findElement(*changed, value);
+               });
+    });
+    const OwnedTree next = takePlainSnapshot(document);
+    holdRunning(document, next, shown);
+    Document::Step way{};
+    return compare(document.undoSnapshot, next, way) <= 0 || applyChanges(document, way.redoTree);
+}
+
 // Moves steps from one list to the other. The state that is reached is always the one after the last step of the undo
 // list, which therefore tells whether to stop.
 int takeSteps(Document& document, int count, std::vector<Document::Step>& from, std::vector<Document::Step>& to,
@@ -240,9 +264,9 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     int taken = 0;
     const int pageBefore = DEGetID(document.activePage);
     // All goes back to where it began to move, since the steps may stop it.
-    Document::Step way{};
-    if (!document.findRunning().objects().empty() &&
-        compare(takeSnapshot(document), takePlainSnapshot(document), way) > 0 && !applyChanges(document, way.undoTree))
+    OwnedTree shown = document.findRunning().objects().empty() ? nullptr : takePlainSnapshot(document);
+    if (Document::Step way{};
+        shown && compare(takeSnapshot(document), shown, way) > 0 && !applyChanges(document, way.undoTree))
         return -1;
     while (count > 0 && !from.empty()) {
         to.push_back(std::move(from.back()));
@@ -253,16 +277,13 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
     }
-    if (way.redoTree) { // what still moves goes on from where it was
-        const ObjectSet running = document.findRunning();
-        dropElements(way.redoTree.get(), [&](const sDETreeRep& element) {
-            return !running.contains(DEGetMemberByID(document.object, element.objectId));
-        });
-        if (!applyChanges(document, way.redoTree)) return -1;
-    }
     document.ensureActiveView();
     document.ensureActivePage();
-    if (document.undoSnapshot) document.undoSnapshot = takeSnapshot(document);
+    if (document.undoSnapshot) {
+        OwnedTree before = std::exchange(document.undoSnapshot, takePlainSnapshot(document));
+        if (!shown) shown = std::move(before);
+        if (!letRunningGoOn(document, shown, std::span(to).last(taken), tree)) return -1;
+    }
     showDirty(document, differsFromFile(document));
     document.send(replay_construction_quit);
     document.updateLayout();
@@ -341,9 +362,9 @@ void Document::beginStepHere()
     writeActiveLayout(*undoSnapshot);
 }
 
-int Document::markRecoveryState(bool setDirty, bool stopPoint)
+int Document::markRecoveryState(bool setDirty, bool stopPoint, bool holdsTraces)
 {
-    OwnedTree snapshot = takeSnapshot(*this);
+    OwnedTree snapshot = takeSnapshot(*this, holdsTraces);
     if (!snapshot) return -1;
     if (!undoSnapshot) {
         undoSnapshot = std::move(snapshot);
