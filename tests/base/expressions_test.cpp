@@ -72,7 +72,7 @@ TEST_F(ExpressionsTest, ShowTheirValue)
     }
 
     sDEObject* object = formula(L"2*3");
-    for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00b2+1", L"x\u00d73", L"\u22122", L"x!"})
+    for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00d73", L"\u22122", L"x!"})
         EXPECT_EQ(edit(object, slip), 0) << slip;
     EXPECT_EQ(shown(object), L"6.00");
     EXPECT_EQ(edit(object, L"2*4"), 1);
@@ -146,7 +146,7 @@ TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
         EXPECT_EQ(shown(result(formula(L"x-$0^2"), {number(value)}), 2, 1), expected);
     EXPECT_EQ(shown(result(formula(L"-x^2-y^2+2*-$0^3"), {number(L"3")}), 0), L"(-x)^2-y^2+2*(-3)^3");
     EXPECT_EQ(shown(result(formula(L"tan($0)"), {number(L"90", angle_dimension)}), 0), L"tan(90&#176;)");
-    for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0\u00b2", L"$0\u00d73",
+    for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0²\u00d73", L"$0\u00d73",
                                  L"$0:2", L"$0!", L"3\u00b7$0", L"\u2212$0", L"a$0"})
         EXPECT_FALSE(de::isDefined(result(formula(wrong), {minus}))) << wrong;
 }
@@ -189,6 +189,12 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         {L"7 cm", L"<value>7 cm</value>"},
         {L"1/0", nullptr},
         {L"x", nullptr},
+        {L"2³+3¹²", L"<value>2^3+3^12</value>"},
+        {L"2⁻¹", L"<value>2^-1</value>"},
+        {L"2³⁻¹*2⁽1+1)", L"<value>2^(3-1)*2^(1+1)</value>"},
+        {L"7,50 cm²", L"<value>7,50 cm2</value>"},
+        {L"(2cm)³", L"<value>(2cm)^3</value>"},
+        {L"²", nullptr},
         {L"√3", L"<value>sqrt(3)</value>"},
         {L"$0", nullptr},
     };

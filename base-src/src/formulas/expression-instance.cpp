@@ -149,7 +149,8 @@ bool setFacet(sDEObject* relation, const DESetTextFacetRequest& request)
     const Expression trial;
     const Real value;
     MKUnits units{};
-    return formula && nameRoots(text) && mk().MKInitializeExpression(trial, text.c_str()) == 1 &&
+    readSigns(text);
+    return formula && mk().MKInitializeExpression(trial, text.c_str()) == 1 &&
            mk().MKGetNumberOfVariables(trial) == 0 && mk().MKEvaluateExpression(trial, value, &units) == 1 &&
            DEProcessMessage(formula, set_expression, text.data()) == 1;
 }

@@ -22,7 +22,7 @@ struct Formula {
 
 // ---------------------------------------------------------------------------------------------- the formula
 
-// The kernel takes whatever it doesn't know for a part of a name, so that x² and z=3 would be names.
+// The kernel takes whatever it doesn't know for a part of a name, so that x×3 and z=3 would be names.
 bool isNameCharacter(wchar_t c)
 {
     constexpr wchar_t first_letter = L'\u00c0', times = L'\u00d7', divided = L'\u00f7';
@@ -32,9 +32,10 @@ bool isNameCharacter(wchar_t c)
 }
 
 // The kernel's answer, which is 1 for a formula.
-int compile(sMKExpression* expression, const wchar_t* text)
+int compile(sMKExpression* expression, std::wstring text)
 {
-    const int answer = mk().MKInitializeExpression(expression, text);
+    readSigns(text);
+    const int answer = mk().MKInitializeExpression(expression, text.c_str());
     for (int i = 0; i < mk().MKGetNumberOfVariables(expression); ++i) {
         std::wstring name;
         mk().MKGetVariableName(expression, i, MKOutStreamToString(name));
@@ -175,7 +176,7 @@ int setFacet(sDEObject* object, DESetTextFacetRequest& request)
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
     std::wstring text = request.value ? request.value : L"";
-    const bool isFormula = nameRoots(text) && compile(trial, text.c_str()) == 1;
+    const bool isFormula = compile(trial, text) == 1;
     if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
     return isFormula;
 }

@@ -118,9 +118,9 @@ int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
         const Expression compiled;
         MKUnits units{};
         std::wstring text = expression;
-        return nameRoots(text) && mk().MKInitializeExpression(compiled, text.c_str()) == 1 &&
-               mk().MKGetNumberOfVariables(compiled) == 0 && mk().MKEvaluateExpression(compiled, real, &units) == 1 &&
-               !units.angle && !units.length && !units.time;
+        readSigns(text);
+        return mk().MKInitializeExpression(compiled, text.c_str()) == 1 && mk().MKGetNumberOfVariables(compiled) == 0 &&
+               mk().MKEvaluateExpression(compiled, real, &units) == 1 && !units.angle && !units.length && !units.time;
     } catch (...) {
         return -1;
     }

@@ -4,7 +4,8 @@
 
 namespace de {
 
-// Exact numbers are shown with root signs, which formulas name: 2√3 is written 2*sqrt(3). False for a root of nothing.
-bool nameRoots(std::wstring& text);
+// Puts what people type and paste into the signs of formulas: 2√3 is written 2*sqrt(3), and x² is x^2. What makes no
+// sense stays, and no formula has a sign for it.
+void readSigns(std::wstring& text);
 
 } // namespace de

@@ -1,6 +1,7 @@
 #include "formula-text.h"
 
 #include <algorithm>
+#include <cwchar>
 #include <cwctype>
 
 namespace de {
@@ -22,8 +23,7 @@ bool isLetterOrDigit(wchar_t c)
 
 bool endsOperand(wchar_t c)
 {
-    constexpr wchar_t degree_sign = L'\u00b0';
-    return isLetterOrDigit(c) || c == L')' || c == L'.' || c == degree_sign;
+    return c && !std::wcschr(L"+-*/^(\u221a", c);
 }
 
 // 0 outside the text, also for the place before it.

@@ -451,13 +451,9 @@ TEST(FormulaText, LettersThatStandAloneAreInputs)
     EXPECT_EQ(kernel, L"$1.x*$0");
 
     // Where the bar stands a value is clicked.
-    const std::pair<std::wstring, std::wstring> clicks[] = {{L"2|3", L"2*a|*3"},
-                                                            {L"2*(1+3)|", L"2*(1+3)*a|"},
-                                                            {L"30\u00b0|", L"30\u00b0*a|"},
-                                                            {L"2 | (b)", L"2 *a|* (b)"},
-                                                            {L"sin(|)", L"sin(a|)"},
-                                                            {L"2 + |", L"2 + a|"},
-                                                            {L"|", L"a|"}};
+    const std::pair<std::wstring, std::wstring> clicks[] = {
+        {L"2|3", L"2*a|*3"},         {L"2*(1+3)|", L"2*(1+3)*a|"}, {L"30\u00b0|", L"30\u00b0*a|"}, {L"3²|", L"3²*a|"},
+        {L"2 | (b)", L"2 *a|* (b)"}, {L"sin(|)", L"sin(a|)"},      {L"2 + |", L"2 + a|"},          {L"|", L"a|"}};
     for (const auto& [before, after] : clicks) {
         std::wstring user = before;
         const size_t cursor = user.find(L'|');
