@@ -201,12 +201,34 @@ class ExpressionPalette : public Panel {
         DEProcessMessage(tool(), process_expression_window_input, &input);
     }
 
-    // The tool repeats what was just typed, which must not cost the line its selection or its own undo.
+    // Puts the changed part in as if it had been typed, but as an edit of its own: undo takes back no more.
+    void change(const QString& text)
+    {
+        const QString before = line_->text();
+        const auto [old, now] = std::ranges::mismatch(before, text);
+        const auto start = old - before.begin();
+        const auto room = std::min(before.end() - old, text.end() - now);
+        qsizetype rest = 0; // that both end with
+        while (rest < room && before[before.size() - 1 - rest] == text[text.size() - 1 - rest]) ++rest;
+        const auto moveTo = [this](qsizetype place) { // the way of the caret ends an edit
+            line_->home(false);
+            line_->setCursorPosition(static_cast<int>(place));
+        };
+        moveTo(start);
+        line_->setSelection(static_cast<int>(start), static_cast<int>(before.size() - rest - start));
+        line_->insert(text.sliced(start, text.size() - rest - start));
+        moveTo(text.size() - rest);
+    }
+
+    // The tool repeats what was just typed, which must not cost the line its selection. With another formula the line
+    // begins anew; a value that was clicked belongs to what can be undone.
     int updateState(const DEUpdateExpressionWindowState& state)
     {
         isUpdating_ = true;
-        if (state.mask & DEExpressionText && line_->text() != toQString(state.expression))
+        if (state.mask & DEExpressionEditMode)
             line_->setText(toQString(state.expression));
+        else if (state.mask & DEExpressionText && line_->text() != toQString(state.expression))
+            change(toQString(state.expression));
         if (state.mask & DEExpressionCursor && line_->cursorPosition() != state.cursorPosition)
             line_->setCursorPosition(state.cursorPosition < 0 ? line_->maxLength() : state.cursorPosition);
         isUpdating_ = false;

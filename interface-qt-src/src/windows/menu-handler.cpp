@@ -206,11 +206,18 @@ std::optional<DEMenuValue> MenuHandler::valueOf(sDEObject* menu) const
     return menu && DEProcessMessage(target_, get_menu_value, &value) > 0 ? std::optional(value) : std::nullopt;
 }
 
+// Where the next letter goes, unless that is for the figure: into a field that has the keys, into the text that is open
+// in the document, or into the calculator.
 QWidget* MenuHandler::openEditor() const
 {
     DEWindowCreationData area{};
     sDEObject* document = popup() ? nullptr : de::askObject(target_, get_active_document);
-    return document && DEProcessMessage(document, get_screen_window, &area) == 1 ? area.parent->focusProxy() : nullptr;
+    if (!document || DEProcessMessage(document, get_screen_window, &area) != 1) return nullptr;
+    QWidget* focus = QApplication::focusWidget();
+    if (focus && focus != area.parent && focus->testAttribute(Qt::WA_InputMethodEnabled)) return focus;
+    if (area.parent->focusProxy()) return area.parent->focusProxy();
+    auto* calculator = top()->window()->findChild<QWidget*>("expressionEdit");
+    return calculator && calculator->isVisible() ? calculator : nullptr;
 }
 
 void MenuHandler::showStates(QMenu* menu) const

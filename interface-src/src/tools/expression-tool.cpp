@@ -19,21 +19,69 @@ namespace de {
 
 namespace {
 
-struct ExpressionTool : Uncopied {
-    std::wstring text; // as the user sees it
+// An object that undo may bring back. It is another one then, with the same number and built in the same way; in the
+// meantime that number may belong to something else.
+struct Used {
+    WeakObject object;
+    int id = 0;
+    std::wstring built{}; // when the formula was put away
+
+    Used() = default;
+    explicit Used(sDEObject* used) : object(used), id(used ? DEGetID(used) : 0) {}
+
+    static std::wstring storedText(sDEObject* object)
+    {
+        sDEObject* relation = DEGetControllingRelation(object);
+        std::wstring text;
+        DESerializeTreeRep(OwnedTree(DESerializeObject(relation ? relation : object)).get(), DEOutStreamToString(text));
+        return text;
+    }
+    void putAway()
+    {
+        if (object) built = storedText(object);
+    }
+    void findAgain(sDEObject* document)
+    {
+        sDEObject* found = object ? nullptr : DEGetMemberByID(document, id);
+        if (found && storedText(found) == built) object = found;
+    }
+};
+
+// What somebody types, for a new result or over the formula of one that is there. It waits in its document while other
+// tools are in use.
+struct Formula {
+    WeakObject document;
+    Used edited{};       // the result that it changes, if any
+    std::wstring text{}; // as the user sees it
     int cursor = 0;
-    std::vector<WeakObject> inputs;
+    std::vector<Used> inputs{};
+
+    Objects inputObjects() const
+    {
+        Objects objects;
+        for (const Used& input : inputs) objects.push_back(input.object);
+        return objects;
+    }
+    int inputCount() const { return static_cast<int>(inputs.size()); }
+    int placeOf(const sDEObject* object) const // the count for one that is no input
+    {
+        const auto isIt = [=](const Used& input) { return input.object == object; };
+        return static_cast<int>(std::ranges::find_if(inputs, isIt) - inputs.begin());
+    }
+    template <class Function> void forEachUsed(Function function)
+    {
+        function(edited);
+        for (Used& input : inputs) function(input);
+    }
+};
+
+struct ExpressionTool : Uncopied {
+    std::vector<Formula> formulas = std::vector<Formula>(1); // the window shows the last one
     TemporaryObject result, formula, relation;
     std::optional<DELabelOffset> dropped; // where the result belongs
-    WeakObject edited;                    // the result of the formula that is being changed
 
-    Objects inputObjects() const { return {inputs.begin(), inputs.end()}; }
-    int inputCount() const { return static_cast<int>(inputs.size()); }
-    int placeOf(sDEObject* object) const // the count for one that is no input
-    {
-        return static_cast<int>(std::ranges::find_if(inputs, [&](auto& input) { return input == object; }) -
-                                inputs.begin());
-    }
+    Formula& shown() { return formulas.back(); }
+    const Formula& shown() const { return formulas.back(); }
     bool hasResult() const { return hasState(result, DEDefined); }
 };
 
@@ -61,9 +109,10 @@ std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
 
 void updatePalette(sDEObject* tool, const ExpressionTool& rep, int mask)
 {
-    const std::wstring text = rep.text, result = resultText(tool, rep);
-    DEUpdateExpressionWindowState state{mask,           rep.cursor,      text.c_str(),
-                                        result.c_str(), rep.hasResult(), rep.edited != nullptr};
+    const Formula& shown = rep.shown();
+    const std::wstring result = resultText(tool, rep);
+    DEUpdateExpressionWindowState state{mask,           shown.cursor,    shown.text.c_str(),
+                                        result.c_str(), rep.hasResult(), shown.edited.object != nullptr};
     DEProcessMessage(DEGetOwner(tool), update_expression_window_state, &state);
 }
 
@@ -87,37 +136,11 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
-void setInputs(ExpressionTool& rep, const Objects& inputs)
+void defineRelation(sDEObject* relation, const Formula& formula)
 {
-    const Objects former = rep.inputObjects();
-    rep.inputs = std::vector<WeakObject>(inputs.begin(), inputs.end());
-    invalidateLabels(former);
-    invalidateLabels(inputs);
-}
-
-void reset(ExpressionTool& rep)
-{
-    rep.text.clear();
-    rep.cursor = 0;
-    setInputs(rep, {});
-    for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
-    rep.dropped.reset();
-    if (sDEObject* edited = rep.edited.release()) clearDocumentSet(DEGetOwner(edited), DESelectionSet);
-}
-
-// Another tool was chosen, perhaps to look something up: the formula waits until this one is chosen again.
-void rest(ExpressionTool& rep)
-{
-    invalidateLabels(rep.inputObjects());
-    for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
-    if (rep.edited) clearDocumentSet(DEGetOwner(rep.edited), DESelectionSet);
-}
-
-void defineRelation(sDEObject* relation, const ExpressionTool& rep)
-{
-    std::wstring text = kernelText(rep.text, rep.inputCount());
+    std::wstring text = kernelText(formula.text, formula.inputCount());
     DEProcessMessage(DEGetAttributeElement(relation, in_expression, 0), set_expression, text.data());
-    setElements(relation, in_objects, rep.inputObjects());
+    setElements(relation, in_objects, formula.inputObjects());
     startRelation(relation);
 }
 
@@ -130,57 +153,99 @@ void updateExpression(sDEObject* tool, ExpressionTool& rep)
         setElement(rep.relation, in_expression, rep.formula);
         setElement(rep.relation, out_expression, rep.result);
     }
-    defineRelation(rep.relation, rep);
+    defineRelation(rep.relation, rep.shown());
     DERegisterObserverInSubject(tool, rep.result, DEValueChanged, DESendMessage);
 }
 
 // Takes a formula in the kernel's form, without the inputs that it doesn't use.
-void takeFormula(sDEObject* tool, ExpressionTool& rep, std::wstring kernel, const Objects& inputs)
+void takeText(Formula& formula, std::wstring kernel, const Objects& inputs)
 {
-    Objects used;
-    for (const int place : compactInputs(kernel, static_cast<int>(inputs.size()))) used.push_back(inputs[place]);
-    rep.text = userText(kernel);
-    rep.cursor = static_cast<int>(rep.text.size());
-    setInputs(rep, used);
-    updateExpression(tool, rep);
+    formula.inputs.clear();
+    for (const int place : compactInputs(kernel, static_cast<int>(inputs.size())))
+        formula.inputs.emplace_back(inputs[place]);
+    formula.text = userText(kernel);
+    formula.cursor = static_cast<int>(formula.text.size());
 }
 
-void edit(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
+// As the document has it; without a result, an empty one.
+Formula formulaOf(sDEObject* document, sDEObject* result)
 {
-    reset(rep);
+    Formula formula{document};
     sDEObject* relation = DEGetControllingRelation(result);
-    sDEObject* formula =
+    sDEObject* source =
         isA(relation, expression_instance) ? DEGetAttributeElement(relation, in_expression, 0) : nullptr;
-    if (sMKExpression* handle = formula ? getMKExpression(formula) : nullptr) {
+    if (sMKExpression* handle = source ? getMKExpression(source) : nullptr) {
         std::wstring kernel;
         mk().MKGetExpression(handle, MKOutStreamToString(kernel));
-        rep.edited = result;
-        takeFormula(tool, rep, kernel, elementsOf(relation, in_objects));
-        clearDocumentSet(DEGetOwner(result), DESelectionSet);
-        insertInDocumentSet(DEGetOwner(result), DESelectionSet, result);
+        formula.edited = Used(result);
+        takeText(formula, kernel, elementsOf(relation, in_objects));
     }
+    return formula;
+}
+
+// ---------------------------------------------------------------------------------------------- opening and closing
+
+void close(ExpressionTool& rep)
+{
+    Formula& shown = rep.shown();
+    shown.forEachUsed([](Used& used) { used.putAway(); });
+    for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
+    rep.dropped.reset();
+    if (shown.edited.object) clearDocumentSet(shown.document, DESelectionSet);
+    invalidateLabels(shown.inputObjects());
+}
+
+void show(sDEObject* tool, ExpressionTool& rep)
+{
+    const Formula& shown = rep.shown();
+    invalidateLabels(shown.inputObjects());
+    if (sDEObject* edited = shown.edited.object) {
+        clearDocumentSet(shown.document, DESelectionSet);
+        insertInDocumentSet(shown.document, DESelectionSet, edited);
+    }
+    updateExpression(tool, rep);
     updatePalette(tool, rep, all_fields);
 }
 
-void resume(sDEObject* tool, ExpressionTool& rep)
+// Where nothing was typed, nothing waits.
+bool isWaiting(const Formula& formula)
 {
-    const sDEObject* document = askObject(DEGetOwner(tool), get_active_document);
-    Objects used = rep.inputObjects();
-    if (rep.edited) used.push_back(rep.edited);
-    const bool isUsable = std::ranges::all_of(used, [=](sDEObject* one) { return one && DEGetOwner(one) == document; });
-    if (rep.text.empty() || !isUsable) return void(edit(tool, rep, nullptr));
-    invalidateLabels(rep.inputObjects());
-    if (rep.edited) insertInDocumentSet(DEGetOwner(rep.edited), DESelectionSet, rep.edited);
-    updateExpression(tool, rep);
-    updatePalette(tool, rep, all_fields);
+    return formula.document && !formula.text.empty() &&
+           formula.text != formulaOf(formula.document, formula.edited.object).text;
+}
+
+// Goes on with what waits for this result, or with whatever waits in the document when none is given.
+void resume(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
+{
+    sDEObject* document = result ? DEGetOwner(result) : askObject(DEGetOwner(tool), get_active_document);
+    std::vector<Formula>& all = rep.formulas;
+    for (Formula& formula : all) formula.forEachUsed([&](Used& used) { used.findAgain(formula.document); });
+    std::erase_if(all, [](const Formula& formula) { return !isWaiting(formula); });
+    const auto waiting = std::find_if(all.rbegin(), all.rend(), [&](const Formula& formula) {
+        return formula.document == document && (!result || formula.edited.object == result);
+    });
+    if (waiting == all.rend())
+        all.push_back(formulaOf(document, result));
+    else
+        std::rotate(std::prev(waiting.base()), waiting.base(), all.end());
+    show(tool, rep);
+}
+
+// Without a result a new formula begins.
+void edit(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
+{
+    close(rep);
+    if (result) return resume(tool, rep, result);
+    rep.formulas.push_back(formulaOf(rep.shown().document, nullptr));
+    show(tool, rep);
 }
 
 int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWindowInput& input)
 {
     if (input.action != DEExpressionTextChanged && input.action != DEExpressionCursorMoved) return 0;
-    rep.cursor = input.cursorPosition;
+    rep.shown().cursor = input.cursorPosition;
     if (input.action == DEExpressionTextChanged) {
-        rep.text = input.text ? input.text : L"";
+        rep.shown().text = input.text ? input.text : L"";
         updateExpression(tool, rep);
         updatePalette(tool, rep, typed_fields);
     }
@@ -233,13 +298,14 @@ int tipFor(sDEObject* object, sDEObject* document)
 
 bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 {
-    const int place = rep.placeOf(operand.object);
+    Formula& shown = rep.shown();
+    const int place = shown.placeOf(operand.object);
     if (place >= most_formula_inputs) return false;
-    if (place == rep.inputCount()) {
-        rep.inputs.emplace_back(operand.object);
+    if (place == shown.inputCount()) {
+        shown.inputs.emplace_back(operand.object);
         invalidateLabels({operand.object});
     }
-    rep.cursor = insertInput(rep.text, rep.cursor, place, operand.field);
+    shown.cursor = insertInput(shown.text, shown.cursor, place, operand.field);
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
     return true;
@@ -251,8 +317,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
 {
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
-    if (!appendStringValue(view, L"expression_label_string", markup))
-        markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+    if (!appendStringValue(view, L"expression_label_string", markup)) markup = value_markup;
     return makeFreeLabel(view, rep.result, rep.dropped.value_or(DELabelOffset{}), markup);
 }
 
@@ -261,11 +326,13 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     updateExpression(tool, rep);
     sDEObject* view = rep.hasResult() ? documentOf(input.owner)->turnToSpaceView() : nullptr;
     if (!view) return false;
-    takeFormula(tool, rep, kernelText(rep.text, rep.inputCount()), rep.inputObjects());
+    Formula& shown = rep.shown();
+    takeText(shown, kernelText(shown.text, shown.inputCount()), shown.inputObjects());
+    updateExpression(tool, rep);
     DEUnregisterObserverInSubject(tool, rep.result);
 
-    if (sDEObject* relation = DEGetControllingRelation(rep.edited))
-        defineRelation(relation, rep);
+    if (sDEObject* relation = DEGetControllingRelation(shown.edited.object))
+        defineRelation(relation, shown);
     else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
@@ -273,7 +340,8 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         handOver(input.created, Objects{rep.relation.release(), rep.result.release(), rep.formula.release()});
         if (label[0]) handOver(input.created, label);
     }
-    reset(rep);
+    close(rep);
+    shown = formulaOf(shown.document, nullptr);
     updatePalette(tool, rep, all_fields);
     return true;
 }
@@ -293,7 +361,8 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
 
     const Operand operand = pick ? operandOf(candidate, *pick) : Operand{};
     // A formula can't be computed from itself.
-    if (!operand.object || withOutputs(Objects{rep.edited}).contains(operand.object)) return DEEntryRefused;
+    if (!operand.object || withOutputs(Objects{rep.shown().edited.object}).contains(operand.object))
+        return DEEntryRefused;
     if (kind != DEMoveEvent) return insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
     input.help = tipFor(operand.object, input.owner);
     return DEEntryTaken;
@@ -320,9 +389,9 @@ int takeDrop(sDEObject* tool, ExpressionTool& rep, DEProcessManipulatorInput& in
 int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
-    const int place = rep.placeOf(request.object);
-    if (place < rep.inputCount()) put(request.out, {inputLetter(place)});
-    return place < rep.inputCount();
+    const int place = rep.shown().placeOf(request.object);
+    if (place < rep.shown().inputCount()) put(request.out, {inputLetter(place)});
+    return place < rep.shown().inputCount();
 }
 
 const Class<ExpressionTool> expression_tool_class{
@@ -345,13 +414,13 @@ const Class<ExpressionTool> expression_tool_class{
              }},
             {notify_tool_activated,
              [](sDEObject* tool, ExpressionTool& rep) {
-                 resume(tool, rep);
+                 resume(tool, rep, nullptr);
                  showPalette(tool, true);
                  return 0;
              }},
             {notify_tool_deactivated,
              [](sDEObject* tool, ExpressionTool& rep) {
-                 rest(rep);
+                 close(rep);
                  showPalette(tool, false);
                  return 0;
              }},

@@ -46,6 +46,9 @@ inline DELabelOffset labelOffsetAt(const DEInputEvent& event)
             (event.box->height / 2 - event.layoutY) * event.unitsPerPixelY};
 }
 
+// Of a text that shows the value of its first object.
+inline constexpr const wchar_t* value_markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+
 // A label at a fixed place of a view that shows a value: its relation, and the label. Both null after a failure.
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
                                         const std::wstring& markup);

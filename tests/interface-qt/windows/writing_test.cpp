@@ -110,6 +110,10 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
     QString formula()
     {
         if (GetParam().begin != calculate) return {};
+        while (document() != written_) { // where the formula waits
+            DEDestroyObject(document());
+            settle();
+        }
         if (activeTool() != named(L"expression_tool")) openCalculator();
         return mainWindow()->findChild<QLineEdit*>("expressionEdit")->text();
     }
