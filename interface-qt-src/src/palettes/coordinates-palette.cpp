@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTimer>
 
 #include <array>
 
@@ -135,9 +136,15 @@ class CoordinatesPalette : public Panel {
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const auto field = std::ranges::find(fields_, watched);
-        if (field == fields_.end() || event->type() != QEvent::KeyPress ||
-            static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab)
-            return Panel::eventFilter(watched, event);
+        if (field == fields_.end()) return Panel::eventFilter(watched, event);
+        // A click that brings the keys is there to type another number. It sets the caret first.
+        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
+            QTimer::singleShot(0, *field, &QLineEdit::selectAll);
+        if (event->type() == QEvent::MouseButtonDblClick) {
+            (*field)->selectAll();
+            return true;
+        }
+        if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab) return false;
         QLineEdit* next = fields_[(field - fields_.begin() + 1) % 3];
         next->setFocus();
         next->selectAll();

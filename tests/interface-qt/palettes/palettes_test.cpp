@@ -414,6 +414,22 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
         type(wrong);
         EXPECT_FALSE(child(palette, "coordinatesButtonNew")->isEnabled()) << wrong;
     }
+    // A click that brings the keys replaces the number, the next one sets the caret in it.
+    const auto clickInto = [&](QLineEdit* field) {
+        QTest::mouseClick(field, Qt::LeftButton, {}, {field->width() - 12, field->height() / 2});
+        settle();
+    };
+    clickInto(fields[2]);
+    QTest::keyClicks(fields[2], "25");
+    EXPECT_EQ(fields[2]->text(), "25");
+    QTest::qWait(QApplication::doubleClickInterval());
+    clickInto(fields[2]);
+    QTest::keyClick(fields[2], Qt::Key_Backspace);
+    EXPECT_EQ(fields[2]->text().size(), 1);
+    QTest::mouseDClick(fields[2], Qt::LeftButton);
+    QTest::keyClicks(fields[2], "0");
+    EXPECT_EQ(fields[2]->text(), "0");
+
     type("2*3");
     QTest::keyClick(fields[0], Qt::Key_Tab);
     QTest::keyClicks(QApplication::focusWidget(), "1/3");
