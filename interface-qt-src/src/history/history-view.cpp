@@ -192,14 +192,12 @@ void DocumentHistoryView::send(int kind, const QMouseEvent& mouse, sDEObject* ob
     if (!history()) return;
     DEPickInfo entries[3]{};
     DEPickVector picks{0, std::size(entries), entries, 0, {}, {}, {}, {}};
-    const auto add = [&](int type, sDEObject* picked) {
-        if (!picked || de::hasState(picked, DENoPicking)) return;
-        entries[picks.count].type = type;
-        entries[picks.count++].objects[0] = picked;
+    const auto add = [&](int type, sDEObject* picked, sDEObject* shown) {
+        if (picked && !de::hasState(picked, DENoPicking)) entries[picks.count++] = {type, 0, {picked, shown}, {}, 0, 0};
     };
     // A number is in the figure only through its label.
-    if (object && !de::isA(object, gobject)) add(DEPickText, de::getFirstContainingLabel(object));
-    add(DEPickNamedObject, object);
+    if (object && !de::isA(object, gobject)) add(DEPickText, de::getFirstContainingLabel(object), object);
+    add(DEPickNamedObject, object, nullptr);
 
     DEWindowPoint origin{};
     DEProcessMessage(document_, get_screen_coordinates, &origin);

@@ -150,6 +150,9 @@ LiveItem pickField(const DEInputEvent& event)
         const int element = pick.element || owner != shown ? pick.element : onlyElement(text);
         LiveItem field{pick.objects[1], {}};
         if (text && element && TKGetTextElement(text, element, 0, DEOutStreamToString(field.markup)) == 1) return field;
+        // The construction in words names a number that its label may not show.
+        if (pick.type == DEPickNamedObject && !pick.objects[1] && (isA(shown, real) || isA(shown, expression)))
+            return {shown, value_markup};
     }
     return {};
 }

@@ -85,6 +85,23 @@ TEST_F(History, NamesStandForTheirObjects)
     EXPECT_FALSE(de::hasState(segment, DEHighlighted));
 }
 
+TEST_F(History, AValueGoesIntoTheTextThatIsBeingWritten)
+{
+    buildDistance();
+    command(L"normal_text_view_menu");
+    click(rectOf(activeView()).topLeft() + QPoint(200, 120));
+    type("AB is ");
+    copied();
+    click(view(), spotInHistory(view(), all(real).back(), DEHistoryEntry));
+    type(" long");
+    key(Qt::Key_Escape);
+    sDEObject* words = DEGetAttributeElement(all(tview).back(), in_text, 0);
+    EXPECT_EQ(de::elementsOf(words, in_objects), de::Objects{all(real).back()});
+    QString markup;
+    TKTextSerialize(de::getTextHandle(words), DEOutStreamToQString(markup));
+    EXPECT_TRUE(markup.contains("</zvobject> long")) << markup.toStdString();
+}
+
 TEST_F(History, AltListsWhatAnInputWasBuiltFrom)
 {
     buildDistance();
