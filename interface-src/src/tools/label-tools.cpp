@@ -4,6 +4,7 @@
 #include "tool.h"
 #include "weak-object.h"
 
+#include "document/document.h"
 #include "zyvde-geometry3-names.h"
 #include "zyvde-views.h"
 
@@ -15,79 +16,100 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------- free_expression_tool
 
-// The number that is being typed. Its objects are no part of the saved document until something is kept of it.
+// The number that is being typed. Until something is kept of it, its objects are no part of the saved document. Such a
+// label that is hidden waits there: another tool was chosen, perhaps to look something up.
 struct Placement {
     WeakObject label;
-    TemporaryObject newValue, newRelation, newLabel;
 };
 
+constexpr int out_of_sight = DENoDisplay | DENoPicking;
+
+bool isUnfinished(const sDEObject* label)
+{
+    return hasState(label, DENoSerialize);
+}
+
+Objects partsOf(sDEObject* label)
+{
+    return {getLabelTarget(label), DEGetControllingRelation(label), label};
+}
+
 // False when what was typed has to be mended first.
-bool keepTyped(Placement& rep)
+bool keepTyped(const Placement& rep)
 {
     const int kept = rep.label ? TKKeepEdit(getTextHandle(rep.label)) : 0;
-    if (kept == 1 && (!rep.newValue || isDefined(rep.newValue))) {
-        for (TemporaryObject* made : {&rep.newValue, &rep.newRelation, &rep.newLabel}) {
-            sDEObject* object = made->release();
-            if (!object) continue;
-            setState(object, DENoSerialize, false);
-            DEAssignID(object);
-        }
+    if (kept == 1 && isDefined(getLabelTarget(rep.label))) {
+        if (isUnfinished(rep.label))
+            for (sDEObject* part : partsOf(rep.label)) {
+                setState(part, DENoSerialize, false);
+                DEAssignID(part);
+            }
         DEProcessMessage(DEGetOwner(rep.label), mark_document_recovery_state, nullptr);
     }
     return kept >= 0;
 }
 
-void endPlacement(Placement& rep)
+void closeEditor(Placement& rep)
 {
-    if (!rep.label) return;
-    TKEndEdit(getTextHandle(rep.label), false);
-    sDEObject* document = DEGetOwner(rep.label);
-    rep = {};
-    clearDocumentSet(document, DESelectionSet);
+    sDEObject* label = rep.label.release();
+    TKEndEdit(getTextHandle(label), false);
+    clearDocumentSet(DEGetOwner(label), DESelectionSet);
+    documentOf(DEGetOwner(label))->showWhetherSaved();
 }
 
-bool openEditor(const Placement& rep, sDEObject* view)
+void endPlacement(Placement& rep)
 {
+    sDEObject* label = rep.label;
+    if (!label) return;
+    closeEditor(rep);
+    if (!isUnfinished(label)) return;
+    std::vector<TemporaryObject> dropped; // one may take others with it
+    for (sDEObject* part : partsOf(label)) dropped.emplace_back(part);
+}
+
+bool openEditor(Placement& rep, sDEObject* label, sDEObject* view)
+{
+    rep.label = label;
     clearDocumentSet(DEGetOwner(view), DESelectionSet);
-    insertInDocumentSet(DEGetOwner(view), DESelectionSet, rep.label);
+    insertInDocumentSet(DEGetOwner(view), DESelectionSet, label);
     constexpr int first_item = 1, far_away = 1 << 20; // behind what was typed before
-    TKEditText(getTextHandle(rep.label), view, first_item, far_away, 0);
+    TKEditText(getTextHandle(label), view, first_item, far_away, 0);
     return true;
 }
 
 bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
 {
     sDEObject* document = DEGetOwner(view);
-    TemporaryObject value(DECreateObject(expression, document, nullptr));
-    const auto [relation, label] =
-        makeFreeLabel(view, value, labelOffsetAt(event), L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>");
-    if (!value || !label) return false;
-    for (sDEObject* object : Objects{value, relation, label}) setState(object, DENoSerialize);
+    OwnedObject value(DECreateObject(expression, document, nullptr));
+    sDEObject* label = makeFreeLabel(view, value.get(), labelOffsetAt(event), value_markup)[1];
+    if (!label) return false;
+    value.release();
+    for (sDEObject* part : partsOf(label)) setState(part, DENoSerialize);
     if (DEPageInfo sheet{}; DEProcessMessage(askObject(document, get_active_page), get_page_info, &sheet) == 1)
         setElement(label, graphic_layers, sheet.visibleLayer);
-    rep = {label, std::move(value), relation, label};
-
-    return openEditor(rep, view);
+    return openEditor(rep, label, view);
 }
 
-// Another tool was chosen, perhaps to look something up. What is no formula yet waits, unseen, until this one is chosen
-// again.
 void rest(Placement& rep)
 {
-    if (keepTyped(rep)) return endPlacement(rep);
-    TKEndEdit(getTextHandle(rep.label), false);
-    setState(rep.label, DENoDisplay | DENoPicking);
+    // What is in the document already stays as it was before the slip.
+    if (keepTyped(rep) || !isUnfinished(rep.label)) return endPlacement(rep);
+    setState(rep.label, out_of_sight);
+    closeEditor(rep);
 }
 
 void goOn(sDEObject* tool, Placement& rep)
 {
-    sDEObject* document = DEGetOwner(rep.label);
-    sDEObject* view = DEGetAttributeElement(DEGetControllingRelation(rep.label), in_view, 0);
-    if (!view || askObject(DEGetOwner(tool), get_active_document) != document) return void(rep = {});
-    setState(rep.label, DENoDisplay | DENoPicking, false);
-    DEScrollToLayoutObject place{view, DEScrollToNewObject};
-    if (askObject(document, get_active_view) != view) DEProcessMessage(document, scroll_to_layout_object, &place);
-    openEditor(rep, view);
+    sDEObject* document = askObject(DEGetOwner(tool), get_active_document);
+    for (sDEObject* label : membersOf(document, glabel)) {
+        sDEObject* view = DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
+        if (!view || !isUnfinished(label) || !hasState(label, DENoDisplay)) continue;
+        setState(label, out_of_sight, false);
+        DEScrollToLayoutObject place{view, DEScrollToNewObject};
+        if (askObject(document, get_active_view) != view) DEProcessMessage(document, scroll_to_layout_object, &place);
+        openEditor(rep, label, view);
+        return;
+    }
 }
 
 int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
@@ -117,6 +139,7 @@ const Class<Placement> free_expression_tool_class{
     .messages = {{query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_KEY | DE_ACCEPT_PICKED_OBJECT},
                  {process_manipulator_input, placeExpression},
                  {keep_edit, keepTyped},
+                 {get_text_editor_target, [](const Placement& rep, sDEObject*& out) { out = rep.label; }},
                  {notify_tool_activated, goOn},
                  {notify_tool_deactivated, rest}},
 };
