@@ -94,6 +94,11 @@ void select(sDEObject* document, int set, sDEObject* object, bool toggles)
     if (object) DEProcessMessage(document, toggles ? remove_or_insert_in_document_set : insert_in_document_set, &info);
 }
 
+bool isOnlySelected(sDEObject* document, sDEObject* object)
+{
+    return object && documentOf(document)->onlySelected() == object;
+}
+
 void followLink(const Pointed& link)
 {
     DETViewInfo info{};
@@ -140,8 +145,7 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
         return DEInputEdited;
     else if (selectsNothing(tool))
         return DEInputTaken;
-    else if (!withShift && documentSetSize(input.document, DESelectionSet) == 1 &&
-             isInDocumentSet(input.document, DESelectionSet, clicked.object))
+    else if (!withShift && isOnlySelected(input.document, clicked.object))
         return startEditing(tool, clicked, input);
     else
         select(input.document, DESelectionSet, clicked.object, withShift);
@@ -181,20 +185,20 @@ bool showCoordinatesPalette(sDEObject* tool)
     return true;
 }
 
-bool doubleClick(sDEObject* tool, const DEInputEvent& event)
+// The first click has selected what is there, and this one opens it.
+int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
 {
-    if (selectsNothing(tool)) return true;
-    if (!viewAt(event) || !event.pickVector) return false;
-    for (const DEPickInfo& pick : entriesOf(event.pickVector)) {
-        sDEObject* object = pick.objects[0];
-        if (pick.type != DEPickText) {
-            if (hasCoordinates(object)) return showCoordinatesPalette(tool);
-        } else if (isA(object, glabel)) {
-            sDEObject* target = DELookupAttributeElement(DEGetControllingRelation(object), in_target, 0, 1, 0);
-            if (isA(DEGetControllingRelation(target), expression_instance)) return editFormula(tool, target);
-            if (showsCoordinates(object, target)) return showCoordinatesPalette(tool);
-        }
-    }
+    const DEInputEvent& event = *input.event;
+    if (selectsNothing(tool)) return DEInputTaken;
+    if (!viewAt(event) || !event.pickVector) return DEInputNotTaken;
+    const Pointed clicked = findPointed(input, true);
+    sDEObject* target = isA(clicked.object, glabel)
+                            ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 1, 0)
+                            : nullptr;
+    if (isA(DEGetControllingRelation(target), expression_instance)) return editFormula(tool, target);
+    if (target ? showsCoordinates(clicked.object, target) : hasCoordinates(clicked.object))
+        return showCoordinatesPalette(tool);
+    if (isOnlySelected(input.document, clicked.object)) return startEditing(tool, clicked, input);
     const auto isEmpty = [](const DEPickInfo& pick) { return pick.type == 0 || pick.type == DEPickNothing; };
     return std::ranges::all_of(entriesOf(event.pickVector), isEmpty) &&
            runCommand(tool, DEGetTopOwner(tool),
@@ -293,7 +297,7 @@ int takeEvent(sDEObject* tool, DEProcessManipulatorInput& input)
     if (!input.event) return -1;
     switch (input.event->kind) {
     case DEClickEvent: return click(tool, input);
-    case DEDoubleClickEvent: return doubleClick(tool, *input.event);
+    case DEDoubleClickEvent: return doubleClick(tool, input);
     case DEMoveEvent: return hover(tool, input);
     case DEDragStartEvent:
     case DEDragMoveEvent:

@@ -522,6 +522,111 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
     }
 }
 
+TEST_F(Editors, ANumberLeavesNothingWhenItIsDroppedButStaysOnceItIsSaved)
+{
+    const QPoint place = rectOf(activeView()).center() + QPoint(50, -100);
+    makeClean();
+    useTool(L"free_expression_tool");
+    click(place);
+    type("5");
+    EXPECT_TRUE(send(is_document_dirty));
+    key(Qt::Key_Escape);
+    EXPECT_FALSE(send(is_document_dirty));
+    EXPECT_TRUE(all(expression).empty());
+
+    click(place);
+    type("5");
+    bool goesOn = true;
+    send(reset_document_state, &goesOn); // as saving does
+    type("+");
+    useTool(L"free_point_in_space3");
+    ASSERT_EQ(all(glabel).size(), 1);
+    EXPECT_FALSE(de::hasState(all(glabel).back(), DENoDisplay));
+    useTool(L"free_expression_tool");
+    EXPECT_FALSE(line()) << "nothing waits";
+}
+
+TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
+{
+    const auto doubleClick = [&](QPoint place) {
+        mouse(QTest::MouseDClick, area(), place);
+        settle();
+    };
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).center() + QPoint(50, -100));
+    type("60");
+    key(Qt::Key_Return);
+    useTool(L"arrow_tool");
+    doubleClick(inLabel(all(glabel).back(), 8));
+    ASSERT_TRUE(line());
+    EXPECT_EQ(line()->text(), "60");
+    key(Qt::Key_Escape);
+
+    beginText();
+    type("words");
+    endText();
+    key(Qt::Key_Escape);
+    doubleClick(rectOf(box()).topLeft() + QPoint(12, 10));
+    EXPECT_TRUE(editor());
+}
+
+// A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
+TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
+{
+    sDEObject* distance = buildDistance();
+    const int steps = undoSteps();
+    const auto formula = [&] {
+        useTool(L"expression_tool");
+        return mainWindow()->findChild<QLineEdit*>("expressionEdit")->text().toStdString();
+    };
+    ASSERT_EQ(formula(), "");
+    type("2+");
+    click(inLabel(distance));
+    type("*3");
+    for (const char* before : {"2+a", "2+", ""}) {
+        if (*before)
+            key(Qt::Key_Z, Qt::ControlModifier);
+        else
+            mainWindow()->findChild<QAction*>("edit_undo_menu")->trigger();
+        EXPECT_EQ(formula(), before);
+    }
+    for (int count = 0; count < 2; ++count) key(Qt::Key_Y, Qt::ControlModifier);
+    EXPECT_EQ(formula(), "2+a");
+    EXPECT_EQ(undoSteps(), steps);
+
+    useTool(L"arrow_tool");
+    click(inLabel(distance));
+    command(L"edit_delete_menu");
+    EXPECT_EQ(formula(), "2+a");
+    key(Qt::Key_Return);
+    EXPECT_TRUE(all(expression_instance).empty());
+    useTool(L"arrow_tool");
+    command(L"edit_undo_menu");
+    sDEObject* written = document();
+    command(L"file_new_menu");
+    ASSERT_NE(document(), written);
+    EXPECT_EQ(formula(), "");
+    type("7");
+    key(Qt::Key_Return);
+    DEDestroyObject(document());
+    settle();
+    ASSERT_EQ(document(), written);
+    EXPECT_EQ(formula(), "2+a");
+    key(Qt::Key_Return);
+    ASSERT_EQ(all(expression_instance).size(), 1);
+
+    // Where nothing was changed, nothing waits.
+    useTool(L"arrow_tool");
+    const QPoint result =
+        inLabel(de::getFirstContainingLabel(DEGetAttributeElement(all(expression_instance)[0], out_expression, 0)), 5);
+    mouse(QTest::MouseDClick, area(), result);
+    settle();
+    ASSERT_EQ(activeTool(), named(L"expression_tool"));
+    EXPECT_EQ(formula(), "2+a");
+    useTool(L"free_point_in_space3");
+    EXPECT_EQ(formula(), "");
+}
+
 TEST_F(Editors, AFormulaIsEditedFromItsSourceEvenWhileZooming)
 {
     useTool(L"free_expression_tool");
