@@ -11,7 +11,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTimer>
 
 #include <array>
 
@@ -137,9 +136,13 @@ class CoordinatesPalette : public Panel {
     {
         const auto field = std::ranges::find(fields_, watched);
         if (field == fields_.end()) return Panel::eventFilter(watched, event);
-        // A click that brings the keys is there to type another number. It sets the caret first.
-        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
-            QTimer::singleShot(0, *field, &QLineEdit::selectAll);
+        // A click that brings the keys is there to type another number. Only its end comes after them in any case,
+        // since a floating palette gets them from the window manager.
+        if (event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress)
+            keysAreNew_ = event->type() == QEvent::FocusIn;
+        if (event->type() == QEvent::MouseButtonRelease && std::exchange(keysAreNew_, false) &&
+            !(*field)->hasSelectedText())
+            (*field)->selectAll();
         if (event->type() == QEvent::MouseButtonDblClick) {
             (*field)->selectAll();
             return true;
@@ -157,6 +160,7 @@ class CoordinatesPalette : public Panel {
     QPushButton* commit_ = make<QPushButton>("coordinatesButtonCommit", "coordinates_commit_button_string",
                                              "coordinates_commit_button_tooltip_string");
     Mode mode_ = Nothing;
+    bool keysAreNew_ = false; // nothing was typed or clicked since a field got them
     Coordinates shown_{};
 };
 
