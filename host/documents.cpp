@@ -320,6 +320,8 @@ bool Documents::mayClose(sDEObject* document)
 bool Documents::release(sDEObject* document)
 {
     if (find(document) && !mayClose(document)) return false;
+    // Its tool may have a window, such as the calculator, that would stay without it.
+    if (document == active_) DEProcessMessage(document, notify_document_deactivated, nullptr);
     forget(document);
     return true;
 }

@@ -608,9 +608,10 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
     EXPECT_EQ(formula(), "");
     type("7");
     key(Qt::Key_Return);
-    DEDestroyObject(document());
-    settle();
+    makeClean();
+    command(L"file_close_menu");
     ASSERT_EQ(document(), written);
+    EXPECT_FALSE(mainWindow()->findChild<QWidget*>("expressionEdit")->isVisible());
     EXPECT_EQ(formula(), "2+a");
     key(Qt::Key_Return);
     ASSERT_EQ(all(expression_instance).size(), 1);
