@@ -67,6 +67,19 @@ void endPlacement(Placement& rep)
     for (sDEObject* part : partsOf(label)) dropped.emplace_back(part);
 }
 
+// False when what was typed has to be mended first. What was undone in the editor comes back with redo, as from a text.
+bool finish(Placement& rep)
+{
+    if (!rep.label) return true;
+    if (!keepTyped(rep)) return false;
+    Document& document = *documentOf(DEGetOwner(rep.label));
+    const int depth = document.getUndoStackSize();
+    if (TKRedoEdit(getTextHandle(rep.label)) > 0) keepTyped(rep);
+    endPlacement(rep);
+    while (document.getUndoStackSize() > depth && document.undo(1) > 0) {}
+    return true;
+}
+
 bool openEditor(Placement& rep, sDEObject* label, sDEObject* view)
 {
     rep.label = label;
@@ -92,8 +105,9 @@ bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
 
 void rest(Placement& rep)
 {
+    if (finish(rep)) return;
     // What is in the document already stays as it was before the slip.
-    if (keepTyped(rep) || !isUnfinished(rep.label)) return endPlacement(rep);
+    if (!isUnfinished(rep.label)) return endPlacement(rep);
     setState(rep.label, out_of_sight);
     closeEditor(rep);
 }
@@ -125,9 +139,9 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey && !rep.label)
         DEProcessMessage(input.document, activate_tool, nullptr);
-    else if (key == DEEscapeKey || ((event.kind == DEClickEvent || key == DEReturnKey) && keepTyped(rep)))
+    else if (key == DEEscapeKey)
         endPlacement(rep);
-    else if (event.kind == DEClickEvent || key == DEReturnKey)
+    else if ((event.kind == DEClickEvent || key == DEReturnKey) && !finish(rep))
         showRefusal(input, rep.label);
     return DEInputTaken;
 }

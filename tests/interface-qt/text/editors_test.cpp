@@ -544,6 +544,14 @@ TEST_F(Editors, ANumberLeavesNothingWhenItIsDroppedButStaysOnceItIsSaved)
     EXPECT_FALSE(de::hasState(all(glabel).back(), DENoDisplay));
     useTool(L"free_expression_tool");
     EXPECT_FALSE(line()) << "nothing waits";
+
+    click(place + QPoint(0, -50));
+    type("7");
+    key(Qt::Key_Z, Qt::ControlModifier);
+    useTool(L"free_point_in_space3");
+    EXPECT_EQ(all(expression).size(), 1);
+    command(L"edit_redo_menu");
+    EXPECT_EQ(all(expression).size(), 2);
 }
 
 TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
