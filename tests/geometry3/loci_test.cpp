@@ -134,6 +134,21 @@ TEST_F(LociTest, CirclesAreRound)
     EXPECT_EQ(DEProcessTasks(0), 0);
 }
 
+// Two halves of a closed curve meet, though each runs ever faster towards its end.
+TEST_F(LociTest, HalvesOfACircleMeet)
+{
+    sDEObject* circle = makeCircle(point(3, 0, 0), point(0, 3, 0), point(-3, 0, 0));
+    sDEObject* line = build(line_by_two_points3, {start, end});
+    sDEObject* plane = build(plane_perpendicular_to_line_by_point3, {line, driver});
+    for (sDEObject* crossing : buildAll(points_by_plane_and_conic3, {plane, circle})) {
+        const Curve half = draw(locusOf(crossing));
+        ASSERT_EQ(half.pieces.size(), 1u);
+        EXPECT_NEAR(half.pieces[0].back().x, 3, 1e-3);
+        EXPECT_NEAR(half.pieces[0].back().y, 0, 1e-3);
+        EXPECT_LT(half.pieces[0].size(), 60u);
+    }
+}
+
 // Where the tracer doesn't exist, where it leaves the box that is drawn, and where it jumps, the curve is open.
 TEST_F(LociTest, BreakWhereThePointIsNowhere)
 {

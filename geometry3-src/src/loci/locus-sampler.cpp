@@ -7,6 +7,9 @@ namespace {
 constexpr size_t max_samples = 500;
 constexpr int max_passes = 32;
 constexpr double least_step = 0.0001; // of the parameter
+// Towards an end a curve may run ever faster, as half an ellipse does. Only what is still apart here has jumped or
+// ended.
+constexpr double least_step_apart = least_step * least_step;
 constexpr double drawn_scale = 40;
 
 // ---------------------------------------------------------------------------------------------- refining
@@ -87,7 +90,7 @@ class Refining {
             }
             if (to.size() >= max_samples) return false;
             changed = true;
-            if (b.t - a.t < least_step) {
+            if (b.t - a.t < (areEqual(a, b) ? least_step : least_step_apart)) {
                 a.final = true;
                 append(a);
                 if (a.isGood() && b.isGood() && !areEqual(a, b)) append(breakAt(b));
