@@ -14,15 +14,19 @@ using namespace de;
 
 namespace {
 
-void serializeAttributeVector(AttributeVector& attribute, std::wstring& text)
+// Answers how many elements were written.
+int serializeAttributeVector(AttributeVector& attribute, std::wstring& text)
 {
+    int count = 0;
     text.clear();
     for (const AttributeInfo& element : attribute) {
         // Later the number of what isn't stored may be that of another object.
         if (element.object && element.object->id < 0 && element.object->has(DENoSerialize)) continue;
         if (!text.empty()) text += L' ';
         serializeID(element.object ? element.object->id : element.id, Strings, text);
+        ++count;
     }
+    return count;
 }
 
 } // namespace
@@ -47,8 +51,11 @@ sDETreeRep* sDEObject::serialize(bool forUndo)
 
     std::wstring text;
     for (AttributeVector* attribute = attributes; attribute; attribute = attribute->next) {
-        serializeAttributeVector(*attribute, text);
-        addChild(tree.get(), attribute->name, text)->kind = 1;
+        const int count = serializeAttributeVector(*attribute, text);
+        DEQueryAcceptAttribute query{count, attribute->name};
+        // What the object wouldn't accept when it is read again would count as damage.
+        if (count == attribute->count || (count > 0 && send(names::query_accept_attribute, &query) > 0))
+            addChild(tree.get(), attribute->name, text)->kind = 1;
     }
     send(names::serialize_value_elements, tree.get());
     tree->objectId = id;

@@ -49,6 +49,8 @@ TEST_F(DocumentTest, AnObjectIsWrittenInAFixedOrderAndReadBack)
     sDEObject* hidden = make(box, document);
     make(number, hidden);
     DESetObjectStateBits(hidden, DENoSerialize, DENoSerialize);
+    DEAssignID(hidden);
+    DESetAttribute(holder, out_number, 1, &hidden); // an element without ids would count as damage
     sDEObject* tool = make(box, document);
     DESetObjectStateBits(tool, DENotForUndo, DENotForUndo);
 

@@ -70,6 +70,18 @@ TEST_F(HardDocuments, AConstructionFromItsOwnResultIsAskedOnce)
     EXPECT_TRUE(isReadBackWhole());
 }
 
+TEST_F(HardDocuments, WhatRefersToThingsThatAreNotStoredIsReadBackWhole)
+{
+    for (const char* unstored : {"%1", "%2", "%3"}) {
+        std::string members = "<point3><id>%1</id><value>(0,0,0,1)</value></point3><point3><id>%2</id><value>(0,0,1,1)"
+                              "</value></point3><subline3><id>%3</id></subline3><segment_by_two_points3><id>%4</id>"
+                              "<in_points>%1 %2</in_points><out_subline>%3</out_subline></segment_by_two_points3>";
+        const std::string number = std::string("<id>") + unstored + "</id>";
+        read(members.insert(members.find(number) + number.size(), "<state>no_serialize</state>"));
+        EXPECT_TRUE(isReadBackWhole());
+    }
+}
+
 TEST_F(HardDocuments, ARelationGetsNoOutputThatIsNotItsOwn)
 {
     const std::string points = three_points + "<point3><id>M</id><value>(5,6,7,1)</value></point3>";
