@@ -45,13 +45,25 @@ bool makesNothingElse(const ObjectSet& doomed, sDEObject* relation, const sDEObj
     });
 }
 
-void addParts(sDEObject* object, Objects& parts)
+// Whether a text that stays on its page holds the number.
+bool isShownInText(const ObjectSet& doomed, sDEObject* number)
+{
+    Objects texts;
+    DEGetMatchingObservers(number, DEValueChanged, text, DEObjectStreamToVector(texts));
+    return std::ranges::any_of(texts, [&](sDEObject* one) {
+        sDEObject* box = DEGetFirstMatchingObserver(one, DEValueChanged, tview);
+        return !doomed.contains(one) && isA(DEGetControllingRelation(box), page);
+    });
+}
+
+void addParts(const ObjectSet& doomed, sDEObject* object, Objects& parts)
 {
     if (isA(object, tview)) parts.push_back(DEGetAttributeElement(object, in_text, 0));
     if (!isA(object, label_relation)) return;
     sDEObject* number = DEGetAttributeElement(object, in_target, 0);
     sDEObject* labelled = DEGetAttributeElement(object, in_object, 0);
-    if (number != labelled && (isA(number, real) || isA(number, expression))) parts.push_back(number);
+    const bool isNumber = number != labelled && (isA(number, real) || isA(number, expression));
+    if (isNumber && !isShownInText(doomed, number)) parts.push_back(number);
     if (isA(labelled, angle_mark3) || isA(labelled, distance_mark3)) parts.push_back(labelled);
 }
 
@@ -74,11 +86,17 @@ ObjectSet findDoomed(const Objects& objects)
     for (bool grew = true; grew;) {
         Objects more;
         for (sDEObject* object : doomed.objects()) {
-            addParts(object, more);
+            addParts(doomed, object, more);
             addUselessInputs(doomed, object, more);
         }
         grew = false;
-        for (sDEObject* object : more) grew |= doomed.insert(object) | doomed.insert(makerOf(object));
+        for (sDEObject* object : more) {
+            grew |= doomed.insert(object);
+            // The mark of a measure that a text shows disappears alone.
+            const Objects made = outputsOf(makerOf(object));
+            if (std::ranges::none_of(made, [&](sDEObject* one) { return isShownInText(doomed, one); }))
+                grew |= doomed.insert(makerOf(object));
+        }
         if (grew) DEExtendSetToOutputs(doomed);
     }
     return doomed;
