@@ -72,6 +72,7 @@ int tryLaunchPopupMenu(Document& document, const DEInputEvent& event)
     sDEObject* clicked = event.modifiers & DE_MODIFIER_SECONDARY ? objectUnderPointer(event.pickVector) : nullptr;
     DEPopupContextMenu popup{event.x, event.y, DEGetMemberByID(document.object, document_context_menu)};
     if (!clicked || !popup.menu) return 0;
+    clearDocumentSet(document.object, DELayoutSelectionSet); // or Delete would take a view
     const bool wasSelected = document.isInSet(DESelectionSet, clicked);
     if (!wasSelected) {
         clearDocumentSet(document.object, DESelectionSet);

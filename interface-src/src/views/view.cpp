@@ -53,11 +53,27 @@ void getInfo(sDEObject* object, const DEViewValues& rep, DEViewInfo& info)
     DEProcessMessage(objects.background_color, get_color_value, values.background_color);
 }
 
+// What disappears doesn't stay selected, or Delete would take it unseen.
+bool showLayers(sDEObject* object, std::span<sDEObject* const> shown)
+{
+    const Objects former = elementsOf(object, layers), selected = documentSet(DEGetOwner(object), DESelectionSet);
+    Objects stay = selected;
+    std::erase_if(stay, [&](sDEObject* one) {
+        sDEObject* itsLayer = DEGetAttributeElement(one, graphic_layers, 0);
+        return std::ranges::count(former, itsLayer) && !std::ranges::count(shown, itsLayer);
+    });
+    if (stay != selected) {
+        clearDocumentSet(DEGetOwner(object), DESelectionSet);
+        insertInDocumentSet(DEGetOwner(object), DESelectionSet, stay);
+    }
+    return setElements(object, layers, shown) > 0;
+}
+
 bool setAttributes(sDEObject* object, const DEViewAttributes& given)
 {
     bool set = given.background_color && setElement(object, background_color, given.background_color) > 0;
     if (given.nLayers > 0)
-        set |= DESetAttribute(object, layers, std::min(given.nLayers, DE_NB_MAX_VIEW_LAYERS), given.layers) > 0;
+        set |= showLayers(object, std::span(given.layers, std::min(given.nLayers, DE_NB_MAX_VIEW_LAYERS)));
     if (given.auto_rotate) set |= setElement(object, auto_rotate, given.auto_rotate) > 0;
     return set;
 }

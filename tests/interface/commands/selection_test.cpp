@@ -147,6 +147,60 @@ TEST_F(Selection, TheContextMenuMayDeleteItsOwnObject)
     EXPECT_EQ(all().size(), empty);
 }
 
+TEST_F(Selection, TheContextMenuOfAnObjectIsNotThatOfTheSelectedView)
+{
+    const int point = DEGetID(addPoint(a));
+    choose({});
+    sDEObject* old = activeView();
+    run(L"document_insert_default_view");
+    sDEObject* added = activeView();
+    ASSERT_EQ(documentSet(doc, DELayoutSelectionSet), Objects{added});
+    DEViewValues aside{3, 3, 1, 20, 0};
+    DEProcessMessage(added, set_view_values, &aside);
+    rep().setActiveView(old);
+    inContextMenu(a, [&] { run(L"edit_delete"); });
+    EXPECT_EQ(all(gview3).size(), 2);
+    EXPECT_FALSE(withID(point));
+}
+
+TEST_F(Selection, WhatDisappearsIsNotSelectedAnyMore)
+{
+    sDEObject *hidden = addPoint(a), *shown = addPoint(b);
+    choose({hidden});
+    run(L"edit_hide_show");
+    run(L"context_show_hidden");
+    choose({hidden, shown});
+    run(L"context_show_hidden");
+    EXPECT_EQ(selection(), Objects{shown});
+
+    // The description of the construction still leads to it.
+    choose({hidden});
+    run(L"edit_hide_show");
+    EXPECT_EQ(looksOf(hidden).layers, rep().getVisibleLayer());
+}
+
+TEST_F(Selection, ANumberThatATextShowsOutlivesItsLabel)
+{
+    addSegment(a, b);
+    sDEObject* label = addDistance(a, b);
+    sDEObject* number = inputOf(label, in_target);
+    for (const bool isOnOtherPage : {false, true}) {
+        if (isOnOtherPage) run(L"document_insert_empty_page");
+        useTool(L"arrow_tool");
+        run(L"document_insert_current_tool");
+        key(DEReturnKey);
+        setElement(newest(text), in_objects, number);
+        rep().markRecoveryState();
+    }
+    run(L"document_goto_previous_page");
+    choose({label});
+    expectOneStep(L"edit_delete");
+    for (sDEObject* words : {all(text).end()[-2], all(text).end()[-1]})
+        EXPECT_TRUE(isDefined(DEGetAttributeElement(words, in_objects, 0)));
+    EXPECT_EQ(all(label_relation).size(), 0);
+    for (sDEObject* mark : all(distance_mark3)) EXPECT_TRUE(hasState(mark, DENoDisplay));
+}
+
 TEST_F(Selection, NumbersShareTheirPrecisionOrHaveNone)
 {
     for (const Vec& place : {a, b, c}) addPoint(place);
