@@ -343,7 +343,8 @@ class Workbench {
             {tk_keep_edit, toListener},
             {tk_is_in_edit, toListener},
             {tk_insert_text, toListener},
-            {tk_pick_text_element, toListener}};
+            {tk_pick_text_element, toListener},
+            {tk_get_text_element, toListener}};
     }
 
     static inline Workbench* current = nullptr;

@@ -27,13 +27,21 @@ struct PasteTool {
     Document* document = nullptr; // while something is being placed
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
-    std::vector<WeakObject> hanging;
+    std::vector<WeakObject> added;
+    bool isFigure = false; // or else only text boxes hang at the pointer, and what they show stays where it lay
 };
+
+Objects addedObjects(const PasteTool& rep)
+{
+    Objects objects(rep.added.begin(), rep.added.end());
+    std::erase(objects, nullptr);
+    return objects;
+}
 
 Objects hangingObjects(const PasteTool& rep)
 {
-    Objects objects(rep.hanging.begin(), rep.hanging.end());
-    std::erase(objects, nullptr);
+    Objects objects = addedObjects(rep);
+    std::erase_if(objects, [&](sDEObject* one) { return !rep.isFigure && !isA(one, widget); });
     return objects;
 }
 
@@ -49,7 +57,7 @@ void setHanging(const Objects& objects, bool hangs)
 void destroyHanging(PasteTool& rep)
 {
     rep.move.reset();
-    for (WeakObject& object : rep.hanging | std::views::reverse) {
+    for (WeakObject& object : rep.added | std::views::reverse) {
         if (isA(object, widget)) moveWidgetInPage(rep.document->object, object, nullptr, 0, 0, false);
         object.destroyObject();
     }
@@ -83,7 +91,9 @@ bool hidesAnother(const Document& document, const Objects& copied)
 void hang(PasteTool& rep, const Objects& objects)
 {
     setHanging(objects, true);
-    rep.hanging.assign(objects.begin(), objects.end());
+    rep.added.assign(objects.begin(), objects.end());
+    rep.isFigure =
+        std::ranges::any_of(objects, [](sDEObject* one) { return isA(one, gobject) && hasState(one, DESelected); });
     // Nobody would see a copy that lies on its original. The pointer may be elsewhere.
     for (int tries = 0; tries < 20 && hidesAnother(*rep.document, objects); ++tries) {
         SelectionMove::moveAside(objects, rep.document->getSpaceView());
@@ -91,13 +101,13 @@ void hang(PasteTool& rep, const Objects& objects)
     }
 }
 
-// All that hung becomes part of the document, but for a text box in which nothing is written yet.
+// All becomes part of the document, but for a text box in which nothing is written yet. Answers what hung.
 Objects putDown(PasteTool& rep)
 {
     rep.move.reset();
     DEProcessTasks(0);
     const Objects placed = hangingObjects(rep);
-    setHanging(placed, rep.isForWriting);
+    setHanging(addedObjects(rep), rep.isForWriting);
     rep = {};
     return placed;
 }
@@ -124,14 +134,12 @@ bool goToPage(PasteTool& rep, sDEObject* target)
     Document& document = *rep.document;
     const Objects held = elementsOf(target, views), hanging = hangingObjects(rep);
     const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
-    const bool hasFigure =
-        std::ranges::any_of(hanging, [](sDEObject* one) { return isA(one, gobject) && canBeSelected(one); });
-    if (hasFigure && ownView == held.end()) return false;
+    if (rep.isFigure && ownView == held.end()) return false;
 
-    if (hasFigure) {
+    if (std::ranges::any_of(addedObjects(rep), [](sDEObject* one) { return isA(one, gobject); })) {
         Objects again;
-        if (!pasteDynamicObjects(document.object, target, *ownView, DEGetMemberByID(document.object, clipboard),
-                                 &again))
+        if (!pasteDynamicObjects(document.object, target, ownView == held.end() ? nullptr : *ownView,
+                                 DEGetMemberByID(document.object, clipboard), &again))
             return false;
         destroyHanging(rep);
         hang(rep, again);
@@ -224,7 +232,7 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
         return;
     }
     document.setActiveTool(placing);
-    *rep = {nullptr, &document, isForWriting, document.getActivePage(), {}};
+    *rep = {nullptr, &document, isForWriting, document.getActivePage(), {}, false};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
 }

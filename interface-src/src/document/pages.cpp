@@ -237,30 +237,6 @@ int Document::scrollLayout(sDEObject* target, int mode)
 
 namespace {
 
-// Its pages with what stands on them, and its figure.
-bool copyTemplate(sDEObject* application, const wchar_t* path, sDEObject* layout, sDEObject* figure)
-{
-    DELoadDocumentTemplate request{path};
-    const bool loaded = DEProcessMessage(application, load_document_template, &request) == 1;
-    const OwnedObject source(request.document);
-    if (!loaded || !source) return false;
-    DEProcessMessage(source.get(), queue_document_tasks, nullptr);
-    DEProcessTasks(0);
-
-    ObjectSet parts(membersOf(source.get(), view));
-    for (sDEObject* one : membersOf(source.get(), page)) {
-        parts.insert(one);
-        for (const int attribute : {views, layers})
-            for (sDEObject* part : elementsOf(one, attribute)) parts.insert(part);
-    }
-    DEExtendSetToInputs(parts, true, source.get());
-    Objects objects = membersOf(source.get());
-    std::erase_if(objects,
-                  [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real) && !isA(one, expression); });
-    if (std::ranges::any_of(objects, canBeSeen)) copyDynamicObjects(source.get(), objects, figure, true);
-    return copyLayoutObjectsToClipboard(source.get(), parts.objects(), layout);
-}
-
 bool isUsedByAnotherView(sDEObject* part, sDEObject* view)
 {
     Objects users;
@@ -283,25 +259,20 @@ void destroyWithRelations(const Objects& objects)
 
 bool Document::addPageFromTemplate(const wchar_t* path, bool before)
 {
-    const OwnedObject layout(DECreateObject(clipboard, nullptr, nullptr));
-    const OwnedObject figure(DECreateObject(clipboard, nullptr, nullptr));
-    if (!layout || !figure || !copyTemplate(owner, path, layout.get(), figure.get())) return false;
+    DELoadDocumentTemplate request{path};
+    const bool isLoaded = DEProcessMessage(owner, load_document_template, &request) == 1;
+    const OwnedObject source(request.document), scratch(DECreateObject(clipboard, nullptr, nullptr));
+    if (!isLoaded || !source) return false;
+    DEProcessMessage(source.get(), queue_document_tasks, nullptr);
 
-    sDEObject *formerView = getActiveView(), *former = getActivePage(), *previous = former;
+    sDEObject *previous = getActivePage(), *first = nullptr;
     if (before) {
         const int index = getPageIndex(previous);
         previous = index > 0 ? getSortedPages()[index - 1] : nullptr;
     }
-    sDEObject* first = nullptr;
-    if (!pasteLayoutFromClipboard(object, previous, layout.get(), -1, -1, &first)) return false;
-    DEClipboardItem figureItem{DEClipboardFigure, nullptr};
-    if (getActiveView() && DEProcessMessage(figure.get(), has_clipboard_data, &figureItem) == 1 &&
-        !pasteDynamicObjects(object, activePage, activeView, figure.get())) {
-        recoverLastState();
-        setActivePage(former);
-        setActiveView(formerView);
+    if (!copyDocumentObjectsToClipboard(source.get(), nullptr, scratch.get()) ||
+        !pasteLayoutFromClipboard(object, previous, scratch.get(), -1, -1, &first))
         return false;
-    }
     de::clearDocumentSet(object, DESelectionSet);
     scrollLayout(first, DEScrollToNewObject);
     return true;

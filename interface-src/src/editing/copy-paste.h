@@ -15,13 +15,11 @@ namespace de {
 // All answer whether something was stored.
 DE_EXPORT bool copyTextObjectToClipboard(const std::wstring& text, sDEObject* clipboard);
 DE_EXPORT bool copyBitmapObjectToClipboard(sDEObject* bitmap, sDEObject* clipboard);
-// The objects with their constructions. Points are cut loose from theirs; those of a template that have none stay
-// fixed.
-DE_EXPORT bool copyDynamicObjects(sDEObject* document, const Objects& objects, sDEObject* clipboard,
-                                  bool isTemplate = false);
+// The objects with their constructions. Points are cut loose from theirs.
+DE_EXPORT bool copyDynamicObjects(sDEObject* document, const Objects& objects, sDEObject* clipboard);
 // Just those of the objects that are members of the owner.
 DE_EXPORT bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard);
-// A page, or the page of a view, with all that it shows; without a target the whole document.
+// A page, or the page of a view, with all that it shows; without a target all pages.
 DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEObject* clipboard);
 
 // ---------------------------------------------------------------------------------------------- pasting
@@ -30,8 +28,10 @@ DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* ta
 // when it is null. `first` receives the first view or page. After a failure the document is as it was.
 DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sDEObject* clipboard, double x, double y,
                                         sDEObject** first = nullptr);
-// Text boxes go onto the page, all else into the view. The pasted objects become the selection; `all` receives them
-// with their constructions. After a failure the document is as it was.
+// What was copied together stays together: text boxes go onto the page, or with a figure to the page of the view that
+// can show it. Boxes that were copied alone go where they are pasted. What they show comes along if it can be seen
+// there, or else as plain text. The pasted objects become the selection; `all` receives them with their constructions.
+// After a failure the document is as it was.
 DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard,
                                    Objects* all = nullptr);
 
@@ -48,7 +48,7 @@ template <class Handle> Handle* handleOf(sDEObject* object)
 // For two points or two planes.
 bool areEqual(sDEObject* a, sDEObject* b);
 
-// Whether the user can find it on the page, and then whether it can be picked there.
+// Whether the user can find it on the page, and then whether it is picked there unless hidden objects are shown.
 bool canBeSeen(sDEObject* object);
 bool canBeSelected(sDEObject* object);
 

@@ -14,6 +14,7 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace names;
 
@@ -146,24 +147,25 @@ Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
     return {std::move(all), std::move(leftBehind)};
 }
 
-// A page with all that it shows. In its own document the copy of a net's page shows the same net, which stays on the
+// Pages with all that they show. In its own document the copy of a net's page shows the same net, which stays on the
 // page of its solid.
-Copy findPage(sDEObject* document, sDEObject* source, bool isAtHome)
+Copy findPages(sDEObject* document, const Objects& sources, bool isAtHome)
 {
-    const DEPageInfo info = pageInfoOf(source);
-    ObjectSet leftBehind;
+    ObjectSet pages(sources), ownLayers, leftBehind;
+    for (sDEObject* source : sources)
+        for (sDEObject* own : {pageInfoOf(source).visibleLayer, pageInfoOf(source).hiddenLayer}) ownLayers.insert(own);
     const auto admits = [&](sDEObject* object) {
-        if (isA(object, page)) return object == source;
-        if (isA(object, view)) return DEGetControllingRelation(object) == source;
+        if (isA(object, page)) return pages.contains(object);
+        if (isA(object, view)) return pages.contains(DEGetControllingRelation(object));
         const bool isLayer = isA(object, layer);
         sDEObject* itsLayer = isLayer ? object : DEGetAttributeElement(object, graphic_layers, 0);
-        if (!itsLayer || itsLayer == info.visibleLayer || itsLayer == info.hiddenLayer) return true;
+        if (!itsLayer || ownLayers.contains(itsLayer)) return true;
         if (isAtHome && !isLayer) leftBehind.insert(object);
         return !isAtHome && !isLayer;
     };
-    Objects first = withOutputs(Objects{info.visibleLayer, info.hiddenLayer}).objects();
+    Objects first = withOutputs(ownLayers.objects()).objects();
     std::erase_if(first, [](sDEObject* object) { return !DEGetAttributeElement(object, graphic_layers, 0); });
-    first.push_back(source);
+    first.insert(first.end(), sources.begin(), sources.end());
     ObjectSet copied = reach(document, first, admits, [](sDEObject* object, Objects& work) {
         addReferences(object, work);
         work.push_back(DEGetControllingRelation(object));
@@ -233,13 +235,27 @@ bool storeMembers(sDEObject* owner, const Objects& objects, int kind, sDEObject*
     return tree.store(kind, clipboard);
 }
 
+// Who pastes it must tell what was selected from what has only come along.
+void markAsSelected(sDETreeRep& element)
+{
+    std::wstring bits = L"selected";
+    sDETreeRep** place = &element.child;
+    while (*place && (*place)->name != state) place = &(*place)->next;
+    if (*place) {
+        const OwnedTree former(*place);
+        *place = std::exchange(former->next, nullptr);
+        bits += L' ' + std::wstring(former->text);
+    }
+    addElement(&element, state, bits);
+}
+
 // The elements of a figure, and relations for the points that are cut loose from theirs.
 class FigureWriter {
   public:
-    FigureWriter(sDEObject* document, const ObjectSet& copied, bool isTemplate)
+    FigureWriter(sDEObject* document, const ObjectSet& copied, const ObjectSet& selected)
         : document_(document),
           objects_(inOrderOfConstruction(copied.objects())),
-          loose_(findLoosePoints(copied, isTemplate)),
+          loose_(findLoosePoints(copied)),
           planes_(document, objects_, loose_),
           tree_(document)
     {
@@ -249,7 +265,10 @@ class FigureWriter {
                 for (const OwnedObject& part : *held) tree_.add(part.get());
             if (loose_.contains(object)) addWithNewNumber(planes_.makeFreeRelation(object).get());
             // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
-            if (sDETreeRep* element = tree_.add(object)) DEProcessMessage(object, keep_side, element);
+            sDETreeRep* element = tree_.add(object);
+            if (!element) continue;
+            DEProcessMessage(object, keep_side, element);
+            if (selected.contains(object)) markAsSelected(*element);
         }
     }
 
@@ -257,7 +276,7 @@ class FigureWriter {
 
   private:
     // Nobody could drag the tips of the axes, which can't be seen. So the axes stay where they are.
-    ObjectSet findLoosePoints(const ObjectSet& copied, bool isTemplate) const
+    ObjectSet findLoosePoints(const ObjectSet& copied) const
     {
         ObjectSet still;
         for (sDEObject* relation : objects_)
@@ -266,8 +285,7 @@ class FigureWriter {
         Objects loose = objects_;
         std::erase_if(loose, [&](sDEObject* object) {
             sDEObject* relation = DEGetControllingRelation(object);
-            return !canStandFree(object) ||
-                   (relation ? copied.contains(relation) : isTemplate || still.contains(object));
+            return !canStandFree(object) || (relation ? copied.contains(relation) : still.contains(object));
         });
         return ObjectSet(loose);
     }
@@ -316,13 +334,13 @@ bool copyBitmapObjectToClipboard(sDEObject* picture, sDEObject* clipboard)
     return false;
 }
 
-bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject* clipboard, bool isTemplate)
+bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject* clipboard)
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
     return storeBoth([&](bool isAtHome) { return findFigure(document, selection, isAtHome); },
                      [&](const Copy& copy, int kind) {
-                         return FigureWriter(document, copy.objects, isTemplate).store(kind, clipboard);
+                         return FigureWriter(document, copy.objects, ObjectSet(selection)).store(kind, clipboard);
                      },
                      DEClipboardFigure, DEClipboardFigureAtHome, clipboard);
 }
@@ -338,12 +356,12 @@ bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEO
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
-    if (!target) return storeMembers(document, membersOf(document), DEClipboardDocument, clipboard);
-
-    sDEObject* source = isA(target, page) ? target : DEGetControllingRelation(target);
-    if (!isA(source, page)) return false;
+    const Objects sources = !target             ? membersOf(document, page)
+                            : isA(target, page) ? Objects{target}
+                                                : Objects{DEGetControllingRelation(target)};
+    if (!std::ranges::all_of(sources, [](sDEObject* source) { return isA(source, page); })) return false;
     return storeBoth(
-        [&](bool isAtHome) { return findPage(document, source, isAtHome); },
+        [&](bool isAtHome) { return findPages(document, sources, isAtHome); },
         [&](const Copy& copy, int kind) { return storeMembers(document, copy.objects.objects(), kind, clipboard); },
         DEClipboardDocument, DEClipboardDocumentAtHome, clipboard);
 }

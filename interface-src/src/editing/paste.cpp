@@ -251,6 +251,32 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
     destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
 }
 
+// ---------------------------------------------------------------------------------------------- texts
+
+// Without the signs of live items, which hold what they show.
+std::wstring withoutLiveItems(std::wstring markup)
+{
+    for (const std::wstring_view sign : {L"<zvobject", L"</zvobject"})
+        for (size_t from; (from = markup.find(sign)) != markup.npos;)
+            markup.erase(from, markup.find(L'>', from) + 1 - from);
+    return markup;
+}
+
+// Of a figure that no view would show only the text boxes are left, with its values as plain text.
+void keepTextsAlone(Objects& created)
+{
+    const ObjectSet figure(created);
+    for (sDEObject* words : only(created, text)) {
+        const Objects shown = elementsOf(words, in_objects);
+        if (std::ranges::none_of(shown, [&](sDEObject* value) { return figure.contains(value); })) continue;
+        std::wstring markup;
+        appendTextFacet(words, L"richtext", markup);
+        DEClearAttribute(words, in_objects);
+        TKTextParse(getTextHandle(words), withoutLiveItems(markup).c_str());
+    }
+    destroyIf(created, [](sDEObject* object) { return !isA(object, widget) && !isA(object, text); });
+}
+
 } // namespace
 
 bool areEqual(sDEObject* a, sDEObject* b)
@@ -266,7 +292,8 @@ bool canBeSeen(sDEObject* object)
 
 bool canBeSelected(sDEObject* object)
 {
-    return canBeSeen(object) && (isA(object, widget) || !hasState(object, DENoPicking));
+    return isA(object, widget) || (canBeSeen(object) && !hasState(object, DENoPicking) &&
+                                   !isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0)));
 }
 
 bool standsStill(sDEObject* relation)
@@ -332,26 +359,33 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 
 bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard, Objects* all)
 {
-    sDEObject* holder = DEGetControllingRelation(shownIn);
-    const DEPageInfo paper = pageInfoOf(isA(holder, page) ? holder : target);
-    if (!document || !shownIn || !paper.visibleLayer || !paper.hiddenLayer) return false;
+    if (!document || !target) return false;
     const Objects former = membersOf(document, gobject);
     Objects created = createCopies(document, clipboard, DEClipboardFigure, DEClipboardFigureAtHome);
     if (created.empty()) return false;
 
+    ObjectSet wasSelected;
+    for (sDEObject* one : created)
+        if (hasState(one, DESelected)) wasSelected.insert(one);
+    for (sDEObject* one : created) setState(one, DESelected, false);
+    const bool isFigure = !only(wasSelected.objects(), gobject).empty();
+    sDEObject* holder = isA(shownIn, gview3) ? DEGetControllingRelation(shownIn) : nullptr;
+    if (isFigure && holder) target = holder;
+    const DEPageInfo paper = pageInfoOf(target);
     putOnLayers(created, paper, shownIn);
     destroyIf(created, [](sDEObject* object) { return isA(object, layer); });
     // The rest of the figure is left alone: its traces would take computing for a move.
     queueTasksOf(created);
     DEProcessTasks(0);
     mergeFixedObjects(created, former, paper);
-
-    if (std::ranges::none_of(created, canBeSeen)) {
+    if (holder != target) keepTextsAlone(created);
+    if (!paper.visibleLayer || !paper.hiddenLayer || std::ranges::none_of(created, canBeSeen)) {
         destroyAll(created);
         return false;
     }
     Objects selection = created;
-    std::erase_if(selection, std::not_fn(canBeSelected));
+    std::erase_if(selection,
+                  [&](sDEObject* one) { return !wasSelected.contains(one) && !(isFigure && canBeSelected(one)); });
     for (sDEObject* box : only(created, widget)) {
         DEWidgetValues values{};
         DEProcessMessage(box, get_widget_values, &values);

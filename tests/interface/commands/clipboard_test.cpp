@@ -555,6 +555,25 @@ TEST_F(Clipboard, EveryCopyReplacesAllThatWasThere)
     EXPECT_TRUE(holds(DEClipboardImage));
 }
 
+TEST_F(Clipboard, ACopyHoldsWhatWasTypedButNoPreview)
+{
+    addSegment(a, b);
+    addPoint(c);
+    useTool(L"redefinition_tool");
+    click(c);
+    move(middle);
+    EXPECT_EQ(all(free_point_on_line3).size(), 1);
+    EXPECT_EQ(run(L"document_copy_page"), 1);
+    EXPECT_EQ(get(DEClipboardDocument).find("free_point_on_line3"), std::string::npos);
+
+    texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
+    run(L"normal_text_view");
+    click(Spot{300, 400});
+    TKTextParse(getTextHandle(newest(text)), L"Hello");
+    EXPECT_EQ(run(L"document_copy_page"), 1);
+    EXPECT_NE(get(DEClipboardDocument).find("Hello"), std::string::npos);
+}
+
 TEST_F(Clipboard, DamagedDataIsRefusedWithAMessageAndLeavesNothing)
 {
     choose({addSegment(a, b)});
@@ -632,6 +651,75 @@ TEST_F(Clipboard, ATextTakesTheValuesThatItShowsAlong)
     DEProcessMessage(shown, get_mk_handle, &handle);
     mk().MKGetRealDoubleValue(handle, &centimetres);
     EXPECT_NEAR(centimetres, 6, 0.1);
+}
+
+// What was copied together stays together, on a page where it can be seen.
+TEST_F(Clipboard, ATextStaysWithItsFigureOrBringsPlainNumbers)
+{
+    sDEObject* segment = addSegment(a, b);
+    sDEObject* distance = build(L"distance_between_two_objects3", {a, b}, real);
+    useTool(L"arrow_tool");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    setElement(newest(text), in_objects, distance);
+    sDEObject* box = newest(tview);
+    DEWidgetValues place{3, 1, 10, 20};
+    DEProcessMessage(box, set_widget_values, &place);
+    texts.answers[tk_get_text_element] = [](void* data) {
+        de::put(static_cast<TKGetElementRequest*>(data)->out,
+                L"It is <zvobject id=7 precision=1>4.0 cm</zvobject> long.");
+        return 1;
+    };
+    const struct {
+        const char* page;
+        bool isBehindAView; // a page like that of a new document comes before it
+        bool withFigure;
+        int pageOfText, points;
+        bool isAlive;
+    } cases[] = {{"default", false, false, 1, 2, true}, {"default", false, true, 1, 2, true},
+                 {"empty", false, false, 1, 0, false},  {"empty", false, true, 1, 0, false},
+                 {"empty", true, false, 2, 0, false},   {"empty", true, true, 1, 2, true}};
+    sDEObject* const home = doc;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.page) + (c.isBehindAView ? " behind a view" : "") + (c.withFigure ? ", all" : ""));
+        doc = home;
+        choose(c.withFigure ? Objects{segment, box} : Objects{box});
+        EXPECT_EQ(run(L"edit_copy"), 1);
+        open(templatePath(c.page));
+        if (c.isBehindAView) {
+            run(L"document_insert_empty_page_before");
+            run(L"document_goto_next_page");
+        }
+        const auto pointsBefore = std::ssize(all(point3));
+        run(L"edit_paste");
+        move(Spot{300, 300});
+        click(Spot{400, 320});
+        sDEObject *pastedBox = newest(tview), *words = DEGetAttributeElement(pastedBox, in_text, 0);
+        EXPECT_EQ(pageInfoOf(DEGetControllingRelation(pastedBox)).number, c.pageOfText);
+        EXPECT_EQ(std::ssize(all(point3)) - pointsBefore, c.points);
+        EXPECT_EQ(isDefined(DEGetAttributeElement(words, in_objects, 0)), c.isAlive);
+        EXPECT_EQ(textOf(words) == L"It is 4.0 cm long.", !c.isAlive);
+        if (c.withFigure) continue;
+        // It was selected, and so it leads. What it shows lies where it lay.
+        EXPECT_EQ(selection(), Objects{pastedBox});
+        DEProcessMessage(pastedBox, get_widget_values, &place);
+        EXPECT_NEAR(place.x, 10 + 100 / resolution, 1e-9);
+        const Objects points = all(point3);
+        EXPECT_EQ(c.isAlive, std::ssize(points) > 1 && isAt(points.end()[-2], a) && isAt(points.end()[-1], b));
+    }
+}
+
+// Hide or Show would exchange them with the rest.
+TEST_F(Clipboard, HiddenPartsComeAlongUnselected)
+{
+    sDEObject* face = build(L"triangle_by_three_points3", {a, b, c});
+    choose(elementsOf(DEGetControllingRelation(face), in_points));
+    run(L"edit_hide_show");
+    choose({face});
+    run(L"edit_copy");
+    const Objects pasted = pasteInPlace();
+    EXPECT_EQ(only(pasted, point3).size(), 3);
+    EXPECT_EQ(selection(), only(pasted, subplane3));
 }
 
 TEST_F(Clipboard, InItsOwnDocumentATextGoesOnShowingTheSameValues)

@@ -99,9 +99,23 @@ TEST_F(Pages, ANewPageLooksLikeItsTemplate)
     const size_t ground = whole.find(value), axes = whole.find("<point3>"), rest = whole.find("<tview>");
     std::ofstream(bare) << whole.substr(0, ground) << "<state>no_picking</state>" << whole.substr(ground, axes - ground)
                         << whole.substr(rest);
-    for (const std::string& path : {templatePath("technical"), templatePath("empty"), bare, templatePath("default")}) {
+    const auto drawPage = [this] { // without what lies below it
+        Picture picture = draw();
+        const auto rows = static_cast<size_t>(pageInfoOf(activePage()).height * resolution);
+        picture.pixels.resize(picture.width * std::min<size_t>(rows, picture.height));
+        return picture.pixels;
+    };
+    // A solid, a text with its values, and on a second page its net.
+    const std::string ownTemplate = ZYV_SOURCE_DIR "/samples/dodecahedron.zyv";
+    for (const std::string& path :
+         {templatePath("technical"), templatePath("empty"), bare, ownTemplate, templatePath("default")}) {
         open(path);
-        const Picture wanted = draw();
+        std::vector<decltype(drawPage())> wanted;
+        for (sDEObject* one : rep().getSortedPages()) {
+            rep().setActivePage(one);
+            wanted.push_back(drawPage());
+        }
+        const size_t solids = all(polynet3).size();
         open(templatePath("default"));
         addSegment(a, b);
         answerDialog(template_selection_dialog, [&](void* data) {
@@ -110,7 +124,13 @@ TEST_F(Pages, ANewPageLooksLikeItsTemplate)
         });
         expectOneStep(L"document_insert_page");
         clearDocumentSet(doc, DELayoutSelectionSet);
-        EXPECT_TRUE(draw().pixels == wanted.pixels) << path;
+        for (const auto& pixels : wanted) {
+            EXPECT_TRUE(drawPage() == pixels) << path;
+            run(L"document_goto_next_page");
+        }
+        EXPECT_EQ(all(polynet3).size(), solids) << path;
+        for (sDEObject* words : all(names::text))
+            for (sDEObject* value : elementsOf(words, in_objects)) EXPECT_TRUE(isDefined(value)) << path;
     }
     std::filesystem::remove(bare);
     const std::wstring before = contents();
