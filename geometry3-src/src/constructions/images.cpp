@@ -204,17 +204,16 @@ const std::vector<Result> inverse = {{out_object, 0, 1, classOfInverse}};
 const Role mapped_object = {in_object, canBeMapped}, inverted_object = {in_object, canBeInverted};
 
 // The object is the last to take an entry: a point is a centre before it is something to reflect.
+const Tool reflecting{
+    .help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .check = hasImageElsewhere};
+
 const Construction images[] = {
     {.id = object_image_by_point_reflection3,
      .key = "oibpr3",
      .in = {mapped_object, {in_center, isA<point3>}},
      .out = image_of_same_class,
      .compute = reflect<sMKPoint3, &MK::MKGetPointReflectionByCenter3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"},
-              .then = {"in_x", "x"},
-              .order = {1, 0},
-              .repeats = true,
-              .check = hasImageElsewhere},
+     .tool = reflecting,
      // A point reflection leaves nothing but its centre where it is.
      .messages = {{get_objects_on, listInputOn<1, 0>}}},
 
@@ -223,11 +222,7 @@ const Construction images[] = {
      .in = {mapped_object, {in_line, hasLine}},
      .out = image_of_same_class,
      .compute = reflect<sMKLine3, &MK::MKGetLineReflectionByAxis3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"},
-              .then = {"in_x", "x"},
-              .order = {1, 0},
-              .repeats = true,
-              .check = hasImageElsewhere},
+     .tool = reflecting,
      .on = {common_objects}},
 
     {.id = object_image_by_plane_reflection3,
@@ -235,11 +230,7 @@ const Construction images[] = {
      .in = {mapped_object, {in_plane, hasPlane}},
      .out = image_of_same_class,
      .compute = reflect<sMKPlane3, &MK::MKGetPlaneReflectionByPlane3>,
-     .tool = {.help = {"reflect_in_x", "reflect_x"},
-              .then = {"in_x", "x"},
-              .order = {1, 0},
-              .repeats = true,
-              .check = hasImageElsewhere},
+     .tool = reflecting,
      .on = {common_objects}},
 
     {.id = object_image_by_translation3,
@@ -301,11 +292,8 @@ const Construction images[] = {
      .in = {inverted_object, {in_sphere, isSphere}},
      .out = inverse,
      .compute = invertInSphere,
-     .tool = {.help = {"inverse_by_x", "inverse_x"},
-              .then = {"by_x", "x"},
-              .order = {1, 0},
-              .repeats = true,
-              .check = hasImageElsewhere}},
+     .tool =
+         {.help = {"inverse_by_x", "inverse_x"}, .then = {"by_x", "x"}, .order = {1, 0}, .check = hasImageElsewhere}},
 };
 
 const Construction rotation_by_angle = {

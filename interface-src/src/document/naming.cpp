@@ -135,6 +135,8 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
     }
     DEProcessMessage(relation.get(), operate, nullptr);
     if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
+    // The last click on a line was often at the end, where the name of a point stands.
+    if (!isA(named, point3)) makeReadable(label.get(), document.activeView);
     relation.release();
     return label.release();
 }

@@ -107,6 +107,12 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     EXPECT_EQ(build(L"coordinates_tool", {Vec{3, -2, 0}}, glabel), coordinates);
     EXPECT_EQ(offsetOf(coordinates), below);
 
+    pointAt({3, 2, 0});
+    build(L"segment_by_two_points3", {Vec{3, 2, 0}, Vec{3, -2, 0}});
+    type(L"s");
+    const Spot of = spotOfLabel(name), ofSegment = spotOfLabel(de::getNameLabel(newest(subline3)));
+    EXPECT_GT(std::hypot(of.x - ofSegment.x, of.y - ofSegment.y), 0.3 * resolution);
+
     hide(name);
     useTool(L"arrow_tool");
     select({point});
