@@ -65,7 +65,11 @@ void Drawing::clear()
 
 DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera, const DEGView3Info& view, double zoom,
                                          const Beat& beat, bool picking)
-    : drawing_(drawing), camera_(camera), beat_(beat), picking_(picking)
+    : drawing_(drawing),
+      camera_(camera),
+      beat_(beat),
+      ground_(std::to_array(view.view.attrValues.background_color)),
+      picking_(picking)
 {
     record.textProcess = [](void* self, DETextGraphicDeviceData* data) {
         if (data && data->text) static_cast<DEGraphicDeviceToGL*>(self)->textProcess(*data);
@@ -133,7 +137,7 @@ void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits)
 
 Coat DEGraphicDeviceToGL::coat(bool hiddenParts) const
 {
-    return {hiddenParts ? hiddenValues_ : record.values, record.stateBits, hiddenParts, beat_};
+    return {hiddenParts ? hiddenValues_ : record.values, record.stateBits, hiddenParts, beat_, ground_};
 }
 
 // ---------------------------------------------------------------------------------------------- primitives

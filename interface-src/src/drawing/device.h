@@ -69,6 +69,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     Drawing& drawing_;
     const Camera& camera_;
     const Beat beat_;
+    const Rgba ground_;
     const bool picking_;
     Transfo3 clipping_, surfaceClipping_;
     TextDevice ruler_;

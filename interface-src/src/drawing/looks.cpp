@@ -45,6 +45,20 @@ int surfacePattern(int style, unsigned stateBits)
 
 // ---------------------------------------------------------------------------------------------- the three classes
 
+// What is selected or pointed at gets about twice as bright. Would that be lost in the ground, it gets half as bright.
+bool needsShade(const Rgba& colour, const Rgba& ground)
+{
+    const auto contrast = [&](double brightness) {
+        constexpr double sensitivity[] = {0.3, 0.59, 0.11}; // of the eye
+        double sum = 0;
+        for (int i = 0; i < 3; ++i)
+            sum += sensitivity[i] * std::fabs(std::min(brightness * colour[i], 255.0) - ground[i]);
+        return sum;
+    };
+    constexpr double plain = 50;
+    return contrast(2) < plain && contrast(2) < contrast(0.5);
+}
+
 Look lineLook(const Coat& coat, int style, double size, const DEColorList& colours, int pattern)
 {
     constexpr unsigned char faded = 64;
@@ -53,6 +67,10 @@ Look lineLook(const Coat& coat, int style, double size, const DEColorList& colou
               std::to_array(colours.colors[0]),
               {pattern, coat.isHalfTone(), bool(coat.stateBits & DEHighlighted), bool(coat.stateBits & marked)}};
     if (coat.hiddenParts) look.colour[3] = faded;
+    if (coat.stateBits & (DEHighlighted | marked) && needsShade(look.colour, coat.ground)) {
+        for (int i = 0; i < 3; ++i) look.colour[i] /= 2;
+        look.finish.highlightLight = look.finish.selectionLight = false;
+    }
     return look;
 }
 

@@ -74,6 +74,7 @@ struct Coat {
     unsigned stateBits;
     bool hiddenParts;
     const Beat& beat;
+    const Rgba& ground; // the colour of the view
 
     bool isHalfTone() const { return !(values.layer & 1); }
     double swelling() const;

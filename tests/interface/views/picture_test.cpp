@@ -319,6 +319,37 @@ TEST_F(PictureTest, StatesShowUnlessTheRequestForbidsIt)
         }
 }
 
+// Their light makes pale things white, which must not be lost on a white ground, and so on.
+TEST_F(PictureTest, WhatIsSelectedOrPointedAtStaysInSightOnAnyGround)
+{
+    lookFromTheFront();
+    de::Objects lines;
+    for (const wchar_t* name :
+         {L"black", L"dark_grey", L"grey", L"light_grey", L"white", L"red", L"light_red", L"yellow", L"green",
+          L"light_green", L"dark_blue", L"blue", L"light_blue", L"light_violet"}) {
+        const double z = 4.8 - 0.45 * double(lines.size());
+        lines.push_back(dress(segment({0, -4, z}, {0, 4, z}), curve_color1, name));
+        dress(lines.back(), curve_radius, L"very_large_curve_radius");
+    }
+    for (const wchar_t* ground : {L"white", L"light_grey", L"grey", L"dark_grey", L"black", L"blue"}) {
+        de::setElement(activeView(), background_color, named(ground));
+        DEProcessTasks(0);
+        const Picture plain = picture();
+        for (const unsigned state : {DESelected, DEHighlighted, DEConstInput}) {
+            for (sDEObject* line : lines) de::setState(line, state);
+            const Picture marked = picture();
+            for (size_t i = 0; i < lines.size(); ++i) {
+                const Vec place{0, 0, 4.8 - 0.45 * double(i)};
+                const auto contrast = [&](const Picture& shown) {
+                    return difference(at(shown, place), shown.at(0, 0));
+                };
+                EXPECT_GE(contrast(marked), std::min(contrast(plain), 50)) << ground << " " << state << " " << i;
+            }
+            for (sDEObject* line : lines) de::setState(line, state, false);
+        }
+    }
+}
+
 TEST_F(PictureTest, HiddenObjectsShowOnlyWhenHighlightedOrOnAShownLayer)
 {
     lookFromTheFront();
