@@ -135,6 +135,12 @@ void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits)
     ask(object, lines(record.values) | (showsHiddenParts_ ? lines(hiddenValues_) : 0));
 }
 
+void DEGraphicDeviceToGL::bringPointsForward()
+{
+    std::ranges::sort(markers_, {}, &Marker::x);
+    bringsForward_ = true;
+}
+
 Coat DEGraphicDeviceToGL::coat(bool hiddenParts) const
 {
     return {hiddenParts ? hiddenValues_ : record.values, record.stateBits, hiddenParts, beat_, ground_};
@@ -185,8 +191,31 @@ void DEGraphicDeviceToGL::addVertex(const MKGraphicDeviceData& data)
     if (group_.size() == kind_->vertices) drawGroup();
 }
 
+void DEGraphicDeviceToGL::placeMarker(Point4& point)
+{
+    const Vec place = normalised(point);
+    const auto [style, size] = std::pair(strokes_[0].look.style, strokes_[0].look.size);
+    if (!camera_.reaches({place}, 2 * size)) return;
+    if (!bringsForward_) {
+        markers_.push_back({place, style, size});
+        return;
+    }
+    constexpr double close = 1e-6;
+    double rise = 0;
+    for (auto other = std::ranges::lower_bound(markers_, place.x - close, {}, &Marker::x);
+         other != markers_.end() && other->x() < place.x + close; ++other) {
+        // Of the same shape a smaller one is covered anyway. The corners of another shape stick out.
+        const bool alike = other->style == style;
+        if (norm(other->place - place) > close || other->size < (alike ? 0.99 : 0.6) * size) continue;
+        rise = std::max(rise, (alike ? 0.05 : 0.9) * other->size +
+                                  1.8 * std::sqrt(std::max(other->size * other->size - size * size, 0.0)));
+    }
+    if (rise > 0) point = (place + rise * unit(camera_.towardsViewer(place))).homogeneous();
+}
+
 void DEGraphicDeviceToGL::drawGroup()
 {
+    if (kind_->primitive == PointClass && !picking_) placeMarker(group_[0].point);
     for (Stroke& stroke : strokes_) kind_->add(stroke, group_);
     if (kind_->primitive == PointClass && record.stateBits & DELocked) addPadlock(group_[0].point);
     group_.clear();

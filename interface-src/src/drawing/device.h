@@ -51,6 +51,9 @@ class DE_EXPORT DEGraphicDeviceToGL {
     void drawSurfaces(sDEObject* object, unsigned stateBits, double thickening);
     void drawLines(sDEObject* object, unsigned stateBits); // and points and labels
 
+    // From now on points lie on top of the markers that were drawn in their place.
+    void bringPointsForward();
+
     // What objects get with render_graphic3.
     DEGraphicDevice record{};
 
@@ -61,6 +64,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     void begin(int kind, int id);
     void addVertex(const MKGraphicDeviceData& data);
     void drawGroup();
+    void placeMarker(Point4& point);
     void addPadlock(const Point4& point);
     void textProcess(const DETextGraphicDeviceData& data);
     std::optional<Label> placeLabel(const DETextGraphicDeviceData& data, const Coat& coat);
@@ -73,6 +77,15 @@ class DE_EXPORT DEGraphicDeviceToGL {
     const bool picking_;
     Transfo3 clipping_, surfaceClipping_;
     TextDevice ruler_;
+
+    struct Marker {
+        Vec place;
+        int style;
+        double size;
+        double x() const { return place.x; }
+    };
+    std::vector<Marker> markers_; // sorted by x once points are brought forward
+    bool bringsForward_ = false;
 
     // The object that is being drawn.
     DEGraphicAttributesValues hiddenValues_{};

@@ -350,6 +350,29 @@ TEST_F(PictureTest, WhatIsSelectedOrPointedAtStaysInSightOnAnyGround)
     }
 }
 
+// Which the ends of a segment and the dots of a trace would cover.
+TEST_F(PictureTest, OfTwoPointsInOnePlaceTheOneThatCanBeDraggedLiesOnTop)
+{
+    const Vec from{-3, -4, 0}, to{3, 4, 0};
+    const de::Objects points{build(L"free_point_in_space3", {{1, 1, 0}}, point3),
+                             build(L"free_point_in_space3", {to}, point3)};
+    const de::Objects others{make(L"segment_by_two_points3", {points[0], points[1]}),
+                             make(L"trace_of_object3", {points[0]})};
+    drag({1, 1, 0}, from);
+    for (sDEObject* point : points) dress(point, point_color, L"red");
+    for (sDEObject* other : others) dress(dress(other, point_color, L"blue"), point_size, L"very_large_point_size");
+    for (const wchar_t* definition : {L"central_heavy_view", L"parallel_cavalier_45_10_view", L"parallel_top_view"})
+        for (const wchar_t* size : {L"very_small_point_size", L"normal_point_size", L"very_large_point_size"})
+            for (const wchar_t* style : {L"sphere_point_style", L"cube_point_style", L"diamond_point_style"}) {
+                lookThrough(definition);
+                for (sDEObject* point : points) dress(dress(point, point_size, size), point_style, style);
+                const Picture drawn = picture();
+                for (sDEObject* point : points)
+                    EXPECT_GT(at(drawn, placeOf(point)).red, at(drawn, placeOf(point)).blue)
+                        << definition << size << style;
+            }
+}
+
 TEST_F(PictureTest, HiddenObjectsShowOnlyWhenHighlightedOrOnAShownLayer)
 {
     lookFromTheFront();
