@@ -12,6 +12,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QStyleOptionSlider>
+#include <QTimer>
 
 namespace deqt {
 
@@ -87,6 +88,21 @@ void shareKeysWithMenus(QLineEdit* field)
         if (isTaken && !redoes) return false;
         event->setAccepted(isTaken);
         if (isTaken && isPress) field->redo(); // Qt knows only one of the two shortcuts
+        return true;
+    });
+}
+
+void selectWhole(QLineEdit* field)
+{
+    watch(field->focusProxy() ? field->focusProxy() : field, [field](QEvent* event) {
+        // The click sets the caret first.
+        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
+            QTimer::singleShot(0, field, &QLineEdit::selectAll);
+        return false;
+    });
+    watch(field, [field](QEvent* event) {
+        if (event->type() != QEvent::MouseButtonDblClick) return false;
+        field->selectAll();
         return true;
     });
 }

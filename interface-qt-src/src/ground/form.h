@@ -35,6 +35,10 @@ Widget* make(const QByteArray& name, const QByteArray& textKey = {}, const QByte
 // of its own to undo or redo. All others are for the menus, though Qt's fields would keep some.
 void shareKeysWithMenus(QLineEdit* field);
 
+// For a field with a number. A click that brings the keys selects all of it, as Tab does, and so does a double click,
+// which would stop at the point.
+void selectWhole(QLineEdit* field);
+
 // A slider whose drag is one change of the document, however many positions it passes. The wheel scrolls what it
 // stands in.
 class DE_EXPORT StepSlider : public QSlider {

@@ -8,10 +8,12 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
-#include <QSpinBox>
+
+#include <cmath>
 
 namespace deqt {
 
@@ -21,6 +23,35 @@ constexpr int sheet_size = 300, sheet_margin = 5;
 
 // In the order of the list.
 constexpr PrintWhat print_what_entries[] = {PRINT_CURRENT_VIEW, PRINT_CURRENT_PAGE, PRINT_ALL_PAGES};
+
+// Takes percents as people write them: with a point or a comma, and with or without their sign.
+class ScaleBox : public QDoubleSpinBox {
+  public:
+    ScaleBox() { selectWhole(lineEdit()); }
+
+  private:
+    // Not finite when it is none.
+    static double numberIn(QString text)
+    {
+        text = text.trimmed();
+        if (text.endsWith('%')) text.chop(1);
+        bool isNumber = false;
+        const double value = QLocale::c().toDouble(text.replace(',', '.'), &isNumber);
+        return isNumber ? value : HUGE_VAL;
+    }
+    // What lies beyond the range becomes its end.
+    QValidator::State validate(QString& text, int&) const override
+    {
+        return std::isfinite(numberIn(text)) ? QValidator::Acceptable
+               : text.trimmed().isEmpty()    ? QValidator::Intermediate
+                                             : QValidator::Invalid;
+    }
+    double valueFromText(const QString& text) const override { return numberIn(text); }
+    QString textFromValue(double value) const override
+    {
+        return QString::number(value).replace('.', textNamed("real_decimal_separator_string"));
+    }
+};
 
 class PrintPreviewDialog : public QDialog {
   public:
@@ -44,7 +75,7 @@ class PrintPreviewDialog : public QDialog {
         arrange({format, print, cancel});
 
         connect(what_, &QComboBox::activated, this, &PrintPreviewDialog::refresh);
-        connect(scale_, &QSpinBox::valueChanged, this, &PrintPreviewDialog::refresh);
+        connect(scale_, &QDoubleSpinBox::valueChanged, this, &PrintPreviewDialog::refresh);
         connect(fitted_, &QCheckBox::toggled, this, &PrintPreviewDialog::refresh);
         connect(quality_, &QComboBox::activated, this, &PrintPreviewDialog::storeChoices);
         connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
@@ -109,7 +140,7 @@ class PrintPreviewDialog : public QDialog {
         if (fitted_->isChecked()) {
             const QSignalBlocker quiet(scale_);
             printer_.fitToPaper();
-            scale_->setValue(qRound(printer_.getCurrentSettings().scale * 100));
+            scale_->setValue(printer_.getCurrentSettings().scale * 100);
         }
         showSheet();
     }
@@ -136,7 +167,7 @@ class PrintPreviewDialog : public QDialog {
     QLabel* preview_ = make<QLabel>("PreviewArea");
     QComboBox* what_ = make<QComboBox>("comboBoxPrintWhat");
     QComboBox* quality_ = make<QComboBox>("comboPrintQuality");
-    QSpinBox* scale_ = make<QSpinBox>("scale");
+    ScaleBox* scale_ = make<ScaleBox>("scale");
     QCheckBox* fitted_ = make<QCheckBox>("AdjustToPaperCheckBox", "print_adjust_to_paper_string");
 };
 

@@ -5,11 +5,11 @@
 #include "printing/printer-interface.h"
 #include "support/forms.h"
 
+#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPrinter>
 #include <QProcess>
-#include <QSpinBox>
 
 #include <csignal>
 #include <sys/resource.h>
@@ -181,12 +181,20 @@ TEST_F(Printing, AFailureIsReported)
 TEST_F(Printing, ThePreviewPrintsWhatItShows)
 {
     answerDialog([this](QWidget* dialog) {
-        auto* scale = child<QSpinBox>(dialog);
+        auto* scale = child<QDoubleSpinBox>(dialog);
         child(dialog, "AdjustToPaperCheckBox")->click();
         EXPECT_EQ(scale->value(), 100);
         child(dialog, "AdjustToPaperCheckBox")->click();
-        scale->selectAll();
-        QTest::keyClicks(scale, "50\r");
+        for (const auto& [typed, percents] : {std::pair{"87.5", 87.5},
+                                              {"87,5 %", 87.5},
+                                              {"5", 10.0},
+                                              {"12000", 1000.0},
+                                              {",5x0", 50.0},
+                                              {"50", 50.0}}) {
+            scale->selectAll();
+            QTest::keyClicks(scale, typed + QString('\r'));
+            EXPECT_EQ(printer.getCurrentSettings().scale, percents / 100) << typed;
+        }
         EXPECT_TRUE(dialog->isVisible());
         expectNear(viewIn(child<QLabel>(dialog, "PreviewArea")->pixmap().toImage()), {10, 10, 96, 68});
         choose(child<QComboBox>(dialog, "comboPrintQuality"), 0);
