@@ -3,6 +3,7 @@
 #include "ground/form.h"
 #include "ground/resources.h"
 #include "markup/text-paragraphs.h"
+#include "printing/printer-interface.h"
 #include "windows/system-clipboard.h"
 #include "windows/window.h"
 
@@ -237,14 +238,17 @@ void DocumentHistory::slotPrint()
 }
 
 // Qt gives a text without a page size margins of 2 cm, and numbers its pages.
-void DocumentHistory::print(QPrinter& printer) const
+bool DocumentHistory::print(QPrinter& printer) const
 {
     const DEHistoryValues values = view_->getHistoryValues();
     QTextDocument text;
     text.setDefaultFont(convertDEFont(&values.font));
     fillDocument(text, html());
     printer.setFullPage(true);
-    text.print(&printer);
+    return printJob(printer, DEGetTopOwner(view_->document()), [&] {
+        text.print(&printer);
+        return printer.printerState() != QPrinter::Error;
+    });
 }
 
 } // namespace deqt

@@ -25,7 +25,7 @@ class DE_EXPORT DocumentHistory : public QWidget {
     int parse(sDEObject* settings);
 
     void slotCopy() const;
-    void print(QPrinter& printer) const;
+    bool print(QPrinter& printer) const; // as it is set up
 
     QSize sizeHint() const override { return {240, 100}; }
 

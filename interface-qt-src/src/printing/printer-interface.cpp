@@ -235,18 +235,9 @@ bool PrinterInterface::printSheet(sDEObject* page, const QImage& picture, QPaint
     return !picture.isNull() && (printsView() || printPageText(page, painter));
 }
 
-bool PrinterInterface::reportFailure(const QString& reason)
-{
-    const std::wstring text = (reason.isEmpty() ? textNamed("print_failed_string") : reason).toStdWString();
-    DEMessageBoxData message{0, DEOkButton, DECriticalBox, 0, text.c_str()};
-    DEProcessMessage(DEGetTopOwner(object_), run_message_box_dialog, &message);
-    return false;
-}
-
 bool PrinterInterface::print()
 {
     const de::Objects pages = pagesToPrint();
-    if (pages.empty()) return reportFailure();
     printer().setFullPage(true);
 
     const QPointer dialog = new PrintProgressDialog(frontWindow(parent_));
@@ -270,39 +261,53 @@ bool PrinterInterface::print()
     delete dialog;
     if (cancelled) return false;
 
-    const auto printSheets = [&] {
+    return printJob(printer(), DEGetTopOwner(object_), [&] {
         QPainter painter;
-        if (pictures.size() < pages.size() || !painter.begin(&printer())) return reportFailure();
+        if (pages.empty() || pictures.size() < pages.size() || !painter.begin(&printer())) return false;
         painter.setRenderHint(QPainter::LosslessImageRendering);
         bool printed = true;
         for (size_t i = 0; printed && i < pages.size(); ++i)
             printed = (i == 0 || printer().newPage()) && printSheet(pages[i], pictures[i].unpacked(), painter);
         if (!printed) printer().abort();
-        return (painter.end() && printed) || reportFailure();
-    };
-    return printer().outputFileName().isEmpty() ? printSheets() : printToFile(printSheets);
+        return painter.end() && printed;
+    });
 }
+
+// ---------------------------------------------------------------------------------------------- the way to paper
+
+namespace {
+
+bool reportFailure(sDEObject* application, const QString& reason)
+{
+    const std::wstring text = reason.toStdWString();
+    DEMessageBoxData message{0, DEOkButton, DECriticalBox, 0, text.c_str()};
+    DEProcessMessage(application, run_message_box_dialog, &message);
+    return false;
+}
+
+} // namespace
 
 // Qt would empty the file that is there already, and says nothing of a full disk. So it gets a file of its own, and the
 // user's is replaced when all is there.
-bool PrinterInterface::printToFile(const std::function<bool()>& printSheets)
+bool printJob(QPrinter& printer, sDEObject* application, const std::function<bool()>& printSheets)
 {
-    const QString file = printer().outputFileName();
+    const QString file = printer.outputFileName(), failure = textNamed("print_failed_string");
+    if (file.isEmpty()) return printSheets() || reportFailure(application, failure);
     QTemporaryFile sheets;
-    if (!sheets.open()) return reportFailure();
-    printer().setOutputFileName(sheets.fileName());
+    if (!sheets.open()) return reportFailure(application, failure);
+    printer.setOutputFileName(sheets.fileName());
     const bool printed = printSheets();
-    printer().setOutputFileName(file);
-    if (!printed) return false;
+    printer.setOutputFileName(file);
     const QByteArray content = sheets.readAll();
-    if (!content.trimmed().endsWith("%%EOF")) return reportFailure();
+    if (!printed || !content.trimmed().endsWith("%%EOF")) return reportFailure(application, failure);
 
     errno = 0;
     sDEByteStreamToLocalFile* out = DEGetByteStreamToLocalFile(file.toStdWString().c_str());
     if (out) out->putBytes(out->context, content.constData(), static_cast<int>(content.size()));
     if (out && DEDestroyByteStreamToLocalFile(out) == 1) return true;
     const QString reason = qt_error_string(errno ? errno : EIO);
-    return reportFailure(textNamed("file_unwritable_string").replace("${1}", reason).replace("${0}", file));
+    return reportFailure(application,
+                         textNamed("file_unwritable_string").replace("${1}", reason).replace("${0}", file));
 }
 
 // ---------------------------------------------------------------------------------------------- the class

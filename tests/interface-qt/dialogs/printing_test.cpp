@@ -1,6 +1,7 @@
 // Printing into a PDF file, which is then read as a viewer reads it.
 
 #include "dialogs/progress-dialog.h"
+#include "history/history-panel.h"
 #include "printing/print-preview.h"
 #include "printing/printer-interface.h"
 #include "support/forms.h"
@@ -148,34 +149,41 @@ TEST_F(Printing, APausedJobWaitsAndGoesOn)
 
 TEST_F(Printing, AFailureIsReported)
 {
-    printer.printer().setOutputFileName(folder.filePath("missing/sheets.pdf"));
+    DocumentHistory words;
+    words.setDocument(document());
+    const std::function<bool()> ways[] = {[this] { return printer.print(); },
+                                          [&] { return words.print(printer.printer()); }};
     QTimer closer;
     int reports = 0;
     QObject::connect(&closer, &QTimer::timeout, [&] {
         if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) reports += box->close();
     });
     closer.start(10);
-    EXPECT_FALSE(printer.print());
-    EXPECT_EQ(reports, 1);
+    for (const auto& print : ways) {
+        printer.printer().setOutputFileName(folder.filePath("missing/sheets.pdf"));
+        reports = 0;
+        EXPECT_FALSE(print());
+        EXPECT_EQ(reports, 1);
 
-    // On a full disk the older file stays, and nothing else does.
-    printer.printer().setOutputFileName(file);
-    ASSERT_TRUE(printer.print());
-    const std::string before = printedText();
-    printer.printer().setFromTo(1, 1);
-    rlimit limit{};
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit small{2000, limit.rlim_max};
-    const auto handler = signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    const bool printed = printer.print();
-    setrlimit(RLIMIT_FSIZE, &limit);
-    signal(SIGXFSZ, handler);
-    EXPECT_FALSE(printed);
-    EXPECT_EQ(reports, 2);
-    EXPECT_EQ(printedText(), before);
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList{"sheets.pdf"});
-    EXPECT_EQ(printer.printer().outputFileName(), file);
+        // On a full disk the older file stays, and nothing else does.
+        printer.printer().setOutputFileName(file);
+        ASSERT_TRUE(print());
+        const std::string before = printedText();
+        printer.printer().setFromTo(1, 1);
+        rlimit limit{};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit small{2000, limit.rlim_max};
+        const auto handler = signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool printed = print();
+        setrlimit(RLIMIT_FSIZE, &limit);
+        signal(SIGXFSZ, handler);
+        EXPECT_FALSE(printed);
+        EXPECT_EQ(reports, 2);
+        EXPECT_EQ(printedText(), before);
+        EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList{"sheets.pdf"});
+        EXPECT_EQ(printer.printer().outputFileName(), file);
+    }
 }
 
 TEST_F(Printing, ThePreviewPrintsWhatItShows)
