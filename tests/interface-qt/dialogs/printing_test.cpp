@@ -122,6 +122,29 @@ TEST_F(Printing, FittedToThePaperEveryPageIsWhole)
     EXPECT_EQ(printer.getCurrentSettings().scale, 0.35) << "the next job has all pages again";
 }
 
+TEST_F(Printing, WhatIsLargerThanThePaperIsAskedAboutBeforeItIsCutOff)
+{
+    const auto accept = [](QWidget* dialog) { static_cast<QDialog*>(dialog)->accept(); };
+    answerDialog(accept);
+    EXPECT_TRUE(printer.printDocument()) << "all pages are as large as the paper";
+    printer.printer().setPageOrientation(QPageLayout::Landscape);
+    for (const auto& [button, width] :
+         {std::pair{QMessageBox::Cancel, 190}, {QMessageBox::No, 190}, {QMessageBox::Yes, 134}}) {
+        QFile::remove(file);
+        printer.setCurrentSettings({PRINT_CURRENT_PAGE, 1, 60});
+        answerDialog([&, button = button](QWidget* dialog) {
+            answerDialog(
+                [button](QWidget* question) { qobject_cast<QMessageBox*>(question)->button(button)->click(); });
+            accept(dialog);
+        });
+        EXPECT_EQ(printer.printDocument(), button != QMessageBox::Cancel);
+        EXPECT_EQ(QFile::exists(file), button != QMessageBox::Cancel);
+        if (button != QMessageBox::Cancel) {
+            EXPECT_NEAR(viewIn(firstSheet()).width(), width, 2);
+        }
+    }
+}
+
 TEST_F(Printing, AJobThatIsPausedAndCancelledPrintsNothing)
 {
     QTimer::singleShot(0, [] {
