@@ -14,6 +14,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
 #include <QStyle>
 #include <QToolTip>
 
@@ -116,6 +117,7 @@ class Surface : public QWidget {
     }
 
     std::function<void()> edited;
+    std::function<void(QPoint)> draggedTo;
 
     const ToolbarModel& model() const { return model_; }
 
@@ -142,9 +144,8 @@ class Surface : public QWidget {
 
     void arrange()
     {
-        const QSize room = screen()->availableSize() * 0.95;
-        layout_ = place(model_, cell_, room.width());
-        setMinimumSize(layout_.size.expandedTo({300, 300}).boundedTo(room));
+        layout_ = place(model_, cell_);
+        setMinimumSize(layout_.size.expandedTo({300, 300}));
         update();
         edited();
     }
@@ -157,7 +158,11 @@ class Surface : public QWidget {
         update();
     }
 
-    void mouseMoveEvent(QMouseEvent* event) override { track(event->pos()); }
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        track(event->pos());
+        if (dragged_) draggedTo(event->pos());
+    }
 
     void mousePressEvent(QMouseEvent* event) override
     {
@@ -274,6 +279,11 @@ class Surface : public QWidget {
 
 // ---------------------------------------------------------------------------------------------- the dialog
 
+// Shows all of the picture if the screen has room for it.
+class Frame : public QScrollArea {
+    QSize sizeHint() const override { return widget()->minimumSize() + 2 * QSize(frameWidth(), frameWidth()); }
+};
+
 class ToolbarDialog : public Dialog {
   public:
     ToolbarDialog()
@@ -283,16 +293,18 @@ class ToolbarDialog : public Dialog {
         help->setWordWrap(true);
         auto* rows = new QVBoxLayout(this);
         rows->addWidget(help);
-        rows->addWidget(surface_, 1);
+        frame_->setWidget(surface_);
+        frame_->setWidgetResizable(true);
+        rows->addWidget(frame_, 1);
         addButtonRow(this, rows, {reset_, restore_});
         connect(reset_, &QPushButton::clicked, [this] { edit(full_); });
         connect(restore_, &QPushButton::clicked, [this] { edit(own_); });
         surface_->edited = [this] {
             reset_->setEnabled(surface_->model().shown != full_);
             restore_->setEnabled(surface_->model().shown != own_);
-            // Qt's least height counts one line of the help only, so a longer column would run into the buttons.
-            if (isVisible()) resize(width(), std::max(height(), heightForWidth(width())));
+            if (isVisible()) fit();
         };
+        surface_->draggedTo = [this](QPoint place) { frame_->ensureVisible(place.x(), place.y()); };
     }
 
     int run(void* data) override
@@ -326,6 +338,15 @@ class ToolbarDialog : public Dialog {
         surface_->start(makeModel(columns, full_), {size + 2, 3 * size / 4 + 2});
     }
 
+    void fit()
+    {
+        frame_->updateGeometry();
+        const QSize room = screen()->availableSize() * 0.95;
+        const int wide = std::min(std::max(width(), sizeHint().width()), room.width());
+        // The lines of the help depend on the width.
+        resize(wide, std::min(std::max(height(), heightForWidth(wide)), room.height()));
+    }
+
     void showEvent(QShowEvent* event) override
     {
         surface_->edited();
@@ -340,6 +361,7 @@ class ToolbarDialog : public Dialog {
     }
 
     Surface* surface_ = make<Surface>("drawingArea");
+    Frame* frame_ = new Frame;
     QPushButton* reset_ = makeButton("buttonReset", "toolbar_configuration_dialog_reset_button_string");
     QPushButton* restore_ = makeButton("buttonRestore", "toolbar_configuration_dialog_restore_button_string");
     Columns full_, own_;

@@ -155,23 +155,18 @@ ToolbarModel makeModel(std::vector<ToolColumn> shown, const std::vector<ToolColu
     return model;
 }
 
-ToolbarLayout place(const ToolbarModel& model, QSize cell, int maximumWidth)
+ToolbarLayout place(const ToolbarModel& model, QSize cell)
 {
     ToolbarLayout layout;
-    constexpr int source_gap = column_gap + ToolbarLayout::dividerWidth + column_gap;
-    const int limit = maximumWidth - cell.width() - source_gap;
     int x = left_margin;
-    for (int i = 0; i < std::ssize(model.shown); ++i) {
-        if (x + (model.shown[i].isSeparator ? separator_width : cell.width()) + column_gap >= limit) break;
-        x = placeColumn(layout, model, i, x, cell) + column_gap;
-    }
+    for (int i = 0; i < std::ssize(model.shown); ++i) x = placeColumn(layout, model, i, x, cell) + column_gap;
     layout.divider = x;
     x = placeColumn(layout, model, ToolPlace::newSeparator, x + ToolbarLayout::dividerWidth + column_gap, cell);
     x = placeColumn(layout, model, ToolPlace::unused, x + column_gap, cell);
 
     int bottom = 0;
     for (const auto& tile : layout.tiles) bottom = std::max(bottom, tile.rect.y() + tile.rect.height());
-    layout.size = {std::min(std::max(x + column_gap, least_width), maximumWidth), bottom + 6};
+    layout.size = {std::max(x + column_gap, least_width), bottom + 6};
     std::ranges::stable_partition(layout.tiles, [](const auto& tile) { return tile.place.cell == ToolPlace::header; });
     return layout;
 }

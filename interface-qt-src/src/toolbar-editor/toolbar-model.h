@@ -44,7 +44,7 @@ struct ToolbarLayout {
         QRect rect;
     };
     static constexpr int dividerWidth = 7;
-    std::vector<Tile> tiles; // all headers, then all cells; columns for which there is no room are missing
+    std::vector<Tile> tiles; // all headers, then all cells
     int divider = 0;
     QSize size;
 
@@ -56,7 +56,7 @@ DE_EXPORT const ToolColumn& columnAt(const ToolbarModel& model, int column);
 // The picture of a tool bar, with the tools of the full one that it doesn't use.
 DE_EXPORT ToolbarModel makeModel(std::vector<ToolColumn> shown, const std::vector<ToolColumn>& full);
 
-DE_EXPORT ToolbarLayout place(const ToolbarModel& model, QSize cell, int maximumWidth);
+DE_EXPORT ToolbarLayout place(const ToolbarModel& model, QSize cell);
 
 // The tile at a point, and its nearest edge at which something can be put.
 DE_EXPORT std::optional<ToolTarget> hit(const ToolbarLayout& layout, QPoint point);

@@ -173,17 +173,21 @@ TEST_F(Dialogs, ANewToolBarLeavesRoomForWhatRedoBringsBack)
     EXPECT_EQ(de::membersOf(document(), page).size(), pages);
 }
 
-TEST_F(Dialogs, LargeToolPicturesLeaveRoomForTheButtons)
+TEST_F(Dialogs, LargeToolPicturesLeaveRoomForTheButtonsOnTheScreen)
 {
-    // On this large screen it takes the largest pictures, and a help of two lines even there.
+    // On this large screen it takes the largest pictures, and a long help even there.
     de::setSettingsStringValue(app(), L"app_settings/bitmaps_size", L"128");
     std::wstring help;
-    for (int i = 0; i < 100; ++i) help += L"Drag a tool. ";
+    for (int i = 0; i < 1000; ++i) help += L"Drag a tool. ";
     de::setStringValue(app(), L"toolbar_configuration_dialog_help_string", help.c_str());
     answerDialog([](QWidget* dialog) {
-        const QWidget* surface = child<QWidget>(dialog, "drawingArea");
-        EXPECT_GE(surface->height(), surface->minimumHeight());
-        EXPECT_LT(surface->geometry().bottom(), child<QWidget>(dialog, "layoutDialogButtons")->y());
+        const QWidget* picture = child<QWidget>(dialog, "drawingArea");
+        const QWidget* buttons = child<QWidget>(dialog, "layoutDialogButtons");
+        EXPECT_GT(picture->height(), picture->parentWidget()->height()) << "it scrolls";
+        EXPECT_TRUE(dialog->screen()->availableGeometry().contains(dialog->frameGeometry()));
+        EXPECT_LT(picture->parentWidget()->mapTo(dialog, picture->parentWidget()->rect().bottomLeft()).y(),
+                  buttons->y());
+        EXPECT_TRUE(dialog->rect().contains(buttons->geometry()));
         press(dialog, "buttonCancel");
     });
     command(L"toolbar_customize_menu");

@@ -102,7 +102,7 @@ TEST(ToolbarModel, DropsFollowTheirRules)
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
         ToolbarModel model = modelOf("abc | d-e f");
-        const ToolbarLayout layout = place(model, cell, 1500);
+        const ToolbarLayout layout = place(model, cell);
         const auto target = dropTarget(model, layout, row.dragged, nearEdge(layout.rect(row.at.place), row.at.edge));
         EXPECT_EQ(target.has_value(), row.result != nullptr);
         if (!target || !row.result) continue;
@@ -114,9 +114,9 @@ TEST(ToolbarModel, DropsFollowTheirRules)
 TEST(ToolbarModel, AnEmptiedBarTakesToolsAgain)
 {
     ToolbarModel model = modelOf("a");
-    move(model, {0}, *dropTarget(model, place(model, cell, 1500), {0}, {900, 400}));
+    move(model, {0}, *dropTarget(model, place(model, cell), {0}, {900, 400}));
     EXPECT_EQ(textOf(model), "/-abcdefxy");
-    move(model, {unused, 2}, *dropTarget(model, place(model, cell, 1500), {unused, 2}, {20, 300}));
+    move(model, {unused, 2}, *dropTarget(model, place(model, cell), {unused, 2}, {20, 300}));
     EXPECT_EQ(textOf(model), "b/-acdefxy");
 }
 
@@ -126,7 +126,7 @@ TEST(ToolbarModel, NoDragLosesOrDoublesATool)
     ToolbarModel model = modelOf("abc | d-e f");
     int moves = 0;
     for (int step = 0; step < 5000; ++step) {
-        const ToolbarLayout layout = place(model, cell, 100000);
+        const ToolbarLayout layout = place(model, cell);
         const auto anyTile = [&] { return layout.tiles[random() % layout.tiles.size()]; };
         const ToolPlace dragged = anyTile().place;
         const QPoint point = anyTile().rect.topLeft() + QPoint(random() % 70, random() % 50) - QPoint(10, 6);
@@ -152,18 +152,13 @@ TEST(ToolbarModel, TheFinishedBarHasNoNeedlessSeparatorAndTheArrow)
         EXPECT_EQ(textOf(finish(modelOf(edited), toolFor('a'))), finished) << edited;
 }
 
-TEST(ToolbarModel, LongColumnsWrapAndWhatHasNoRoomIsLeftOut)
+TEST(ToolbarModel, LongColumnsWrap)
 {
     const ToolbarModel model = modelOf("ghijklmnopqrs | a b");
-    const ToolbarLayout layout = place(model, cell, 1500);
+    const ToolbarLayout layout = place(model, cell);
     EXPECT_EQ(layout.rect({0, 10}), QRect(13, 47 + 10 * 42, 50, 38));
     EXPECT_EQ(layout.rect({0, 11}), QRect(67, 47, 50, 38));
     EXPECT_EQ(layout.rect({1}), QRect(129, 5, 7, 38));
     EXPECT_EQ(hit(layout, {8, 20}), (ToolTarget{{0}, LeftEdge}));
     EXPECT_FALSE(hit(layout, {6, 20}));
-
-    const ToolbarLayout narrow = place(model, cell, 320);
-    EXPECT_FALSE(narrow.rect({2}).isNull());
-    EXPECT_TRUE(narrow.rect({3}).isNull() && narrow.rect({3, 0}).isNull());
-    EXPECT_EQ(narrow.size.width(), 320);
 }
