@@ -130,6 +130,7 @@ class CoordinatesPalette : public Panel {
         tell(set_edition_coordinates, &data);
         mode_ = Nothing; // the typing is over, and the keys for undo are the document's again
         refreshNow();
+        handKeysBack();
     }
 
     bool eventFilter(QObject* watched, QEvent* event) override

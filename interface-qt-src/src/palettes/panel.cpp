@@ -6,9 +6,9 @@
 #include "zyvde-commands.h"
 #include "zyvde-document.h"
 
+#include <QApplication>
 #include <QDockWidget>
 #include <QEvent>
-#include <QGuiApplication>
 #include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
@@ -17,6 +17,7 @@
 #include <QScrollBar>
 #include <QStyle>
 #include <QTimer>
+#include <QWindow>
 
 using namespace names;
 
@@ -106,6 +107,14 @@ void shareHeight(QDockWidget* changed)
     main->resizeDocks(docks, heights, Qt::Vertical);
 }
 
+// Does a click there bring the keys to a field?
+bool takesKeys(const QWidget* clicked)
+{
+    while (clicked && !clicked->isWindow() && !(clicked->isEnabled() && clicked->focusPolicy() & Qt::ClickFocus))
+        clicked = clicked->parentWidget();
+    return clicked && !clicked->isWindow();
+}
+
 } // namespace
 
 // The data of a palette's object. Qt may destroy the widgets first, with the main window.
@@ -134,11 +143,25 @@ struct PanelFrame {
             main->addDockWidget(Qt::RightDockWidgetArea, dock);
             // The height that it had in the dock may be much more than it needs.
             QObject::connect(dock, &QDockWidget::topLevelChanged, panel, [=](bool floats) {
+                const QList<QWidget*> parts = dock->findChildren<QWidget*>();
+                const bool hasFields = std::ranges::any_of(parts, [=](QWidget* part) {
+                    return part->window() == dock && part->focusPolicy() & Qt::ClickFocus;
+                });
+                if (floats && dock->winId()) dock->windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, !hasFields);
                 if (floats && !canUseMoreHeight(panel))
                     dock->resize(
                         QSize(dock->width(), dock->sizeHint().height()).boundedTo(dock->screen()->availableSize()));
             });
             panel->outer_ = dock;
+            // The system gives the keys to a floating palette with every click, though only its fields have a use for
+            // them. Beside a pop-up its window isn't told.
+            const auto handKeysBack = [=] {
+                const QWindow* active = QGuiApplication::focusWindow();
+                if (dock->isFloating() && active && active == dock->windowHandle() && !panel->focusProxy() &&
+                    !takesKeys(dock->childAt(dock->mapFromGlobal(QCursor::pos()))))
+                    main->activateWindow();
+            };
+            QObject::connect(qApp, &QGuiApplication::focusWindowChanged, panel, handKeysBack, Qt::QueuedConnection);
         } else {
             panel->setWindowFlags(Qt::Tool);
             panel->move(kind.floatingX, 30);
@@ -235,6 +258,14 @@ void Panel::runCommand(int menu)
 void Panel::refreshNow()
 {
     refresh(document());
+}
+
+void Panel::handKeysBack()
+{
+    DEWindowCreationData area{};
+    if (!document() || DEProcessMessage(document(), get_screen_window, &area) < 0 || !area.parent) return;
+    area.parent->setFocus();
+    area.parent->activateWindow();
 }
 
 void Panel::changeEvent(QEvent* event)

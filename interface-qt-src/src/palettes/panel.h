@@ -41,6 +41,8 @@ class DE_EXPORT Panel : public QWidget {
     // Does what the menu with this number does, which makes its own undo step.
     void runCommand(int menu);
     void refreshNow();
+    // What is typed from now on is the document's, also when the palette floats in a window of its own.
+    void handKeysBack();
 
     void changeEvent(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
+#include <QSignalSpy>
 #include <QSlider>
 #include <QTextBrowser>
 
@@ -139,6 +140,32 @@ TEST_F(Palettes, AFloatingPaletteIsNoHigherThanItNeedsToBe)
     settle();
     EXPECT_TRUE(dock->isVisible());
     main->setCentralWidget(centre);
+}
+
+TEST_F(Palettes, AFloatingOneKeepsTheKeysOnlyForItsFields)
+{
+    auto* dock = static_cast<QDockWidget*>(open(coordinates_palette));
+    dock->setFloating(true);
+    settle();
+    auto* field = child<QLineEdit>(dock, "coordinatesEditX");
+    const auto activateAt = [&](const QWidget* clicked) {
+        QCursor::setPos(clicked->mapToGlobal(clicked->rect().center()));
+        dock->activateWindow();
+    };
+    for (int round = 0; round < 2; ++round) {
+        const QSignalSpy changes(qApp, &QGuiApplication::focusWindowChanged);
+        activateAt(child(dock, "coordinatesButtonNew"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return changes.size() > 1 && mainWindow()->isActiveWindow(); }, patience));
+        activateAt(field);
+        EXPECT_TRUE(QTest::qWaitForWindowActive(dock, patience));
+        settle();
+        EXPECT_TRUE(dock->isActiveWindow());
+        field->setFocus();
+        QTest::keyClicks(field, "2\r");
+        EXPECT_TRUE(QTest::qWaitForWindowActive(mainWindow(), patience));
+        settle();
+        EXPECT_TRUE(area()->hasFocus());
+    }
 }
 
 TEST_F(Palettes, AnObjectOutlivesItsWidget)
