@@ -158,6 +158,16 @@ std::optional<Plane3> perpendicularPlane(const Line3& line, const Point3& p)
     return Plane3::fromBasis(p.x, across[0], across[1]);
 }
 
+std::optional<Plane3> planeByPointAndNormal(const Point3& p, const Vec3& normal)
+{
+    Vec3 n = normal;
+    if (isZero(p.x[3]) || !normalize(3, n.v)) return std::nullopt;
+    Vec3 level = cross({0, 0, 1}, n);
+    if (isZero(length(level), Epsilon / 2)) level = cross(n, cross({1, 0, 0}, n)); // rounding may not choose it
+    normalize(3, level.v);
+    return Plane3::fromBasis(p.x, Point3(level, 0).x, Point3(cross(n, level), 0).x);
+}
+
 std::optional<Plane3> planeByTwoCoplanarLines(const Line3& a, const Line3& b)
 {
     const auto common = pointByTwoCoplanarLines(a, b);

@@ -150,6 +150,24 @@ std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3&
     return Line3::fromBasis(points[0], points[1]);
 }
 
+std::optional<Line3> directedPolarLine(const Point3& point, const Conic3& conic, int direction)
+{
+    if (conic.shape != ProperConic || !isZero(dot(conic.planeVector(), point.x))) return {};
+    Vec3 polar = conic.polar(xyz(conic.toFrame(point.x).v));
+    Vec3 n = xyz(conic.planeVector().v);
+    if (!normalize(3, polar.v) || !normalize(3, n.v)) return {};
+    // The polar's equation in the plane: how its value grows, and what it is at a finite place.
+    const auto valueAt = [&](const Vec4& x) { return dot(polar, xyz(conic.toFrame(x).v)); };
+    const Vec3 growth = {valueAt({1, 0, 0, 0}), valueAt({0, 1, 0, 0}), valueAt({0, 0, 1, 0})};
+    const Vec3 slope = growth - dot(growth, n) * n;
+    const double steepness = dot(slope, slope);
+    if (isZero(steepness)) return {}; // the line at infinity
+    const Vec3 start = affine(point.x).value_or(conic.origin());
+    const Vec3 foot = start - valueAt(homogeneous(start, 1)) / steepness * slope;
+    return lineByPointAndVector(Point3(foot, 1),
+                                direction * conic.orientation() / std::sqrt(steepness) * cross(n, slope));
+}
+
 std::optional<Point3> polarPointByLineAndConic(const Line3& line, const Conic3& conic)
 {
     const auto first = polarLineByPointAndConic(Point3(line.basis[0]), conic);

@@ -108,6 +108,11 @@ int MKGetPolarLineByPointAndConic3(sMKPoint3* point, sMKConic3* conic, sMKLine3*
     return construct(line, [&] { return polarLineByPointAndConic(in(point), in(conic)); });
 }
 
+int MKGetDirectedPolarLineByPointAndConic3(sMKPoint3* point, sMKConic3* conic, int direction, sMKLine3* line)
+{
+    return construct(line, [&] { return directedPolarLine(in(point), in(conic), direction); });
+}
+
 int MKGetPolarPointByLineAndConic3(sMKLine3* line, sMKConic3* conic, sMKPoint3* point)
 {
     return construct(point, [&] { return polarPointByLineAndConic(in(line), in(conic)); });

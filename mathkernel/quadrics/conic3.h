@@ -54,6 +54,9 @@ class Conic3 final : public Object, public Curve {
     // dot product with a second point is the conic's bilinear form; it vanishes for a point of the conic with itself.
     Vec3 polar(const Vec3& x) const { return {a * x[1] + b * x[2], a * x[0] + c * x[2], b * x[0] + c * x[1]}; }
 
+    // The sign of the equation means nothing. This one, of its determinant, changes with it.
+    int orientation() const { return a * b * c < 0 ? -1 : 1; }
+
     ConicMapping mapping() const { return {4, shape, a, b, c, frame[0].v}; }
     std::optional<Line3> getLineOfEdge(int edge) const; // of a degenerate conic, with the same charts
     Vec4 planeVector() const;                           // the coordinates of its plane, turned to the side of `normal`
@@ -121,6 +124,9 @@ std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, cons
 // ---- poles and polars of proper conics (conic-intersections.cpp)
 
 std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3& conic); // the tangent of its points
+// The same line as it runs round the conic, or against that when `direction` is -1. Places on it are counted from the
+// contact or, when the point lies beside the conic, from its foot.
+std::optional<Line3> directedPolarLine(const Point3& point, const Conic3& conic, int direction);
 std::optional<Point3> polarPointByLineAndConic(const Line3& line, const Conic3& conic);
 
 // ---- metrics (conic-metrics.cpp)

@@ -182,7 +182,7 @@ std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plan
     return line ? lineInPlane(*line, line->basis[0], line->basis[1], plane) : std::nullopt;
 }
 
-std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2)
+std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction)
 {
     const auto c1 = affine(s1.frame[3]), c2 = affine(s2.frame[3]);
     if (s1.kind != Sphere || s2.kind != Sphere || !c1 || !c2) return {};
@@ -191,9 +191,14 @@ std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& 
     // Spheres that only touch have no circle in common.
     if (sign(r1 + r2 - d) <= 0 || sign(d + r2 - r1) <= 0 || sign(d + r1 - r2) <= 0) return {};
     const double share = (1 + (r1 - r2) * (r1 + r2) / (d * d)) / 2;
+    const Point3 center(*c1 + share * (*c2 - *c1), 1);
+    if (direction) {
+        const auto across = planeByPointAndNormal(center, direction * (*c2 - *c1));
+        return across ? conicByQuadricAndPlane(s1, *across) : std::nullopt;
+    }
     const auto axis = lineByTwoPoints(Point3(*c1, 1), Point3(*c2, 1));
     const auto infinity = axis ? polarLineAtInfinity(*axis) : std::nullopt;
-    const auto plane = infinity ? planeByLineAndPoint(*infinity, Point3(*c1 + share * (*c2 - *c1), 1)) : std::nullopt;
+    const auto plane = infinity ? planeByLineAndPoint(*infinity, center) : std::nullopt;
     return plane ? conicByQuadricAndPlane(s1, *plane) : std::nullopt;
 }
 
@@ -217,6 +222,23 @@ std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Qua
     const Vec3 n{at({1, 0, 0, 0}), at({0, 1, 0, 0}), at({0, 0, 1, 0})};
     const Vec4 plane = homogeneous(n, at(homogeneous(base->origin(), 1)) - dot(n, base->origin()));
     return Plane3::fromCoordinates(dot(plane, rough) < 0 ? -plane : plane);
+}
+
+std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction)
+{
+    const auto polar = polarPlaneByPointAndQuadric(point, quadric);
+    const Vec3 n = polar ? polar->normal() : Vec3{};
+    const auto base = quadric.kind == Sphere ? std::nullopt : quadric.getBaseConic();
+    if (isZero(length(n)) || (quadric.kind != Sphere && !base)) return {};
+    if (base) {
+        const ConeFrame toFrame(*base, quadric.frame[3]);
+        if (toFrame.isFlat()) return {};
+        const Vec3 own = base->polar(xyz(toFrame(point.x).v));
+        if (base->orientation() * dot(own, xyz(toFrame(homogeneous(n, 0)).v)) < 0) direction = -direction;
+    }
+    const Vec3 start = affine(point.x).value_or(Vec3{});
+    const double height = (dot(n, start) + polar->coordinates[3]) / dot(n, n);
+    return planeByPointAndNormal(Point3(start - height * n, 1), direction * n);
 }
 
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere)

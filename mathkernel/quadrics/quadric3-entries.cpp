@@ -139,9 +139,19 @@ int MKGetCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, sMKConic3* circle
     return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2)); });
 }
 
+int MKGetDirectedCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, int direction, sMKConic3* circle)
+{
+    return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2), direction); });
+}
+
 int MKGetPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, sMKPlane3* plane)
 {
     return construct(plane, [&] { return polarPlaneByPointAndQuadric(in(point), in(quadric)); });
+}
+
+int MKGetDirectedPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, int direction, sMKPlane3* plane)
+{
+    return construct(plane, [&] { return directedPolarPlane(in(point), in(quadric), direction); });
 }
 
 int MKGetPolarPointByPlaneAndQuadric3(sMKPlane3* plane, sMKQuadric3* quadric, sMKPoint3* point)

@@ -61,6 +61,13 @@ class WanderingFigure : public ConstructionTest {
         DEScheduleOperate(object);
     }
 
+    // As if the figure came from a document that doesn't tell which way its planes, lines and circles are turned.
+    void forgetOrientations()
+    {
+        for (sDEObject* object : members()) parse(object, names::orientation, nullptr);
+        DEProcessTasks(0);
+    }
+
     bool wasUndefined = false; // some part of the figure, on the way
     void expectToStay(int steps)
     {

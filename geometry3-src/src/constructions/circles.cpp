@@ -1,5 +1,6 @@
 // Circles about an axis, through three points, on two spheres and in a plane, and the arc through three points.
 
+#include "constructions/orientation.h"
 #include "constructions/radius.h"
 #include "constructions/sides.h"
 
@@ -162,9 +163,10 @@ const Construction circles[] = {
      .in = {{in_spheres, isSphere, 2}},
      .out = {{out_conic, conic3}},
      .compute =
-         [](const DEQuadric3Info& a, const DEQuadric3Info& b, DEConic3Info& out) {
+         [](const DEQuadric3Info& a, const DEQuadric3Info& b, DEConic3Info& out, Orientation& own) {
+             out.type = DECircle;
              return a.type == DESphere && b.type == DESphere &&
-                    asCircle(out, mk().MKGetCircleByTwoSpheres3(a.quadric, b.quadric, out.conic));
+                    circleOfSpheres(a.quadric, b.quadric, out.conic, out.plane, own);
          },
      .tool = {.help = {"circle_intersection_of_x", "and_of_x"}},
      .on = {common_objects},
@@ -190,9 +192,17 @@ const Construction circles[] = {
      .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_radius, isRadius}},
      .out = {{out_conic, conic3}},
      .compute =
-         [](sMKPlane3* plane, sMKPoint3* center, sDEObject* radius, DEConic3Info& out, Real& length) {
+         [](sMKPlane3* plane, sMKPoint3* center, sDEObject* radius, DEConic3Info& out, Orientation& own, Real& length,
+            Quadric3& sphere) {
              sMKReal* value = radiusOf(radius, length);
-             return value && asCircle(out, mk().MKGetCircleOnPlaneByCenterAndRadius3(plane, center, value, out.conic));
+             if (!value) return 0;
+             if (!own.isNatural())
+                 return asCircle(out, mk().MKGetCircleOnPlaneByCenterAndRadius3(plane, center, value, out.conic));
+             // A section begins where the plane's own frame points to, so that places on the circle turn with the
+             // plane.
+             return asCircle(out, mk().MKIsPointOnPlane3(center, plane) > 0 &&
+                                      mk().MKGetSphereByCenterAndRadius3(center, value, sphere) > 0 &&
+                                      mk().MKGetConicByQuadricAndPlane3(sphere, plane, out.conic) > 0);
          },
      .tool = {.help = {"circle_in_x"},
               .then = {"", "centered_on_x", "with_x_length_as_radius"},

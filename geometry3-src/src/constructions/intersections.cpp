@@ -5,7 +5,7 @@
 // 3. Points that the figure has already are left out. When this takes the first of two, the second becomes the first,
 //    so that the one new point is always the first.
 
-#include "frame/construction.h"
+#include "constructions/orientation.h"
 #include "objects/value-object.h"
 #include "places/subsets.h"
 
@@ -164,7 +164,7 @@ int meetLineAndQuadric(const DESubline3Info& line, const DEQuadric3Info& quadric
 
 // Planes and spheres: two of them have a line or a circle in common, which the third meets.
 int meetThreeSurfaces(std::span<sDEObject*> surfaces, const Meeting& meeting, Line3& line, Plane3& plane,
-                      Conic3& circle, Conic3& section)
+                      Conic3& circle, Conic3& section, Orientation& own)
 {
     auto [first, second] = meeting.points;
     sMKPlane3* planes[3];
@@ -185,11 +185,10 @@ int meetThreeSurfaces(std::span<sDEObject*> surfaces, const Meeting& meeting, Li
         return mk().MKGetLineByTwoPlanes3(planes[0], planes[1], line) == 1 &&
                meeting.found(mk().MKGetPointsByLineAndQuadric3(line, spheres[0], first, second));
     case 2:
-        return mk().MKGetCircleByTwoSpheres3(spheres[0], spheres[1], circle) == 1 &&
+        return circleOfSpheres(spheres[0], spheres[1], circle, plane, own) &&
                meeting.found(mk().MKGetPointsByPlaneAndConic3(planes[0], circle, first, second));
     default:
-        return mk().MKGetCircleByTwoSpheres3(spheres[0], spheres[1], circle) == 1 &&
-               mk().MKGetPlaneOfConic3(circle, plane) > 0 &&
+        return circleOfSpheres(spheres[0], spheres[1], circle, plane, own) &&
                mk().MKGetConicByQuadricAndPlane3(spheres[2], plane, section) > 0 &&
                meeting.found(mk().MKGetPointsByTwoCoplanarCircles3(circle, section, first, second));
     }

@@ -2,6 +2,7 @@
 // equation, and the planes of flat figures.
 
 #include "constructions/alt-tools.h"
+#include "constructions/orientation.h"
 
 using namespace names;
 
@@ -29,18 +30,29 @@ int parallelPlane(sMKPlane3* plane, sMKPoint3* point, sMKPlane3* parallel, Line3
 
 // ---------------------------------------------------------------------------------------------- perpendiculars
 
-int bisectSegment(const DESubline3Info& segment, sMKPlane3* plane, Point3& start, Point3& end, Point3& middle)
+int bisectSegment(const DESubline3Info& segment, sMKPlane3* plane, Point3& start, Point3& end, Point3& middle,
+                  Orientation& own)
 {
     return (segment.type == DESegment || segment.type == DEVector) &&
            mk().MKGetEndpointsOfSubline3(segment.line, segment.subset, start, end) > 0 &&
            mk().MKGetMiddleOfTwoPoints3(start, end, middle) > 0 &&
-           mk().MKGetPlanePerpendicularToLineByPoint3(segment.line, middle, plane) > 0;
+           planeAcrossLine(segment.line, middle, plane, own) > 0;
 }
 
-int bisectPoints(sMKPoint3* a, sMKPoint3* b, sMKPlane3* plane, Point3& middle, Line3& line)
+int bisectPoints(sMKPoint3* a, sMKPoint3* b, sMKPlane3* plane, Point3& middle, Line3& line, Orientation& own)
 {
     return mk().MKGetMiddleOfTwoPoints3(a, b, middle) > 0 && mk().MKGetLineByTwoPoints3(a, b, line) > 0 &&
-           mk().MKGetPlanePerpendicularToLineByPoint3(line, middle, plane) > 0;
+           planeAcrossLine(line, middle, plane, own) > 0;
+}
+
+// Looks from the first arm to the last, if all points are finite.
+int bisectAngle(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* c, sMKPlane3* plane, Orientation& own)
+{
+    const auto choose = [=] { return mk().MKGetBisectorPlaneByThreePoints3(a, vertex, c, plane); };
+    const auto from = placeOf(a), middle = placeOf(vertex), to = placeOf(c);
+    if (!from || !middle || !to) return choose();
+    const auto first = direction(*from - *middle), last = direction(*to - *middle);
+    return first && last && buildPlane(vertex, *last - *first, plane, own, choose) > 0;
 }
 
 // ---------------------------------------------------------------------------------------------- the classes
@@ -60,7 +72,7 @@ const Construction planes[] = {
      .key = "pbbtp3",
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_plane, plane3}},
-     .compute = &MK::MKGetBisectorPlaneByThreePoints3,
+     .compute = bisectAngle,
      .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}},
      .on = {1},
      .belongs = {sameInputs},
@@ -143,7 +155,7 @@ const Construction perpendicular_to_line = {
     .key = "plptlbp3",
     .in = {{in_line, hasLine}, {in_point, isA<point3>}},
     .out = {{out_plane, plane3}},
-    .compute = &MK::MKGetPlanePerpendicularToLineByPoint3,
+    .compute = planeAcrossLine,
     .tool = {.help = {"plane_perpendicular_to_x", "plane_perpendicular_by_x"}, .then = {"to_x", "by_x"}},
     .on = {1},
     .moves = {1},

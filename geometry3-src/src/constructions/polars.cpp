@@ -1,6 +1,6 @@
 // Poles and polars: of a point and a line in the plane of a conic, of a point and a plane with respect to a quadric.
 
-#include "frame/construction.h"
+#include "constructions/orientation.h"
 
 using namespace names;
 
@@ -10,13 +10,34 @@ namespace {
 
 using MK = MKFunctionTable;
 
+// Only a line or plane at infinity has no direction.
+int polarLine(sMKPoint3* point, sMKConic3* conic, sMKLine3* line, Orientation& own, Line3& directed)
+{
+    const auto choose = [=] { return mk().MKGetPolarLineByPointAndConic3(point, conic, line); };
+    if (mk().MKGetDirectedPolarLineByPointAndConic3(point, conic, 1, directed) <= 0) return choose();
+    return own.apply(
+        choose, [&] { return dot(directionOf(line), directionOf(directed)); },
+        [=](int direction) { return mk().MKGetDirectedPolarLineByPointAndConic3(point, conic, direction, line); });
+}
+
+int polarPlane(sMKPoint3* point, sMKQuadric3* quadric, sMKPlane3* plane, Orientation& own, Plane3& directed)
+{
+    const auto choose = [=] { return mk().MKGetPolarPlaneByPointAndQuadric3(point, quadric, plane); };
+    if (mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, 1, directed) <= 0) return choose();
+    return own.apply(
+        choose, [&] { return dot(normalOf(plane), normalOf(directed)); },
+        [=](int direction) {
+            return mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, direction, plane);
+        });
+}
+
 // A point that lies on the curve or surface lies on its polar, which is the tangent there.
 const Construction polars[] = {
     {.id = polar_line_by_point_and_conic3,
      .key = "plbpac3",
      .in = {{in_point, isA<point3>}, {in_conic, isA<conic3>}},
      .out = {{out_line, line3}},
-     .compute = &MK::MKGetPolarLineByPointAndConic3,
+     .compute = polarLine,
      .tool = {.help = {"polar_line_of_x", "polar_line_wrt_x"}, .then = {"of_x", "wrt_x"}},
      .messages = {{get_objects_on, listInputOn<0, 1>}}},
 
@@ -32,7 +53,7 @@ const Construction polars[] = {
      .key = "pplbpaq3",
      .in = {{in_point, isA<point3>}, {in_quadric, isA<quadric3>}},
      .out = {{out_plane, plane3}},
-     .compute = &MK::MKGetPolarPlaneByPointAndQuadric3,
+     .compute = polarPlane,
      .tool = {.help = {"polar_plane_wrt_x", "polar_plane_of_x"}, .then = {"of_x", "wrt_x"}},
      .messages = {{get_objects_on, listInputOn<0, 1>}}},
 

@@ -9,6 +9,9 @@
 
 namespace de {
 
+// What the frame keeps for the relations whose computation asks for it; null for others.
+Orientation* orientationOf(sDEObject* relation, const Construction& construction);
+
 namespace arguments {
 
 struct None {};
@@ -214,6 +217,22 @@ template <> struct Argument<const Run&> {
     bool give(bool) { return true; }
 };
 
+template <> struct Argument<Orientation&> {
+    using Kept = None;
+    Orientation* orientation = nullptr;
+    bool take(Run& run, Kept&)
+    {
+        orientation = orientationOf(run.relation, run.construction);
+        return orientation;
+    }
+    Orientation& get() { return *orientation; }
+    bool give(bool succeeded)
+    {
+        if (!succeeded && orientation) orientation->loseResult();
+        return true;
+    }
+};
+
 int classOf(const Run& run);
 
 // Anything else is the data of the class.
@@ -266,6 +285,7 @@ class Compute {
 
     ClassDescription::Data kept; // the working values
     const void* repType = nullptr;
+    bool isOriented = false; // it takes an Orientation
 
   private:
     using Call = bool (*)(std::uintptr_t payload, Run& run, void* kept);
@@ -311,6 +331,7 @@ class Compute {
     {
         call_ = call;
         (noteRep<A>(), ...);
+        isOriented = (... || std::is_same_v<A, Orientation&>);
         if constexpr (keeps<A...>) {
             using Values = decltype(Kept<A...>::values);
             kept = {sizeof(Values), [](void* at) { new (at) Values(); },

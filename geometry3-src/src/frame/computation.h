@@ -27,6 +27,7 @@ namespace de {
 //                            isWorkingValue.
 //     const Run&             tells the relation
 //     Defined&               tells which of several outputs are defined; all are, unless the computation says otherwise
+//     Orientation&           which way the result is turned, where older documents chose it by the axes
 //     Rep&                   the data of the class
 //
 // The computation answers as the kernel does: more than 0 when it succeeded. It runs only when all inputs are there,
@@ -49,6 +50,37 @@ template <class Raw> inline constexpr bool isWorkingValue<Owned<Raw>> = true;
 inline constexpr int max_outputs = 2;
 struct Defined {
     bool output[max_outputs] = {true, true};
+};
+
+// Some results have a side or a direction which their inputs give them: a plane across a line looks along it. That is
+// how relations are made. In older documents the kernel chose the side by the axes, so that the result turned over in
+// the middle of a drag. Such a relation finds out at its first computation whether it lies on the natural side or on
+// the opposite one, and keeps to that. It also keeps the frame in which places on the result are stored.
+struct Orientation {
+    enum Value { Unknown, Along = 1, Against = -1, Natural = 2 } value = Unknown;
+    bool isTurned = false; // the kernel would choose the other side now
+
+    bool isNatural() const { return value == Natural; }
+    int direction() const { return value == Against ? -1 : 1; }
+    void loseResult()
+    {
+        if (value == Unknown) value = Along;
+        isTurned = false;
+    }
+
+    // `choose()` computes the result on the kernel's side, `compare()` tells from the sign whether that is the natural
+    // one, and `build(direction)` computes it along the natural direction (1) or against it (-1).
+    template <class Choose, class Compare, class Build> int apply(Choose choose, Compare compare, Build build)
+    {
+        if (!isNatural()) {
+            if (choose() <= 0) return 0;
+            const Value chosen = compare() < 0 ? Against : Along;
+            if (value == Unknown) value = chosen;
+            isTurned = value != chosen;
+            if (!isTurned) return 1;
+        }
+        return build(direction());
+    }
 };
 
 // One run of a computation: hands out the objects that its arguments stand for.

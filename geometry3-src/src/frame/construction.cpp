@@ -417,7 +417,7 @@ const Construction* findConstruction(int classId)
     return found == all.end() ? nullptr : &found->second;
 }
 
-const Construction& keepConstruction(const Construction& row)
+Construction& keepConstruction(const Construction& row)
 {
     Construction& kept = keptConstructions()[row.id] = row;
     kept.places.clear();
@@ -428,6 +428,80 @@ const Construction& keepConstruction(const Construction& row)
     for (const Result& result : row.out)
         for (int i = 0; i < result.count; ++i) kept.places.push_back({result.attribute, i, result.optional});
     return kept;
+}
+
+// ---------------------------------------------------------------------------------------------- orientation
+
+Orientation* orientationOf(sDEObject* relation, const Construction& construction)
+{
+    auto* data = construction.orientationAt ? static_cast<std::byte*>(DEGetRep(relation, construction.id)) : nullptr;
+    return data ? reinterpret_cast<Orientation*>(data + construction.orientationAt) : nullptr;
+}
+
+void orientNaturally(sDEObject* relation)
+{
+    const Construction* construction = relation ? findConstruction(DEGetClass(relation)) : nullptr;
+    if (Orientation* own = construction ? orientationOf(relation, *construction) : nullptr)
+        own->value = Orientation::Natural;
+}
+
+namespace {
+
+constexpr std::wstring_view natural = L"natural";
+
+// An older document stays as it is as long as whoever reads it finds the same side.
+bool writeOrientation(sDEObject* relation, const Construction& construction, std::wstring& text)
+{
+    const Orientation* own = orientationOf(relation, construction);
+    if (!own || own->value == Orientation::Unknown) return false;
+    if (own->isNatural())
+        text += natural;
+    else
+        writeText(own->direction(), text);
+    const bool isFound = isDefined(inputOf(relation, construction.outputPlaces()[0], false))
+                             ? !own->isTurned
+                             : own->value == Orientation::Along;
+    return own->isNatural() || !isFound;
+}
+
+bool readOrientation(sDEObject* relation, const Construction& construction, const wchar_t* text)
+{
+    Orientation* own = orientationOf(relation, construction);
+    int direction = 0;
+    const bool isNatural = text && text == natural;
+    if (!own || (text && !isNatural && !readText(text, direction))) return false;
+    own->value = isNatural       ? Orientation::Natural
+                 : direction > 0 ? Orientation::Along
+                 : direction < 0 ? Orientation::Against
+                                 : Orientation::Unknown;
+    DEScheduleOperate(relation);
+    return true;
+}
+
+int copyOrientation(sDEObject* relation, const Construction& construction, sDEObject* source)
+{
+    Orientation *own = orientationOf(relation, construction), *other = orientationOf(source, construction);
+    if (own && other) *own = *other;
+    return passOn;
+}
+
+} // namespace
+
+// It stands behind the data of the class, which the frame clears before it is built.
+void addOrientation(Construction& row, ClassDescription& description)
+{
+    constexpr int alignment = alignof(std::uint64_t), head = sizeof(std::uint64_t);
+    auto& data = description.data;
+    if (!data.size) data = {0, [](void*) {}, [](void*) {}};
+    data.size = (data.size + alignment - 1) / alignment * alignment;
+    row.orientationAt = head + data.size;
+    data.size += sizeof(Orientation);
+    const Class<NoRep, Construction> oriented{.id = 0,
+                                              .stored = {{orientation, writeOrientation, readOrientation}},
+                                              .messages = {{copy_value, copyOrientation}}};
+    const ClassDescription own = describeClass(oriented);
+    description.stored.insert(description.stored.end(), own.stored.begin(), own.stored.end());
+    description.messages.insert(description.messages.end(), own.messages.begin(), own.messages.end());
 }
 
 int registerConstructions(std::span<const Construction> rows)

@@ -85,6 +85,7 @@ struct Construction {
     // Filled by the frame: the inputs, then the outputs.
     std::vector<Place> places = {};
     int inputs = 0;
+    int orientationAt = 0; // in the data of the relation; 0 without one
     std::span<const Place> inputPlaces() const { return {places.data(), static_cast<std::size_t>(inputs)}; }
     std::span<const Place> describedPlaces() const
     {
@@ -167,14 +168,17 @@ void pass(sDEObjectStream* stream, std::span<sDEObject* const> objects);
 // ---------------------------------------------------------------------------------------------- registration
 
 // Completes the description of the class and registers it: 1, or 0 on failure.
-const Construction& keepConstruction(const Construction& row);
+Construction& keepConstruction(const Construction& row);
 const std::vector<Answer<NoRep, Construction>>& constructionAnswers();
 std::vector<Attribute> attributesOf(const Construction& row);
+void addOrientation(Construction& row, ClassDescription& description);
+// For a relation that is made anew, before it computes.
+void orientNaturally(sDEObject* relation);
 
 template <class Rep = NoRep>
 int registerConstruction(const Construction& row, const Class<Rep, Construction>& own = {.id = 0})
 {
-    const Construction& kept = keepConstruction(row);
+    Construction& kept = keepConstruction(row);
     ClassDescription description = describeClass(own);
     description.id = row.id;
     description.family = &kept;
@@ -191,6 +195,7 @@ int registerConstruction(const Construction& row, const Class<Rep, Construction>
         if (description.data.size) return 0; // working values then belong into the class's own data
         description.data = row.compute.kept;
     }
+    if (row.compute.isOriented) addOrientation(kept, description);
     return registerClass(std::move(description));
 }
 
