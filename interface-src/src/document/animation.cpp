@@ -25,6 +25,11 @@ int Document::setAnimationState(int state)
     return 1;
 }
 
+void Document::restartAnimation()
+{
+    if (getAnimationState() != DEAnimationStopped) setAnimationState(DEAnimationStarting);
+}
+
 namespace {
 
 Objects pointsOfPage(const Document& document, const DEPageInfo& page)
@@ -57,12 +62,6 @@ bool sendToAll(const Objects& receivers, int message)
     bool any = false;
     for (sDEObject* receiver : receivers) any |= DEProcessMessage(receiver, message, nullptr) == 1;
     return any;
-}
-
-// The time that has passed since the last tick doesn't count.
-void restart(Document& document)
-{
-    if (document.getAnimationState() != DEAnimationStopped) document.setAnimationState(DEAnimationStarting);
 }
 
 bool tick(Document& document)
@@ -106,7 +105,7 @@ int setSelectionData(Document& document, DEAnimationData& data)
     sDEObject* holder = stored.empty() ? DECreateObject(animation_data, runner, nullptr) : stored.front();
     if (DEProcessMessage(holder, set_animation_data, &data) != 1) return -1;
     DEAssignID(holder);
-    restart(document);
+    document.restartAnimation();
     document.tellOwner(notify_animation_state_changed);
     return 1;
 }
@@ -155,7 +154,7 @@ DocumentAnswers animationAnswers()
         {set_selection_animation_data, setSelectionData},
         {notify_document_activated,
          [](Document& d, int message) {
-             restart(d);
+             d.restartAnimation();
              return DEProcessMessage(d.owner, message, d.object);
          }},
         {get_free_points_hilite_mode, [](const Document& d) { return d.freePointsHiliteMode; }},

@@ -53,7 +53,7 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
     clearDocumentSet(DEPulsingSet); // the active view shows these, whatever their layer
     announceActiveLayout(*this);
     if (isReplaying()) send(replay_construction_quit);
-    if (getAnimationState() == DEAnimationRunning) setAnimationState(DEAnimationStarting);
+    restartAnimation();
     if (checkSettingsBoolValue(DEGetTopOwner(object), L"default_app_settings/dont_select_views") > 0)
         de::clearDocumentSet(object, DESelectionSet);
     // A text that is being written, or a formula, may take values from all pages.

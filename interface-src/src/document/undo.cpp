@@ -244,6 +244,7 @@ bool letRunningGoOn(Document& document, const OwnedTree& shown, std::span<const 
                     OwnedTree Document::Step::*tree)
 {
     if (document.findRunning().objects().empty()) return true;
+    document.restartAnimation();
     dropElements(shown.get(), [&](const sDETreeRep& element) {
         return element.name == trace3 && std::ranges::any_of(taken, [&](const Document::Step& step) {
                    const sDETreeRep* changed = findElement(*(step.*tree), trace3, element.objectId);

@@ -595,8 +595,11 @@ TEST_F(UndoOfRuns, KeepWhatIsEditedOfARunningFigure)
     halt(true);
     EXPECT_FALSE(runs());
     const Vec rest = place();
+    usleep(100'000);
     undo();
     EXPECT_LT(length(place() - rest), 1e-9);
+    send(perform_animation);
+    EXPECT_LT(length(place() - rest), 1) << "the time of its rest counts";
     EXPECT_TRUE(runs());
     redo();
     EXPECT_LT(length(place() - rest), 1e-9);
