@@ -20,6 +20,7 @@ class Cut {
             for (const Vertex& vertex : net.faces[f].vertices)
                 heights_[f].push_back(dot(xyz(plane.v), vertex.world) + plane[3]);
         net.volume = -1;
+        if (net.cuts++ == 0) nameParts(net);
     }
 
     void split()
@@ -68,7 +69,9 @@ EdgeRef Cut::divide(EdgeRef edge)
     std::vector<Edge>& edges = net_.faces[edge.face].edges;
     const EdgeRef half{edge.face, int(edges.size())};
     Edge second = edges[edge.edge];
-    second.start = addVertex(edge.face, meet(edge.face, second.start, endOf(edge)));
+    Vertex crossing = meet(edge.face, second.start, endOf(edge));
+    crossing.between = {second.behind.old, -net_.cuts};
+    second.start = addVertex(edge.face, crossing);
     second.prev = edge.edge;
     edges[second.next].prev = half.edge;
     edges[edge.edge].next = half.edge;
@@ -119,8 +122,10 @@ void Cut::addChord(int f)
         face.edges[from].next = to;
         face.edges[to].prev = from;
     };
-    face.edges.push_back({.start = face.edges[e2].start, .twin = {f, c2}, .angle = PI, .restAngle = PI});
-    face.edges.push_back({.start = face.edges[e1].start, .twin = {f, c1}, .angle = PI, .restAngle = PI});
+    const Names section{-net_.cuts, -net_.cuts};
+    for (const auto& [end, twin] : {std::pair(e2, c2), {e1, c1}})
+        face.edges.push_back(
+            {.start = face.edges[end].start, .twin = {f, twin}, .angle = PI, .restAngle = PI, .behind = section});
     link(before2, c1);
     link(c1, e1);
     link(before1, c2);
@@ -277,8 +282,16 @@ static bool closeHole(Net& net, EdgeRef first)
     face.setToConvexPolygon(points, true);
     face.mapping = {corners[0] + size * center, {scale * u, scale * v, cross(u, v)}, scale};
     face.map();
+    const auto neighbour = [&](int i) -> Edge& { return net.at(border[(i + 1) % n]); };
+    const int replaced = neighbour(0).behind.old;
+    face.names = {replaced, -net.cuts};
     for (int i = 0; i < n; i++) {
-        net.glue({f, i}, border[(i + 1) % n]);
+        const EdgeRef beside = border[(i + 1) % n];
+        if (neighbour(i).behind.old != replaced) face.names.old = -net.cuts;
+        neighbour(i).behind.now = -net.cuts;
+        face.edges[i].behind = net.faces[beside.face].names;
+        face.vertices[i].between = {net.faces[border[i].face].names.now, net.faces[beside.face].names.now};
+        net.glue({f, i}, beside);
         net.updateAngle({f, i});
     }
     return true;

@@ -23,11 +23,21 @@ struct EdgeRef {
     auto operator<=>(const EdgeRef&) const = default;
 };
 
+// Names of faces in a cut solid, which it keeps through all cuts (see part-names.cpp). Where a plane runs through an
+// edge or along a face, the section takes the place of what was there: both names count, the old one first.
+struct Names {
+    int old = 0;
+    int now = 0;
+
+    bool has(int name) const { return name == old || name == now; }
+};
+
 struct Vertex {
     Vec2 local{}; // in the plane of the face
     Vec3 world{}; // in space, kept in step by Face::map
     // Only triangles use the point, such as the centre of a fan: it is no corner, and nobody can pick or see it.
     bool auxiliary = false;
+    Names between{}; // the faces behind the two edges that met here at first
 };
 
 // The boundary of a face runs counter-clockwise in its local coordinates. Twins run against each other.
@@ -40,6 +50,7 @@ struct Edge {
     // the solid is folded.
     double angle = 0;
     double restAngle = 0;
+    Names behind{}; // the face on the other side, also when the net was opened there
 };
 
 // Where the plane of a face lies: its x axis, its y axis and its normal. The scale is negative in a mirrored solid.
@@ -59,6 +70,7 @@ struct Face {
     MKRegularPolygonSymbol symbol{};           // {0, 0} when it is no regular polygon
     Mapping mapping;
     int drawId = 0;
+    Names names{};
 
     int edgeCount() const { return int(edges.size()); }
     const Vertex& start(const Edge& edge) const { return vertices[edge.start]; }
@@ -79,6 +91,7 @@ struct Net final : Object {
     std::vector<Face> faces;
     int referenceFace = -1;
     double volume = -1; // as known from the construction; negative when it isn't
+    int cuts = 0;       // by which it came out of a whole solid; without one, nothing in it has names
 
     int faceCount() const { return int(faces.size()); }
     bool hasFace(int face) const { return face >= 0 && face < faceCount(); }
@@ -128,6 +141,9 @@ struct Net final : Object {
         }
     }
 };
+
+// Gives the parts of a whole solid the names that they keep through all cuts.
+void nameParts(Net& net);
 
 void serialize(std::wostream& out, const Net& net);
 bool parse(TextReader& reader, Net& net);

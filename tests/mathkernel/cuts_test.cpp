@@ -166,6 +166,82 @@ TEST_F(CutsTest, PlanesThroughCornersFarOut)
     }
 }
 
+// Whatever the plane passes on its way, also along edges and faces: each part is found where it was, in the solid, in
+// its mirror image and in its net.
+TEST_F(CutsTest, PartsKeepTheirNames)
+{
+    auto prism = MK_NEW(Net3);
+    Points base(
+        {{0, 0, 0}, {1, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}); // the second corner is in the middle of a side
+    ASSERT_GT(MKGetPrismByPolygonAndVector3(base.size(), base, vector(0, 0, 3), prism), 0);
+    const auto placesOf = [](sMKNet3* net, int kind, const sMKNetElement& part) {
+        const mk::Nets::Face& face = look(net).faces[part.face];
+        std::vector<Vec3> places;
+        if (kind == MK_EDGE)
+            places = {face.start(face.edges[part.element]).world, face.end(face.edges[part.element]).world};
+        if (kind == MK_CORNER) places = {face.vertices[part.element].world};
+        return places;
+    };
+    const auto cutTwice = [](sMKNet3* solid, const Vec3& origin, double size, const Vec3& normal, double height) {
+        auto part = copyOf(solid);
+        for (const auto& [across, at] : {std::pair(Vec3{1, 2, 3}, 16.3), {normal, height}})
+            cut(part, across, dot(across, origin) + size * at, origin - Vec3{9, 9, 9});
+        return part;
+    };
+    const auto far = boxOf({700, 0, 0}, {703, 3, 3}), tiny = boxOf({0, 0, 0}, {3e-5, 3e-5, 3e-5}),
+               pyramid = hullOf({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1.5, 1.5, 3}});
+    int passed = 0, stayed = 0, lost = 0;
+    for (const auto& [solid, origin, size] : std::initializer_list<std::tuple<sMKNet3*, Vec3, double>>{
+             {prism, {}, 1}, {pyramid, {}, 1}, {far, {700, 0, 0}, 1}, {tiny, {}, 1e-5}})
+        for (const Vec3 normal : {Vec3{1, 1, 1}, {1, 0, 0}, {0, 0, 1}, {1, 1, 0}, {2, 1, 3}, {1, 2, 2}})
+            for (double height = 0.5; height < 12; height += 0.5)
+                for (const double step : {-1e-3, 1e-6}) {
+                    SCOPED_TRACE(testing::Message() << size << ' ' << origin[0] << ' ' << normal[0] << normal[1]
+                                                    << normal[2] << " = " << height << ' ' << step);
+                    const auto before = cutTwice(solid, origin, size, normal, height),
+                               after = cutTwice(solid, origin, size, normal, height + step), image = mirrored(before),
+                               open = copyOf(before);
+                    auto context = MK_NEW(NetFoldingContext3);
+                    MKGetNetFoldingContextFromFace3(open, -1, 0.5, context);
+                    EXPECT_GT(MKOperateNetFoldingContext3(context, open), 0);
+                    passed += MKGetNetNFaces(before) != MKGetNetNFaces(after);
+                    for (int f = 0; f < MKGetNetNFaces(before); f++)
+                        for (const int kind : {MK_FACE, MK_EDGE, MK_CORNER})
+                            for (int i = 0; i < (kind == MK_FACE ? 1 : look(before).faces[f].edgeCount()); i++) {
+                                const sMKNetElement part{f, kind == MK_FACE ? -1 : i};
+                                sMKNetElement name = part;
+                                if (kind == MK_CORNER && look(before).faces[f].vertices[i].auxiliary) continue;
+                                ASSERT_EQ(MKNameNetElement3(before, kind, &name), 1);
+                                for (sMKNet3* net : {static_cast<sMKNet3*>(before), static_cast<sMKNet3*>(image),
+                                                     static_cast<sMKNet3*>(open)}) {
+                                    sMKNetElement found = name;
+                                    ASSERT_EQ(MKFindNetElement3(net, kind, &found), 1);
+                                    EXPECT_EQ(found.face, part.face);
+                                    EXPECT_EQ(found.element, part.element);
+                                }
+                                const bool isFound = MKFindNetElement3(after, kind, &name) == 1;
+                                ++(isFound ? stayed : lost);
+                                if (!isFound) continue;
+                                if (kind == MK_FACE) {
+                                    EXPECT_LT(length(cross(look(before).faces[f].mapping.rotation[2],
+                                                           look(after).faces[name.face].mapping.rotation[2])),
+                                              1e-6);
+                                    continue;
+                                }
+                                const auto from = placesOf(before, kind, part), to = placesOf(after, kind, name);
+                                const auto distance = [&](bool turned) {
+                                    double sum = 0;
+                                    for (size_t k = 0; k < to.size(); k++)
+                                        sum += length(to[k] - from[turned ? from.size() - 1 - k : k]);
+                                    return sum;
+                                };
+                                EXPECT_LT(std::min(distance(false), distance(true)), 0.01 * size) << kind << f << i;
+                            }
+                }
+    EXPECT_GT(passed, 20);
+    EXPECT_GT(stayed, 20 * lost);
+}
+
 // The cut of a solid without thickness is a line, which no face can close.
 TEST_F(CutsTest, AHoleThatStaysOpenIsAFailure)
 {

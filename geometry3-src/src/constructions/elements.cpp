@@ -4,8 +4,6 @@
 
 #include "constructions/drags.h"
 
-#include <numeric>
-
 using namespace names;
 
 namespace de {
@@ -34,154 +32,18 @@ struct Kind {
 
 // ---------------------------------------------------------------------------------------------- polyhedra
 
-// The polyhedron that this one was cut out of, if it was.
-sDEObject* sourceOfCut(sDEObject* solid)
+// A cut solid has names for its parts, which stay when it gets other faces (see the kernel's part-names.cpp).
+template <MKElementKind what> Element remember(sMKNet3* net, sMKNetElement found)
 {
-    sDEObject* relation = DEGetControllingRelation(solid);
-    const bool isCut = isA<polynet_intersection_with_half_space3>(relation) ||
-                       isA<polynet_intersection_with_visible_half_space3>(relation);
-    return isCut ? inputOf(relation, {in_polynet, 0}) : nullptr;
+    mk().MKNameNetElement3(net, what, &found);
+    return what == MK_FACE ? Element{-1, found.face} : Element{found.face, found.element};
 }
 
-sDEObject* wholeSolid(sDEObject* solid)
+// The numbers that the part has now. None while a cut has taken it away.
+template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net, const Element& part)
 {
-    constexpr int most_cuts = 1000; // a damaged file may have a polyhedron that is cut out of itself
-    for (int cuts = 0; cuts < most_cuts; ++cuts) {
-        sDEObject* source = sourceOfCut(solid);
-        if (!source) break;
-        solid = source;
-    }
-    return solid;
-}
-
-// The polyhedron itself, or the one that an open net belongs to: both have the same numbers for their parts.
-sDEObject* closedSolid(sDEObject* solid)
-{
-    sDEObject* relation = DEGetControllingRelation(solid);
-    return isA<polynet_free_folding_from_polynet3>(relation) ? inputOf(relation, {in_polynet, 0}) : solid;
-}
-
-bool getPlaneOfFace(sDEObject* solid, int face, sMKPlane3* plane)
-{
-    DEPolynet3Info info{};
-    const PlaneSubset3 polygon;
-    int type = 0;
-    return getPolynet3Info(solid, &info) && mk().MKGetNetFace3(info.handle, face, plane, polygon, &type, nullptr) > 0;
-}
-
-// Less strict than the kernel, since the plane of a tiny section is known to few digits.
-bool nearlyCoincide(sMKPlane3* first, sMKPlane3* second)
-{
-    double a[4], b[4];
-    if (mk().MKGetPlaneDoubleCoordinates3(first, a) < 0 || mk().MKGetPlaneDoubleCoordinates3(second, b) < 0)
-        return false;
-    const auto product = [](const double* u, const double* v) { return std::inner_product(u, u + 4, v, 0.0); };
-    return product(a, b) * product(a, b) > (1 - 1e-10) * product(a, a) * product(b, b);
-}
-
-// Of an edge, or the place of a corner. None when there is no such part.
-std::optional<std::vector<Vec>> endsOf(sMKNet3* net, MKElementKind what, const Element& part)
-{
-    const Point3 start, end;
-    const int answer = what == MK_EDGE ? mk().MKGetNetEdgeVertices3(net, part.face, part.index, start, end)
-                                       : mk().MKGetNetVertex3(net, part.face, part.index, start);
-    const std::optional<Vec> first = placeOf(start), last = what == MK_EDGE ? placeOf(end) : first;
-    if (answer <= 0 || !first || !last) return std::nullopt;
-    return std::vector{*first, *last};
-}
-
-bool liesIn(sMKPlane3* plane, const std::vector<Vec>& places)
-{
-    constexpr double tolerance = 1e-7; // of the distance
-    double h[4];
-    return mk().MKGetPlaneDoubleCoordinates3(plane, h) >= 0 && std::ranges::all_of(places, [&](const Vec& place) {
-               return std::fabs(dot(vec(h), place) + h[3]) < tolerance * length(vec(h));
-           });
-}
-
-std::optional<int> findFace(sDEObject* solid, sMKPlane3* plane)
-{
-    const Plane3 other;
-    for (int face = 0; getPlaneOfFace(solid, face, other); ++face)
-        if (nearlyCoincide(other, plane)) return face;
-    return std::nullopt;
-}
-
-// Whenever a cutting plane passes a corner, faces come and go, and what remains gets new numbers. So the parts of a cut
-// polyhedron are remembered by the planes in which they lie: number 0 is the plane of the cut, the others are those of
-// the faces of the whole polyhedron. An edge lies in two of them, and a corner in three. In files they stand as -1, -2,
-// -3 ..., with the last two planes of a corner in one number.
-constexpr int planes_in_number = 10000;
-
-std::vector<Plane3> planesOfCut(sDEObject* solid)
-{
-    std::vector<Plane3> planes;
-    if (!sourceOfCut(solid)) return planes;
-    sDEObject* cutting = inputOf(DEGetControllingRelation(solid), {in_plane, 0});
-    if (!cutting || mk().MKCopyPlane3(arguments::handleOf<sMKPlane3>(cutting, false), planes.emplace_back()) < 0)
-        return {};
-    sDEObject* whole = wholeSolid(solid);
-    for (int face = 0; getPlaneOfFace(whole, face, planes.emplace_back()); ++face) {}
-    planes.pop_back();
-    return planes;
-}
-
-// The number that stands for a face: an edge or corner has it beside its own.
-template <MKElementKind what> int& faceNumber(Element& part)
-{
-    return what == MK_FACE ? part.index : part.face;
-}
-
-template <MKElementKind what> void rememberByPlanes(sDEObject* object, Element& part)
-{
-    sDEObject* solid = closedSolid(object);
-    const std::vector<Plane3> planes = planesOfCut(solid);
-    const Plane3 own;
-    DEPolynet3Info info{};
-    int& face = faceNumber<what>(part);
-    if (planes.empty() || !getPolynet3Info(solid, &info) || !getPlaneOfFace(solid, face, own)) return;
-    const auto isOwn = [&](const Plane3& plane) { return nearlyCoincide(plane, own); };
-    const int found = static_cast<int>(std::ranges::find_if(planes, isOwn) - planes.begin());
-    if (found == std::ssize(planes)) return; // the section of an earlier cut
-    if (what != MK_FACE) {
-        std::vector<int> others;
-        const auto ends = endsOf(info.handle, what, part);
-        for (int i = 0; ends && i < std::ssize(planes); ++i)
-            if (!isOwn(planes[i]) && liesIn(planes[i], *ends)) others.push_back(i);
-        constexpr size_t needed = what == MK_EDGE ? 1 : 2;
-        if (others.size() < needed || others.back() >= planes_in_number) return;
-        // The last ones, since the whole polyhedron holds more than the cut.
-        part.index = -1 - others.back();
-        if (what == MK_CORNER) part.index -= others[others.size() - 2] * planes_in_number;
-    }
-    face = -1 - found;
-}
-
-// The numbers that the kernel has for the part now. None while the cut has taken it away.
-template <MKElementKind what> std::optional<Element> findPart(sDEObject* object, Element part)
-{
-    int& face = faceNumber<what>(part);
-    const bool isPlaced = what == MK_FACE || part != Element();
-    if (face >= 0 || !isPlaced || (what != MK_FACE && part.index >= 0)) return part;
-    sDEObject* solid = closedSolid(object);
-    const std::vector<Plane3> planes = planesOfCut(solid);
-    if (planes.empty()) return part;
-    const auto isKnown = [&](int number) { return number < std::ssize(planes); };
-    const std::optional<int> found = isKnown(-1 - face) ? findFace(solid, planes[-1 - face]) : std::nullopt;
-    if (!found) return std::nullopt;
-    face = *found;
-    if (what == MK_FACE) return part;
-
-    const int others = -1 - part.index, first = others % planes_in_number,
-              second = what == MK_CORNER ? others / planes_in_number : first;
-    DEPolynet3Info info{};
-    if (!isKnown(first) || !isKnown(second) || !getPolynet3Info(solid, &info)) return std::nullopt;
-    part.index = 0;
-    while (const auto ends = endsOf(info.handle, what, part)) {
-        if (liesIn(planes[first], *ends) && liesIn(planes[second], *ends)) return part;
-        ++part.index;
-    }
-    return std::nullopt;
+    sMKNetElement now = what == MK_FACE ? sMKNetElement{part.index, -1} : sMKNetElement{part.face, part.index};
+    return mk().MKFindNetElement3(net, what, &now) > 0 ? std::optional(now) : std::nullopt;
 }
 
 template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& ray, Element& found)
@@ -190,8 +52,7 @@ template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& 
     sMKNetElement picked{-1, -1};
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
     const int answer = mk().MKPickNetElement3(solid.handle, what, &ray, &picked);
-    found = what == MK_FACE ? Element{-1, picked.face} : Element{picked.face, picked.element};
-    if (answer > 0) rememberByPlanes<what>(object, found);
+    found = remember<what>(solid.handle, picked);
     return answer;
 }
 
@@ -202,36 +63,30 @@ template <MKElementKind what> int findInNet(sDEObject* object, sMKPoint3** place
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
     const int answer = what == MK_EDGE ? mk().MKGetNearestNetEdge3(solid.handle, places[0], places[1], &nearest)
                                        : mk().MKGetNearestNetVertex3(solid.handle, places[0], &nearest);
-    found = {nearest.face, nearest.element};
-    if (answer > 0) rememberByPlanes<what>(object, found);
+    found = remember<what>(solid.handle, nearest);
     return answer;
 }
 
-sDEObject* polyhedronOf(const Run& run)
+int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
 {
-    return inputOf(run.relation, {in_polynet, 0});
-}
-
-int edgeOfNet(const Run& run, Edge& edge, sMKNet3* net, DESubline3Info& out)
-{
-    const std::optional<Element> now = findPart<MK_EDGE>(polyhedronOf(run), edge);
+    const auto now = findPart<MK_EDGE>(net, edge);
     if (!now) return 0;
-    out.type = mk().MKGetNetEdge3(net, now->face, now->index, out.line, out.subset);
+    out.type = mk().MKGetNetEdge3(net, now->face, now->element, out.line, out.subset);
     out.count = 2;
     out.points = handlesOf(edge.ends);
-    return out.type > 0 && mk().MKGetNetEdgeVertices3(net, now->face, now->index, edge.ends[0], edge.ends[1]) > 0;
+    return out.type > 0 && mk().MKGetNetEdgeVertices3(net, now->face, now->element, edge.ends[0], edge.ends[1]) > 0;
 }
 
-int faceOfNet(const Run& run, const Element& face, sMKNet3* net, DESubplane3Info& out)
+int faceOfNet(const Element& face, sMKNet3* net, DESubplane3Info& out)
 {
-    const std::optional<Element> now = findPart<MK_FACE>(polyhedronOf(run), face);
-    return now && mk().MKGetNetFace3(net, now->index, out.plane, out.subset, &out.type, &out.symbol) > 0;
+    const auto now = findPart<MK_FACE>(net, face);
+    return now && mk().MKGetNetFace3(net, now->face, out.plane, out.subset, &out.type, &out.symbol) > 0;
 }
 
-int cornerOfNet(const Run& run, const Element& corner, sMKNet3* net, sMKPoint3* point)
+int cornerOfNet(const Element& corner, sMKNet3* net, sMKPoint3* point)
 {
-    const std::optional<Element> now = findPart<MK_CORNER>(polyhedronOf(run), corner);
-    return now && mk().MKGetNetVertex3(net, now->face, now->index, point) > 0;
+    const auto now = findPart<MK_CORNER>(net, corner);
+    return now && mk().MKGetNetVertex3(net, now->face, now->element, point) > 0;
 }
 
 // ---------------------------------------------------------------------------------------------- polygons

@@ -1,0 +1,129 @@
+// The parts of a cut solid by names that stay. Whenever a cutting plane passes a corner, faces come and go, and what
+// remains gets new numbers.
+//
+// 1. Before its first cut, every face of a solid takes its number as its name. Edges and corners know the names of the
+//    faces around them. Whatever a cut leaves of them keeps all this, and so do copies, images and nets of the solid.
+// 2. A section has the name of its cut: -1 for the first one, -2 for the second one.
+// 3. An edge is known by the two faces on its sides, and a corner by three faces that meet there.
+//
+// Documents hold names as numbers below zero: -1 is the section of the last cut, -2 the first face of the whole solid.
+// Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number.
+#include "nets/handles.h"
+#include <algorithm>
+#include <optional>
+
+namespace mk::Nets {
+
+void nameParts(Net& net)
+{
+    const auto twice = [](int name) { return Names{name, name}; };
+    for (int f = 0; f < net.faceCount(); f++) {
+        Face& face = net.faces[f];
+        face.names = twice(f);
+        for (Edge& edge : face.edges) edge.behind = twice(edge.twin.face);
+        for (const Edge& edge : face.edges)
+            face.vertices[edge.start].between = {face.edges[edge.prev].behind.old, edge.behind.old};
+    }
+}
+
+static constexpr int numbers = 10000; // for the faces behind a corner, two of which share a number
+
+static std::optional<int> numberOf(const Net& net, int name)
+{
+    if (name == -net.cuts) return 0;
+    if (name < 0) return numbers + name;
+    return name + 1 < numbers - net.cuts ? std::optional(name + 1) : std::nullopt;
+}
+
+static int nameOf(const Net& net, int number)
+{
+    if (number == 0) return -net.cuts;
+    return number > numbers - net.cuts ? number - numbers : number - 1;
+}
+
+// Cuts keep the order of the faces, so that a face stands where it did or a little before. Sections stand at the end.
+static std::optional<int> findFace(const Net& net, int name)
+{
+    const int count = net.faceCount(), first = name < 0 ? count - 1 : std::min(name, count - 1);
+    for (int i = 0; i < count; i++) {
+        const int f = first - i + (i > first ? count : 0);
+        if (net.faces[f].names.has(name)) return f;
+    }
+    return {};
+}
+
+static bool meetsAt(const Net& net, EdgeRef corner, const std::array<int, 3>& names)
+{
+    std::array<bool, 3> found{};
+    net.visitCorner(corner, [&](EdgeRef edge) {
+        const Names around[] = {net.faces[edge.face].names, net.at(edge).behind, net.at(net.prev(edge)).behind,
+                                net.start(edge).between};
+        for (int i = 0; i < 3; i++)
+            found[i] = found[i] || std::ranges::any_of(around, [&](const Names& some) { return some.has(names[i]); });
+        return !std::ranges::all_of(found, std::identity());
+    });
+    return std::ranges::all_of(found, std::identity());
+}
+
+// The face that has the part, and its edge there. A cut along an edge may leave only one of the faces, so each of them
+// can have it.
+static EdgeRef findAround(const Net& net, int kind, const std::array<int, 3>& names)
+{
+    for (int name : names) {
+        const auto f = findFace(net, name);
+        if (!f) continue;
+        const int other = name == names[0] ? names[1] : names[0];
+        for (int e = 0; e < net.faces[*f].edgeCount(); e++)
+            if (kind == MK_EDGE ? net.faces[*f].edges[e].behind.has(other) : meetsAt(net, {*f, e}, names))
+                return {*f, e};
+    }
+    return {};
+}
+
+} // namespace mk::Nets
+
+using namespace mk;
+using namespace mk::Nets;
+
+int MKNameNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
+{
+    return on(net, [&](const Net& net) {
+        if (!element) return -1;
+        const int f = net.resolve(element->face), i = element->element;
+        if (net.cuts == 0 || !net.hasFace(f)) return 0;
+        const Face& face = net.faces[f];
+        // Where a section lies in a face of the whole solid, the user means what he sees.
+        const auto own = numberOf(net, face.names.now);
+        if (!own) return 0;
+        if (kind == MK_EDGE || kind == MK_CORNER) {
+            if (i < 0 || i >= (kind == MK_EDGE ? face.edgeCount() : int(face.vertices.size()))) return 0;
+            const Names& others = kind == MK_EDGE ? face.edges[i].behind : face.vertices[i].between;
+            const auto first = numberOf(net, others.old), second = numberOf(net, others.now);
+            if (!first || !second) return 0;
+            element->element = -1 - *first - (kind == MK_CORNER ? *second * numbers : 0);
+        }
+        element->face = -1 - *own;
+        return 1;
+    });
+}
+
+int MKFindNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
+{
+    return on(net, [&](const Net& net) {
+        if (!element) return -1;
+        const bool isFace = kind == MK_FACE;
+        if (net.cuts == 0 || element->face >= 0 || (!isFace && element->element >= 0)) return 1;
+        const int own = nameOf(net, -1 - element->face);
+        if (isFace) {
+            const auto found = findFace(net, own);
+            if (found) element->face = *found;
+            return found ? 1 : 0;
+        }
+        const int others = -1 - element->element, first = nameOf(net, others % numbers);
+        const int second = kind == MK_CORNER ? nameOf(net, others / numbers) : first;
+        const EdgeRef found = findAround(net, kind, {own, first, second});
+        if (!found) return 0;
+        *element = {found.face, kind == MK_EDGE ? found.edge : net.at(found).start};
+        return 1;
+    });
+}
