@@ -386,19 +386,36 @@ static double leastTolerance(const std::vector<Vec3>& points)
     return tolerance;
 }
 
-static int convexHull(int n, sMKPoint3** handles, sMKNet3* net)
+// Four points as if the last one lay on the given side of the first three: the faces of a tetrahedron have other
+// numbers on either side. Nothing changes for 0.
+static std::vector<Vec3> onSide(int side, std::vector<Vec3> points)
+{
+    if (side == 0 || points.size() != 4) return points;
+    const Vec3& first = points[0];
+    Vec3 normal = cross(points[1] - first, points[2] - first);
+    if (!normalize(3, normal.v)) return points;
+    const double height = dot(normal, points[3] - first);
+    if (height * side < 0) points[3] = points[3] - 2 * height * normal;
+    return points;
+}
+
+static int convexHull(int n, sMKPoint3** handles, sMKNet3* net, int side = 0)
 {
     return on(net, [&](Net& net) {
         net.clear();
         if (n > 0 && !handles) return -1;
         const auto points = placesOf(n, handles);
         if (!points) return -1;
+        const std::vector<Vec3> numbered = onSide(side, *points);
         // Nets have no faces much smaller than 2^-20, however small they are themselves.
         const double least = leastTolerance(*points), widest = std::max(powerOfTwo(14) * least, powerOfTwo(-14));
         for (double tolerance = least; tolerance <= widest; tolerance *= 4) {
-            ConvexHull hull(*points, tolerance);
+            ConvexHull hull(numbered, tolerance);
             if (!hull.build()) return 0;
-            auto built = hull.holdsAllPoints(4 * tolerance) ? hull.solid().toNet() : std::nullopt;
+            if (!hull.holdsAllPoints(4 * tolerance)) continue;
+            Polyhedron solid = hull.solid();
+            if (n == 4 && !hull.isFlat()) solid.corners = *points;
+            auto built = solid.toNet();
             if (!built) continue;
             net = std::move(*built);
             if (net.setReferenceFaceFromPoints({points->begin(), points->begin() + 3}) < 0) net.referenceFace = 0;
@@ -421,4 +438,9 @@ int MKGetTetrahedronByFourPoints3(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKP
     if (!a || !b || !c || !d) return -1;
     sMKPoint3* points[] = {a, b, c, d};
     return mk::Nets::convexHull(4, points, net);
+}
+
+int MKGetTetrahedronOnSide3(sMKPoint3** points, int side, sMKNet3* net)
+{
+    return mk::Nets::convexHull(4, points, net, side);
 }

@@ -261,4 +261,45 @@ TEST_F(ElementsTest, ThePartsOfACutSolidStayTheSameAlsoInItsNet)
     expectSizes(0);
 }
 
+// Also when a corner passes the plane of the others, in older documents, and in what was made of the solid.
+TEST_F(ElementsTest, ThePartsOfATetrahedronStayOnEitherSide)
+{
+    const std::vector<sDEObject*> across = {freePoint(3, 0, 0), freePoint(3, 1, 0), freePoint(3, 0, 1)};
+    sDEObject *plane = build(plane_by_three_points3, across), *origin = freePoint(0, 0, 0);
+    for (const bool isOld : {false, true})
+        for (const double height : {9, -9})
+            for (const auto& [kind, picks] : {std::pair(tetrahedron_by_four_points3, std::vector{A, B, C, D}),
+                                              {polynet_convex_by_n_points3, {A, B, C, D, A}}}) {
+                SCOPED_TRACE(testing::Message() << kind << ' ' << isOld << ' ' << height);
+                move(D, 1, 1, height);
+                sDEObject* whole = build(kind, picks);
+                if (isOld) parse(DEGetControllingRelation(whole), orientation, nullptr);
+                DEProcessTasks(0);
+                sDEObject *image = build(object_image_by_point_reflection3, {whole, origin}),
+                          *part = build(polynet_intersection_with_half_space3, {whole, plane, origin});
+                struct Edge {
+                    sDEObject *from, *to, *edge;
+                    double sign;
+                };
+                std::vector<Edge> edges;
+                for (const auto& [solid, sign] : {std::pair(whole, 1.), {image, -1.}, {part, 1.}})
+                    for (const auto& [from, to] : {std::pair(A, C), {A, D}, {C, D}}) {
+                        sDEObject* edge = pickElement(DEPickEdge, solid, 0, 2 * sign);
+                        const Place p = at(from), q = at(to);
+                        double ends[8] = {sign * p[0], sign * p[1], sign * p[2], 1,
+                                          sign * q[0], sign * q[1], sign * q[2], 1};
+                        ASSERT_EQ(DEProcessMessage(DEGetControllingRelation(edge), set_position_from_coordinates, ends),
+                                  1);
+                        edges.push_back({from, to, edge, sign});
+                    }
+                for (const double other : {height, -height, height}) {
+                    move(D, 1, 1, other);
+                    for (const auto& [from, to, edge, sign] : edges) {
+                        const Place p = at(from), q = at(to), middle = centerOf(edge);
+                        EXPECT_AT(middle, sign * (p[0] + q[0]) / 2, sign * (p[1] + q[1]) / 2, sign * (p[2] + q[2]) / 2);
+                    }
+                }
+            }
+}
+
 } // namespace

@@ -206,8 +206,12 @@ class SteadyFigures : public RandomFigures {
         found.insert(found.end(), numbers.begin(), numbers.end());
         std::erase_if(found, [](sDEObject* object) {
             sDEObject* relation = DEGetControllingRelation(object);
-            return !relation ||
-                   std::ranges::any_of(inputsOf(relation), [](sDEObject* input) { return DEIsA(input, polynet3) > 0; });
+            const auto isLoose = [](sDEObject* input) {
+                // A polygon that gets a dent lets go of the points on it.
+                return DEIsA(input, polynet3) > 0 ||
+                       DEIsA(DEGetControllingRelation(input), polygon_by_n_coplanar_points3) > 0;
+            };
+            return !relation || std::ranges::any_of(inputsOf(relation), isLoose);
         });
         return found;
     }

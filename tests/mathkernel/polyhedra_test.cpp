@@ -2,6 +2,7 @@
 #include "nets/nested-boxes.h"
 #include "solids.h"
 #include <algorithm>
+#include <map>
 #include <random>
 
 class PolyhedraTest : public SolidTest {
@@ -174,6 +175,33 @@ TEST_F(PolyhedraTest, BadInputLeavesNothingBehind)
     EXPECT_EQ(MKGetXYZBoxByTwoPoints3(good[0], nullptr, solid), -1);
     EXPECT_EQ(MKGetPrismByPolygonAndVector3(4, good, up, nullptr), -1);
     EXPECT_EQ(MKGetNetNFaces(solid), 6);
+}
+
+// Its faces have numbers for each side on which the last corner may lie, and keep them on the other one.
+TEST_F(PolyhedraTest, TetrahedraKeepTheirFacesOnEitherSide)
+{
+    std::vector<Vec3> corners{{0, 0, 0}, {4, 0, 0}, {1, 3, 0}, {}};
+    std::map<int, std::string> numbered;
+    const auto expectNumbers = [&](int side) {
+        const std::string faces = layout(net, corners);
+        EXPECT_EQ(numbered.emplace(side, faces).first->second, faces);
+    };
+    for (const double height : {5, -5}) {
+        corners[3] = {1, 1, height};
+        Points points(corners);
+        ASSERT_EQ(MKGetTetrahedronByFourPoints3(points[0], points[1], points[2], points[3], net), 2);
+        expectNumbers(height > 0 ? 1 : -1);
+        for (const int side : {1, -1}) {
+            ASSERT_EQ(MKGetTetrahedronOnSide3(points, side, net), 2);
+            expectClosed(net);
+            EXPECT_NEAR(volumeOf(net), 10, 1e-12);
+            expectBase(corners[0], corners[1], corners[2]);
+            expectNumbers(side);
+        }
+    }
+    EXPECT_NE(numbered[1], numbered[-1]);
+    Points flat({{0, 0, 0}, {4, 0, 0}, {1, 3, 0}, {4, 4, 0}});
+    EXPECT_EQ(MKGetTetrahedronOnSide3(flat, -1, net), 1);
 }
 
 // ---- convex hulls

@@ -86,10 +86,26 @@ int box(sMKPoint3* corner, sMKPoint3* opposite, DEPolynet3Info& solid)
     return solid.type;
 }
 
-int tetrahedron(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, DEPolynet3Info& solid)
+// Its faces keep their numbers when a corner passes the plane of the others. In older documents they have those that the
+// kernel gave them where the last corner was then.
+int solidOnFour(sMKPoint3** corners, DEPolynet3Info& solid, Orientation& own)
 {
-    solid.type = mk().MKGetTetrahedronByFourPoints3(a, b, c, d, solid.handle);
+    const auto choose = [&] { return solid.type = mk().MKGetConvexHullByNPoints3(4, corners, solid.handle); };
+    const auto isOnSide = [&] {
+        const auto a = placeOf(corners[0]), b = placeOf(corners[1]), c = placeOf(corners[2]), d = placeOf(corners[3]);
+        return solid.type == DETetrahedron && a && b && c && d ? dot(cross(*b - *a, *c - *a), *d - *a) : 0;
+    };
+    const auto build = [&](int side) {
+        return solid.type = mk().MKGetTetrahedronOnSide3(corners, side, solid.handle);
+    };
+    own.apply(choose, isOnSide, build);
     return solid.type;
+}
+
+int tetrahedron(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, DEPolynet3Info& solid, Orientation& own)
+{
+    sMKPoint3* corners[] = {a, b, c, d};
+    return solidOnFour(corners, solid, own);
 }
 
 int prism(const DESubplane3Info& base, sMKVector3* way, DEPolynet3Info& solid, Corners& corners)
@@ -141,7 +157,7 @@ bool addCornersOfSolid(sMKNet3* net, Corners& corners)
 
 // Documents name the faces of the hull by numbers that follow from the order of the corners: points and the ends of
 // segments come first, then those of polygons, then those of solids.
-int hull(std::span<sDEObject*> objects, DEPolynet3Info& out, Corners& corners)
+int hull(std::span<sDEObject*> objects, DEPolynet3Info& out, Corners& corners, Orientation& own)
 {
     corners.clear();
     DESubplane3Info polygon{};
@@ -159,6 +175,7 @@ int hull(std::span<sDEObject*> objects, DEPolynet3Info& out, Corners& corners)
         if (isA<subplane3>(object) && (!getSubplane3Info(object, &polygon) || !addCorners(polygon, corners))) return 0;
     for (sDEObject* object : objects)
         if (isA<polynet3>(object) && (!getSolid(object, solid) || !addCornersOfSolid(solid.handle, corners))) return 0;
+    if (corners.count() == 4) return solidOnFour(corners.all.data(), out, own);
     out.type = mk().MKGetConvexHullByNPoints3(corners.count(), corners.all.data(), out.handle);
     return out.type;
 }
