@@ -248,7 +248,7 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     const bool isKnown = convertKeyEvent(*event, key);
     // A key that is held down comes up and goes down again at the same moment, which Qt overlooks when it is busy.
     const bool isRepeated = event->isAutoRepeat() || (keyReleasedAt_ && event->timestamp() == keyReleasedAt_);
-    if (isKnown && sendKey(key, isRepeated) != DEInputNotTaken) return;
+    if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) return;
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.
     if (isArrow(event->key()) && !focusProxy())
         emit arrowKeyLeftOver(event->key());

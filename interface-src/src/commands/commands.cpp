@@ -18,6 +18,10 @@ namespace {
 
 const MenuCommands* const all_commands[] = {&edit_commands, &page_commands, &view_commands, &style_commands};
 
+// What hangs at the pointer goes along to another page, and nobody hides it. Any other command finds it put down.
+constexpr int commands_while_placing[] = {document_goto_previous_page_menu, document_goto_next_page_menu,
+                                          document_goto_page_menu, edit_hide_show_menu};
+
 const MenuEntry* findEntry(const sDEObject* entry)
 {
     for (const MenuCommands* commands : all_commands)
@@ -43,8 +47,7 @@ int menuHighlighted(Document& document, const DEMenuActivated& chosen, bool high
     DEViewAttributes looks{};
     looks.background_color = menuResultColorMenu(chosen, document_view_background_color_menu);
     if (!readStyleEntry(chosen, style) && !looks.background_color) return 0;
-    // Going back must not take away the values that a text has got since it was opened.
-    if (highlighted) DEProcessMessage(document.activeTool, keep_edit, nullptr);
+    if (highlighted) document.settle(); // what is in hand belongs to the state that comes back
     if (!highlighted)
         document.recoverLastState();
     else if (looks.background_color)
@@ -131,7 +134,9 @@ int copyToClipboard(sDEObject* object, const DECopyToClipboard& request)
 
 int menuActivated(Document& document, const DEMenuActivated& chosen)
 {
-    if (const MenuEntry* row = findEntry(chosen.menu); row && row->run) return row->run(document, chosen);
+    const MenuEntry* row = findEntry(chosen.menu);
+    if (!std::ranges::count(commands_while_placing, DEGetID(chosen.menu))) document.settle();
+    if (row && row->run) return row->run(document, chosen);
     if (DEGraphicAttributesInfo style; readStyleEntry(chosen, style)) {
         setSelectionAttributes(document.selection(), style);
         return finish(document);

@@ -129,17 +129,16 @@ int paste(Document& document, const DEMenuActivated&)
 // Views, when some are selected, else the figure's objects.
 int deleteSelection(Document& document, const DEMenuActivated&)
 {
-    if (withdrawPlaced(document)) return 1;
     const bool ofViews = hasViewsSelected(document);
     const int set = ofViews ? DELayoutSelectionSet : DESelectionSet;
     // Ending what the tool has begun may empty the selection, and may destroy some of its objects.
     std::vector<int> ids;
-    for (sDEObject* selected : document.objectsOnActivePage(set))
-        if (!hasState(selected, DENoSerialize)) ids.push_back(DEGetID(selected));
+    for (sDEObject* selected : document.objectsOnActivePage(set)) ids.push_back(DEGetID(selected));
     document.resetDocumentState();
     Objects doomed;
     for (const int one : ids)
-        if (sDEObject* member = DEGetMemberByID(document.object, one)) doomed.push_back(member);
+        if (sDEObject* member = one ? DEGetMemberByID(document.object, one) : nullptr) doomed.push_back(member);
+    const bool isStored = std::ranges::any_of(doomed, [](sDEObject* one) { return !hasState(one, DENoSerialize); });
     if (ofViews && checkSettingsBoolValue(document.owner, L"default_app_settings/dont_delete_gview3") == 1) return 1;
 
     // All at once, or the owner would hear of every object that leaves the selection.
@@ -148,7 +147,7 @@ int deleteSelection(Document& document, const DEMenuActivated&)
         for (sDEObject* selected : doomed) document.removeView(selected);
     else
         deleteObjects(document.object, doomed);
-    return finish(document);
+    return finish(document, isStored);
 }
 
 // Nothing goes that the clipboard doesn't hold.

@@ -112,6 +112,23 @@ Objects putDown(PasteTool& rep)
     return placed;
 }
 
+// Back to the arrow, which has the objects selected.
+Objects select(Document& document, Objects placed)
+{
+    std::erase_if(placed, std::not_fn(canBeSelected));
+    document.setActiveTool(nullptr);
+    insertInDocumentSet(document.object, DESelectionSet, placed);
+    return placed;
+}
+
+int keep(PasteTool& rep)
+{
+    if (!rep.document || rep.isForWriting) return 0;
+    Document& document = *rep.document;
+    select(document, putDown(rep));
+    return document.markRecoveryState();
+}
+
 // Something else is begun before the click.
 int deactivate(PasteTool& rep)
 {
@@ -196,10 +213,7 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
         document.turnToPage(rep.page);
         document.scrollLayout(rep.page, DEScrollToPage);
     }
-    Objects placed = rep.document ? putDown(rep) : Objects{};
-    std::erase_if(placed, std::not_fn(canBeSelected));
-    document.setActiveTool(nullptr);
-    insertInDocumentSet(document.object, DESelectionSet, placed);
+    const Objects placed = select(document, rep.document ? putDown(rep) : Objects{});
     return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
@@ -212,6 +226,7 @@ const Class<PasteTool> paste_tool_class{
     .messages = {{query_manipulator_accepted_events, all_events},
                  {process_manipulator_input, takeInput},
                  {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.isForWriting = edits; }},
+                 {keep_edit, keep},
                  {notify_tool_deactivated, deactivate},
                  {get_tool_info, [](DEToolInfo& info) { info.keepSelection = 1; }}},
 };

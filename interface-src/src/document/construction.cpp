@@ -6,6 +6,8 @@
 
 #include "zyvde-tools.h"
 
+#include <sstream>
+
 using namespace names;
 
 namespace de {
@@ -140,6 +142,79 @@ void Document::clearToolState(bool destroy)
     goBackTo(*this, {});
 }
 
+// The tool, the ids of all objects that were made and of all inputs, and how many there were after each click. Each
+// list begins with its length.
+std::wstring Document::describeClicks() const
+{
+    std::wstring text = std::to_wstring(DEGetID(activeTool));
+    const auto add = [&](size_t number) { text += L' ' + std::to_wstring(static_cast<int>(number)); };
+    const ToolState& last = toolStates.back();
+    const std::pair<const Objects&, size_t> lists[] = {{created, last.createdCount}, {inputs, last.inputCount}};
+    for (const auto& [objects, count] : lists) {
+        add(count);
+        for (sDEObject* one : std::span(objects).first(count)) text += L' ' + std::to_wstring(DEGetID(one));
+    }
+    add(toolStates.size());
+    for (const ToolState& state : toolStates) {
+        add(state.inputCount);
+        add(state.createdCount);
+    }
+    return text;
+}
+
+namespace {
+
+struct Clicks {
+    int tool = 0;
+    std::vector<int> created, inputs;
+    std::vector<Document::ToolState> states;
+
+    explicit Clicks(const wchar_t* text)
+    {
+        std::wistringstream in(text ? text : L"");
+        in >> tool;
+        for (std::vector<int>* list : {&created, &inputs}) {
+            size_t count = 0;
+            in >> count;
+            list->resize(count);
+            for (int& id : *list) in >> id;
+        }
+        size_t count = 0;
+        in >> count;
+        states.resize(count);
+        for (Document::ToolState& state : states) in >> state.inputCount >> state.createdCount;
+    }
+};
+
+} // namespace
+
+std::vector<int> clickedIds(const wchar_t* description)
+{
+    return Clicks(description).created;
+}
+
+// What belonged to other clicks went with the step that was taken back.
+void Document::takeUpClicks()
+{
+    if (!pendingClicks) return;
+    const Clicks clicks(std::exchange(pendingClicks, {})->c_str());
+    applyToolState(); // the preview goes
+    for (sDEObject* input : inputs) setState(input, DEConstInput, false);
+    inputs.clear();
+    created.clear();
+    toolStates.clear();
+    if (clicks.states.empty()) return;
+    setActiveTool(DEGetMemberByID(object, clicks.tool));
+    toolStates = clicks.states;
+    for (const int id : clicks.created) created.push_back(DEGetMemberByID(object, id));
+    for (const int id : clicks.inputs) inputs.push_back(DEGetMemberByID(object, id));
+    for (sDEObject* input : inputs) setState(input, DEConstInput);
+    for (sDEObject* made : created) {
+        setState(made, DENoSerialize);
+        insertInDocumentSet(DEPulsingSet, made);
+    }
+}
+
 void Document::destroyHints()
 {
     destroyFrom(hints, 0);
@@ -157,6 +232,9 @@ void Document::forgetInConstruction(sDEObject* member)
     takeOut(inputs, &ToolState::inputCount);
     takeOut(created, &ToolState::createdCount);
     std::erase(hints, member);
+    // Of a click that made only this nothing is left.
+    ToolState before{};
+    std::erase_if(toolStates, [&](const ToolState& state) { return state == std::exchange(before, state); });
 }
 
 int Document::setActiveTool(sDEObject* tool)

@@ -34,6 +34,9 @@ inline constexpr double same_place = 0.3;
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 
+// The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
+std::vector<int> clickedIds(const wchar_t* description);
+
 // Whether objects were made for this entry that nobody has taken.
 inline bool hasImplicitObjects(const DEPickInfo& entry)
 {

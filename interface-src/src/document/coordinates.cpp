@@ -67,6 +67,7 @@ bool addPoint(Document& document, double* place)
 
 int setCoordinates(Document& document, const DEEditionCoordinates& coordinates)
 {
+    document.settle();
     sDEObject* target = targetOf(document);
     if (coordinates.isNewPoint != (target == nullptr)) return -1;
     double place[3] = {coordinates.x, coordinates.y, coordinates.z};

@@ -172,6 +172,10 @@ int readValue(Document& document, const sDETreeRep& element)
         if (!text || DEParseID(text, &pending) <= 0) pending = 0;
         return 1;
     }
+    if (element.name == construction_clicks) {
+        document.pendingClicks = text ? text : L"";
+        return 1;
+    }
     if (element.name == display_scale) {
         double scale = 0;
         const int read = DEParseDouble(text, nullptr, &scale);

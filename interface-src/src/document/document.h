@@ -56,8 +56,9 @@ struct DE_EXPORT Document : Uncopied {
     Objects objectsInSet(int set) const { return sets[set].members.objects(); } // oldest first
     // What commands and keys work on. Objects of other pages stay selected, but are left alone.
     Objects selection() const { return objectsOnActivePage(DESelectionSet); }
-    Objects objectsOnActivePage(int set) const; // pages.cpp
-    sDEObject* onlySelected() const             // null for none and for several
+    Objects objectsOnActivePage(int set) const;                    // pages.cpp
+    Objects objectsOnPage(sDEObject* page, Objects objects) const; // pages.cpp
+    sDEObject* onlySelected() const                                // null for none and for several
     {
         const Objects selected = selection();
         return selected.size() == 1 ? selected.front() : nullptr;
@@ -131,6 +132,7 @@ struct DE_EXPORT Document : Uncopied {
     // formula, the clicks of a construction. What was typed or dragged so far becomes a step, and the preview goes.
     void settle();
     // The second ends it, for something else is begun. What was typed stays all the same, and redo can bring it back.
+    // The clicks of a construction stay in hand until another tool is chosen.
     int resetDocumentState();
     int recordEdit(int status, sDEObject* editor); // makes a step when the answer of a tool says so
     void setDirty(bool isDirty);
@@ -169,14 +171,23 @@ struct DE_EXPORT Document : Uncopied {
     void applyToolState();
     void takeBackClick();
     void clearToolState(bool destroy);
+    // A click is a step like any other until its construction is complete. Then the steps of the clicks give way to
+    // that of the whole construction. Of a construction that is given up they wait to be redone.
+    bool hasLostClicks() const; // undo.cpp: a command has ended the construction, and made no step yet
+    void forgetClicks();        // undo.cpp
+    void putClicksAside();      // undo.cpp
+    std::wstring describeClicks() const;
+    void takeUpClicks(); // those that were read
     void destroyHints();
     void forgetInConstruction(sDEObject* member);
 
     struct ToolState {
         size_t inputCount, createdCount;
+        bool operator==(const ToolState&) const = default;
     };
     Objects inputs, created, hints;
     std::vector<ToolState> toolStates;
+    std::optional<std::wstring> pendingClicks; // that were read, until their objects are there
     DEFpisCreationInfo freePointCreationInfo{};
     bool verticalMode = false; // a new point is being lifted
     // A Shift that was down at a click, a drag or another key belongs to that, and lifts nothing until it is pressed

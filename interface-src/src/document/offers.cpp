@@ -48,7 +48,7 @@ void escape(Document& document)
 {
     if (!std::exchange(document.verticalMode, false)) {
         const bool wasIdle = document.inputs.empty();
-        document.clearToolState(true);
+        document.putClicksAside();
         if (wasIdle) document.send(activate_tool);
     }
     document.send(request_mouse_move_event);
@@ -152,8 +152,12 @@ class Turn {
 
         document_.verticalMode = false;
         document_.labelTarget = nullptr; // the next key begins a name, also when the same object was clicked again
-        if (answer_ == DEEntryTaken) document_.pushToolState();
+        const Document::ToolState before =
+            document_.toolStates.empty() ? Document::ToolState{} : document_.toolStates.back();
+        const bool isKept = document_.inputs.size() > given_ || document_.created.size() > before.createdCount;
+        if (answer_ == DEEntryTaken && isKept) document_.pushToolState();
         if (answer_ != DEConstructionComplete) return DEInputTaken;
+        document_.forgetClicks();
         if (!existing_.empty()) showExisting(madeNothing);
         document_.pushToolState();
         document_.clearToolState(false);
@@ -461,7 +465,8 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         case DEEscapeKey: escape(*this); return DEInputTaken;
         case DEBackspaceKey: takeBackClick(); return DEInputTaken;
         case DEReturnKey: event.kind = DECommitEvent; break;
-        default: return DEInputNotTaken;
+        // The window would choose another tool with an arrow key.
+        default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
         }
     }
     return Turn(*this, event, target).run();

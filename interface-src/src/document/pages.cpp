@@ -166,15 +166,20 @@ bool Document::writeActiveLayout(sDETreeRep& node) const
 // What the views of the page show belongs to it as well, such as the net that was built on another one.
 Objects Document::objectsOnActivePage(int set) const
 {
-    Objects found = objectsInSet(set), here, elsewhere;
-    if (found.empty() || !activePage) return found;
+    return objectsOnPage(activePage, objectsInSet(set));
+}
+
+Objects Document::objectsOnPage(sDEObject* shown, Objects found) const
+{
+    Objects here, elsewhere;
+    if (found.empty() || !shown) return found;
     for (sDEObject* one : membersOf(object, page)) {
-        Objects& parts = one == activePage ? here : elsewhere;
+        Objects& parts = one == shown ? here : elsewhere;
         const DEPageInfo info = pageInfoOf(one);
         parts.insert(parts.end(), {info.visibleLayer, info.hiddenLayer});
         for (sDEObject* element : elementsOf(one, views)) {
             parts.push_back(element);
-            if (one == activePage)
+            if (one == shown)
                 for (const int attribute : {layers, target_polynet})
                     std::ranges::copy(elementsOf(element, attribute), std::back_inserter(parts));
         }
@@ -218,7 +223,7 @@ bool Document::gotoPage(int index, int mode)
     const Objects pages = getSortedPages();
     if (index < 0 || index >= std::ssize(pages)) return false;
     if (pages[index] == getActivePage()) return true;
-    settle();
+    if (!isA(activeTool, paste_tool)) settle(); // what hangs at the pointer goes along
     setActivePage(pages[index], true);
     scrollLayout(pages[index], mode);
     send(request_mouse_move_event); // the pointer is over another page now

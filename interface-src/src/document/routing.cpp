@@ -239,6 +239,19 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
 
 namespace {
 
+// Of the box under the pointer, or else the one that keys go to.
+sDEObject* pageOf(const Document& document, const DEInputEvent& event)
+{
+    const DEBoxHierarchy* box = event.box;
+    while (box && !isA(box->object, page)) box = box->parent;
+    return box ? box->object : document.activePage;
+}
+
+bool isOnPage(const Document& document, sDEObject* shown, const Objects& objects)
+{
+    return document.objectsOnPage(shown, objects).size() == objects.size();
+}
+
 int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
 {
     const Offers offers(document, event, target.acceptedEvents);
@@ -287,12 +300,23 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
+    const bool hadClicks = !toolStates.empty();
 
     const EventTarget target = getEventTarget(*this, event);
     if (!target.object) return DEInputNotTaken;
+    // The clicks of a construction wait on their page, until another one is begun elsewhere.
+    if (target.isConstructor && !isOnPage(*this, pageOf(*this, event), inputs)) {
+        if (event.kind != DEClickEvent) return DEInputNotTaken;
+        clearToolState(true);
+    }
+    if (target.isConstructor && event.kind == DEClickEvent && hasLostClicks()) markRecoveryState(false);
+    if (labelTarget && !isOnPage(*this, activePage, {labelTarget})) labelTarget = nullptr;
     const int status = handOver(*this, event, target);
     if (status < 0) return -1;
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
+    const bool isClick =
+        event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
+    if (status < DEInputEdited && isClick && (hadClicks || !toolStates.empty())) markRecoveryState(false);
     if (status == DEInputEditedToolDone) send(activate_tool);
     return status;
 }
@@ -310,7 +334,11 @@ DocumentAnswers inputAnswers()
          [](Document& d, DEDetectExistingDouble& request) {
              return (request.found = d.findExistingDouble(request.object)) != nullptr;
          }},
-        {activate_tool, [](Document& d, sDEObject* chosen) { return d.setActiveTool(chosen); }},
+        {activate_tool,
+         [](Document& d, sDEObject* chosen) {
+             if (chosen != d.activeTool) d.putClicksAside();
+             return d.setActiveTool(chosen);
+         }},
         {get_active_tool, [](const Document& d, sDEObject*& out) { out = d.activeTool; }},
         {get_tool_help,
          [](const Document& d, int message, void* data) { return DEProcessMessage(d.activeTool, message, data); }},

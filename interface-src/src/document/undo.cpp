@@ -4,11 +4,14 @@
 // What moves by itself, a point of an animation or a view that turns, is nobody's edit. Snapshots show it where it
 // began to move, so that it is in no step until it rests. That step holds the whole way. Nor does anybody edit the
 // height of a text, which follows from its painting: the last snapshot takes it over.
+//
+// The clicks of a construction are steps as well, though nobody saves its objects before it is complete.
 
 #include "construction.h"
 
 #include "commands/commands.h"
 
+#include <set>
 #include <unordered_map>
 
 using namespace names;
@@ -38,7 +41,14 @@ OwnedTree takePlainSnapshot(const Document& document)
     DEProcessTasks(0);
     // The host refreshes its windows when the queue has run, and finds it empty now.
     document.tellOwner(refresh_active_document_window);
-    return OwnedTree(DESerializeObjectForUndo(document.object));
+    const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
+    const Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
+    for (sDEObject* made : unfinished) setState(made, DENoSerialize, false);
+    OwnedTree snapshot(DESerializeObjectForUndo(document.object));
+    for (sDEObject* made : unfinished) setState(made, DENoSerialize);
+    if (snapshot && !document.toolStates.empty())
+        addElement(snapshot.get(), construction_clicks, document.describeClicks());
+    return snapshot;
 }
 
 template <class Test> void dropElements(sDETreeRep* parent, Test test)
@@ -127,6 +137,7 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     ++document.revision;
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
+    document.takeUpClicks();
     const RestingTraces traces(document); // the step holds them as they were
     // Until its relation has computed it, a plane that was read has another frame. Its labels would seem to be out of
     // view, and move.
@@ -294,43 +305,33 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     return taken;
 }
 
-// The clicks of a construction; the calculator takes back its own.
-bool hasClicks(const Document& document)
+// Nothing has been written in it yet. It hangs at the pointer, or goes with its editor.
+bool hasNewTextBox(const Document& document)
 {
-    return !document.toolStates.empty() && !isA(document.activeTool, expression_tool);
-}
-
-// A text box in which nothing has been written yet goes with its editor.
-bool writesInNewBox(const Document& document)
-{
-    return isA(document.activeTool, text_tool) &&
-           hasState(askObject(document.activeTool, get_text_editor_target), DENoSerialize);
+    return std::ranges::any_of(membersOf(document.object, tview),
+                               [](sDEObject* box) { return hasState(box, DENoSerialize); });
 }
 
 int operateStack(Document& document, const DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
-    // What is under way belongs to no step yet, and undo takes that back first: the last click, what is being placed,
-    // or the drag.
+    // What is under way becomes the last step: a drag, what is being placed, or what was typed. After that nothing is
+    // left to redo.
     const bool undoes = request.which == DEUndoStack;
-    if (undoes && hasClicks(document)) {
-        document.takeBackClick();
-        document.send(request_mouse_move_event);
-        return 1;
-    }
-    if (withdrawPlaced(document) && undoes) return 1;
-    if (document.clearManipulationData() >= DEInputEdited && document.recoverLastState() == 1 && undoes) return 1;
-    // A text that was written since the last undo leaves nothing to redo.
     if (!undoes) {
         document.settle();
         if (document.redoList.empty()) return 0;
     }
     const int depth = document.getUndoStackSize();
-    const bool isNewBox = writesInNewBox(document);
+    const bool hadNewBox = hasNewTextBox(document);
     document.resetDocumentState();
-    // A new text of which nothing was left has gone with its editor.
-    if (undoes && document.getUndoStackSize() < depth + isNewBox) return 1;
-    return undoes ? document.undo(request.count) : document.redo(request.count);
+    // A new text of which nothing was left has gone with its editor. Before it there may have been clicks in hand.
+    const bool isDone = undoes && document.getUndoStackSize() < depth + hadNewBox;
+    const bool hadClicks = document.hasLostClicks();
+    if (hadClicks) document.recoverLastState();
+    const int taken = isDone || hadClicks ? 1 : undoes ? document.undo(request.count) : document.redo(request.count);
+    document.send(request_mouse_move_event); // brings back the preview of a construction
+    return taken;
 }
 
 int clearStack(Document& document, const int& which)
@@ -349,8 +350,8 @@ int getStackSize(const Document& document, DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
     if (request.which == DERedoStack) return request.count = document.getRedoStackSize();
-    const bool isUnderWay = hasClicks(document) || document.manipulationData || isA(document.activeTool, paste_tool) ||
-                            writesInNewBox(document);
+    const bool isUnderWay =
+        document.manipulationData || isA(document.activeTool, paste_tool) || hasNewTextBox(document);
     return request.count = document.getUndoStackSize() + isUnderWay;
 }
 
@@ -379,7 +380,7 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint, bool holdsTraces)
     if (status <= 0) return status < 0 ? -1 : 0;
     ++revision;
     // Looking around leaves what can be redone, and the saved state with it.
-    if (setDirty)
+    if (setDirty || findElement(*step.redoTree, construction_clicks))
         clearRedo(*this);
     else if (savedUndoDepth > getUndoStackSize())
         ++savedUndoDepth;
@@ -441,10 +442,91 @@ int Document::resetDocumentState()
     const int dragStatus = clearManipulationData();
     destroyHints();
     clearTooltip();
-    clearToolState(true);
+    applyToolState();
     verticalMode = false;
     recordEdit(dragStatus, dragged);
-    return isA(activeTool, construction_tool) ? 1 : setActiveTool(nullptr);
+    return isA(activeTool, construction_tool) || !toolStates.empty() ? 1 : setActiveTool(nullptr);
+}
+
+// ---------------------------------------------------------------------------------------------- clicks
+
+namespace {
+
+using StepPlace = std::vector<Document::Step>::iterator;
+
+// The steps since nothing was in hand, and what in their trees belongs to the construction in progress.
+class ClickSteps {
+  public:
+    explicit ClickSteps(Document& document)
+    {
+        std::vector<Document::Step>& steps = document.undoList;
+        const auto found = std::find_if(steps.rbegin(), steps.rend(), [](const Document::Step& step) {
+            const sDETreeRep* before = findElement(*step.undoTree, construction_clicks);
+            return before && !before->text;
+        });
+        first = found == steps.rend() ? steps.begin() : std::prev(found.base());
+        for (StepPlace step = first; step != steps.end(); ++step)
+            if (const sDETreeRep* clicks = findElement(*step->redoTree, construction_clicks))
+                std::ranges::copy(clickedIds(clicks->text), std::inserter(ids_, ids_.end()));
+    }
+    bool concerns(const sDETreeRep& element) const
+    {
+        int id = element.objectId;
+        if (const sDETreeRep* written = element.name == destroy_object ? findElement(element, names::id) : nullptr)
+            DEParseID(written->text, &id);
+        return element.name == construction_clicks || ids_.contains(id);
+    }
+    bool concernsAllOf(const Document::Step& step) const
+    {
+        const sDETreeRep* element = step.undoTree->child;
+        while (element && concerns(*element)) element = element->next;
+        return !element;
+    }
+
+    StepPlace first;
+
+  private:
+    std::set<int> ids_;
+};
+
+} // namespace
+
+bool Document::hasLostClicks() const
+{
+    return toolStates.empty() && undoSnapshot && findElement(*undoSnapshot, construction_clicks);
+}
+
+void Document::forgetClicks()
+{
+    if (!undoSnapshot || !findElement(*undoSnapshot, construction_clicks)) return;
+    clearRedo(*this); // it goes on from one of the clicks
+    const ClickSteps clicks(*this);
+    const auto isOfClicks = [&](const sDETreeRep& element) { return clicks.concerns(element); };
+    for (StepPlace step = clicks.first; step != undoList.end();) {
+        for (sDETreeRep* changes : {step->undoTree.get(), step->redoTree.get()}) dropElements(changes, isOfClicks);
+        const bool isEmpty = !step->undoTree->child;
+        savedUndoDepth -= isEmpty && savedUndoDepth > step - undoList.begin();
+        step = isEmpty ? undoList.erase(step) : std::next(step);
+    }
+    dropElements(undoSnapshot.get(), isOfClicks);
+}
+
+void Document::putClicksAside()
+{
+    if (toolStates.empty() || !undoSnapshot) return clearToolState(true);
+    const ClickSteps clicks(*this);
+    const bool areNewest =
+        std::all_of(clicks.first, undoList.end(), [&](const Step& step) { return clicks.concernsAllOf(step); });
+    if (areNewest) {
+        dropElements(undoSnapshot.get(), [&](const sDETreeRep& element) { return clicks.concerns(element); });
+        while (undoList.end() != clicks.first) {
+            redoList.push_back(std::move(undoList.back()));
+            undoList.pop_back();
+        }
+    }
+    clearToolState(true);
+    // What was done between the clicks stays, and undo leads back to them.
+    if (!areNewest) markRecoveryState(false);
 }
 
 // A change that is reported from outside is held by no step, so that no undo leads back to the saved state. What is
@@ -471,7 +553,7 @@ DocumentAnswers undoAnswers()
         {get_document_stack_size, getStackSize},
         {reset_document_state,
          [](Document& d, const bool* goesOn) {
-             if (!goesOn || !*goesOn) return d.resetDocumentState(), 0;
+             if (!goesOn || !*goesOn) return d.putClicksAside(), d.resetDocumentState(), 0;
              d.settle();
              return d.send(request_mouse_move_event), 0; // brings the preview back
          }},

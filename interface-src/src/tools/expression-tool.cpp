@@ -363,7 +363,10 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
     // A formula can't be computed from itself.
     if (!operand.object || withOutputs(Objects{rep.shown().edited.object}).contains(operand.object))
         return DEEntryRefused;
-    if (kind != DEMoveEvent) return insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
+    if (kind != DEMoveEvent) {
+        input.flags |= 1; // it stands in the formula now
+        return insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
+    }
     input.help = tipFor(operand.object, input.owner);
     return DEEntryTaken;
 }

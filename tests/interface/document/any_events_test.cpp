@@ -2,6 +2,7 @@
 
 #include "interface/document-fixture.h"
 
+#include <map>
 #include <random>
 
 using namespace de;
@@ -25,10 +26,12 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
     }
 
     // What is computed again may differ in its last digits.
-    void expectState(size_t step)
+    void expectState()
     {
+        const auto noted = states.find(undoSteps());
+        if (noted == states.end()) return;
         const std::wstring now = contents();
-        const wchar_t *found = now.c_str(), *wanted = states[step].c_str();
+        const wchar_t *found = now.c_str(), *wanted = noted->second.c_str();
         while (*found || *wanted) {
             wchar_t *foundEnd = nullptr, *wantedEnd = nullptr;
             const auto startsNumber = [](wchar_t first) { return first == L'-' || std::iswdigit(first); };
@@ -42,22 +45,21 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
             }
             if (*found++ == *wanted++) continue;
             const auto around = [&](const wchar_t* place) {
-                const wchar_t* from = place - std::min(found - now.c_str(), wanted - states[step].c_str());
+                const wchar_t* from = place - std::min(found - now.c_str(), wanted - noted->second.c_str());
                 return std::string(std::max(from, place - 200), place + wcsnlen(place - 1, 200) - 1);
             };
-            ASSERT_EQ(around(found), around(wanted)) << "after step " << step;
+            ASSERT_EQ(around(found), around(wanted)) << "after step " << noted->first;
         }
     }
 
-    // Each step is noted as it is made.
+    // Each step is noted as it is made, but for those of clicks, which give way to that of their construction.
     void note()
     {
-        ASSERT_LE(undoSteps(), std::ssize(states));
-        if (undoSteps() == std::ssize(states)) states.push_back(contents());
-        if (rep().inputs.empty()) {
-            leave();
-            expectState(states.size() - 1);
-        }
+        if (!rep().toolStates.empty()) return;
+        states.erase(states.upper_bound(undoSteps()), states.end());
+        states.try_emplace(undoSteps(), contents());
+        leave();
+        expectState();
     }
 
     void act(const Objects& tools)
@@ -79,7 +81,6 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
         } else if (choice < 39) {
             move(somewhere());
             undo();
-            states.resize(undoSteps() + 1);
         } else {
             useTool(L"arrow_tool");
             if (choice == 40) drag(somewhere(), somewhere());
@@ -91,7 +92,7 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
 
     // The events are always the same, unless the tests run with --gtest_random_seed=N.
     std::mt19937 random{static_cast<unsigned>(4 * GTEST_FLAG_GET(random_seed) + GetParam())};
-    std::vector<std::wstring> states{contents()};
+    std::map<int, std::wstring> states{{0, contents()}}; // by the number of steps that led to them
 };
 
 TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
@@ -104,16 +105,18 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
                                         << testing::PrintToString(DEGetString(DEGetID(activeTool())));
     }
     ASSERT_GT(undoSteps(), 10);
-    useTool(L"arrow_tool"); // or the clicks of a construction would be taken back first
+    useTool(L"arrow_tool");
+    note();
 
-    for (int step = undoSteps(); step-- > 0;) {
+    const int steps = undoSteps();
+    while (undoSteps() > 0) {
         ASSERT_EQ(undo(), 1);
-        ASSERT_NO_FATAL_FAILURE(expectState(step)) << "undo";
+        ASSERT_NO_FATAL_FAILURE(expectState()) << "undo";
     }
     EXPECT_FALSE(isDirty());
-    for (size_t step = 1; step < states.size(); ++step) {
+    while (undoSteps() < steps) {
         ASSERT_EQ(redo(), 1);
-        ASSERT_NO_FATAL_FAILURE(expectState(step)) << "redo";
+        ASSERT_NO_FATAL_FAILURE(expectState()) << "redo";
     }
     for (sDEObject* member : all(gobject)) EXPECT_FALSE(DEGetObjectStateBits(member, DENoSerialize | DEConstInput));
 
@@ -126,9 +129,9 @@ TEST_P(AnyEvents, EveryEditIsOneStepAndStepsLeadBackAndForthExactly)
         DEProcessMessage(point, set_affine_double_coordinates, &moved.x);
     }
     send(mark_document_recovery_state);
-    states.push_back(contents());
+    states[undoSteps()] = contents();
     send(queue_document_tasks);
-    expectState(states.size() - 1);
+    expectState();
     EXPECT_EQ(console, L"");
 }
 

@@ -494,7 +494,7 @@ TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
 {
     useTool(L"segment_by_two_points3");
     click({2, 2, 0});
-    EXPECT_EQ(key(DELeftKey), DEInputNotTaken); // steps through the tools
+    EXPECT_EQ(key(DELeftKey), DEInputTaken); // or the window would choose another tool
     const auto typeAtBothEnds = [&](sDEObject* point) {
         for (const auto& [arrow, letter] : {std::pair{DELeftKey, L"x"}, {DERightKey, L"y"}}) {
             for (int i = 0; i < 5; ++i) EXPECT_NE(key(arrow), DEInputNotTaken);

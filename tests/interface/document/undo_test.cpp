@@ -4,6 +4,7 @@
 
 #include "editing/copy-paste.h"
 
+#include <map>
 #include <random>
 #include <regex>
 
@@ -28,11 +29,11 @@ TEST_F(Undo, RandomEditsAreUndoneAndRedoneExactly)
                                     L"distance_between_two_objects3", L"arrow_tool"};
     std::mt19937 random(14);
     const auto somewhere = [&] { return Vec{2.0 * (random() % 4) - 3, 2.0 * (random() % 4) - 3, 0}; };
-    std::vector<std::wstring> states{contents()};
+    std::map<int, std::wstring> states; // by the number of steps that led to them
     const auto note = [&] {
-        ASSERT_LE(undoSteps(), std::ssize(states));
-        if (undoSteps() == std::ssize(states)) states.push_back(contents());
+        if (rep().toolStates.empty()) states.try_emplace(undoSteps(), contents());
     };
+    note();
     for (int edit = 0; edit < 40; ++edit) {
         useTool(tools[random() % std::size(tools)]);
         if (activeTool() == named(L"arrow_tool")) {
@@ -49,15 +50,21 @@ TEST_F(Undo, RandomEditsAreUndoneAndRedoneExactly)
     }
     ASSERT_GT(undoSteps(), 25);
 
+    const int steps = undoSteps();
+    const auto expectState = [&] {
+        if (states.contains(undoSteps())) {
+            ASSERT_EQ(contents(), states[undoSteps()]) << undoSteps();
+        }
+    };
     for (int round = 0; round < 2; ++round) {
-        for (int step = undoSteps(); step-- > 0;) {
+        while (undoSteps() > 0) {
             ASSERT_EQ(undo(), 1);
-            ASSERT_EQ(contents(), states[step]) << step;
+            ASSERT_NO_FATAL_FAILURE(expectState());
         }
         EXPECT_FALSE(isDirty());
-        for (size_t step = 1; step < states.size(); ++step) {
+        while (undoSteps() < steps) {
             ASSERT_EQ(redo(), 1);
-            ASSERT_EQ(contents(), states[step]) << step;
+            ASSERT_NO_FATAL_FAILURE(expectState());
         }
     }
     EXPECT_EQ(console.find(L"ssertion"), std::wstring::npos);
