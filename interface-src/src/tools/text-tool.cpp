@@ -16,8 +16,9 @@ namespace de {
 namespace {
 
 struct TextTool {
-    WeakObject edited;   // a label, or the text of a text view
-    int stepsBefore = 0; // in the document's undo list when the editor was opened
+    WeakObject edited; // a label, or the text of a text view
+    // The last steps in the document's undo list that hold what was written here.
+    int firstStep = 0, endOfSteps = 0;
 };
 
 // ---------------------------------------------------------------------------------------------- opening and closing
@@ -30,23 +31,27 @@ bool isEmpty(sDEObject* edited, sTKHandle* text)
 }
 
 // A new text box is no part of the document until something is kept of what was written in it.
-int markStep(sDEObject* edited)
+int markStep(TextTool& rep)
 {
-    setState(edited, DENoSerialize, false);
-    setState(DEGetFirstMatchingObserver(edited, DEValueChanged, tview), DENoSerialize, false);
-    return documentOf(DEGetOwner(edited))->markRecoveryState();
+    setState(rep.edited, DENoSerialize, false);
+    setState(DEGetFirstMatchingObserver(rep.edited, DEValueChanged, tview), DENoSerialize, false);
+    Document& document = *documentOf(DEGetOwner(rep.edited));
+    if (document.getUndoStackSize() != rep.endOfSteps) rep.firstStep = document.getUndoStackSize();
+    const int answer = document.markRecoveryState();
+    rep.endOfSteps = document.getUndoStackSize();
+    return answer;
 }
 
 // What was undone in the editor comes back with redo when the editor has gone. For that it becomes the last step, to be
 // undone: this answers how many are to be left then, or nothing when nothing was undone.
-std::optional<int> keepUndone(const TextTool& rep, Document& document, sTKHandle* text)
+std::optional<int> keepUndone(TextTool& rep, Document& document, sTKHandle* text)
 {
     const bool isDeleted = isEmpty(rep.edited, text);
     const int depth = document.getUndoStackSize(), undone = TKRedoEdit(text);
     const bool isAll = undone == 2;
     if (!undone || (isDeleted && !isAll) || TKKeepEdit(text) <= 0) return {};
-    markStep(rep.edited);
-    return isAll ? rep.stepsBefore : depth;
+    markStep(rep);
+    return isAll ? rep.firstStep : depth;
 }
 
 // A value that its object refuses has lost the edit, unless it may stay open.
@@ -57,8 +62,10 @@ int endEdit(TextTool& rep, bool mayStay)
     if (kept < 0 && mayStay) return 0;
     if (!text) return rep.edited.release(), 0;
     Document& document = *documentOf(DEGetOwner(rep.edited));
-    if (kept > 0 && !isEmpty(rep.edited, text)) markStep(rep.edited);
-    const std::optional<int> stepsLeft = kept < 0 ? std::nullopt : keepUndone(rep, document, text);
+    // Nobody wants to lose what was done elsewhere since.
+    const bool areBuried = rep.endOfSteps > rep.firstStep && document.getUndoStackSize() > rep.endOfSteps;
+    if (kept > 0 && !isEmpty(rep.edited, text)) markStep(rep);
+    const std::optional<int> stepsLeft = kept < 0 || areBuried ? std::nullopt : keepUndone(rep, document, text);
     TKEndEdit(text, false);
     sDEObject* edited = rep.edited.release();
     if (stepsLeft) {
@@ -71,11 +78,10 @@ int endEdit(TextTool& rep, bool mayStay)
     return std::max(kept, 0);
 }
 
-int keepEdit(const TextTool& rep)
+int keepEdit(TextTool& rep)
 {
     sTKHandle* text = rep.edited ? getTextHandle(rep.edited) : nullptr;
-    if (!text || TKKeepEdit(text) <= 0) return 0;
-    return markStep(rep.edited);
+    return text && TKKeepEdit(text) > 0 ? markStep(rep) : 0;
 }
 
 void leave(TextTool& rep, sDEObject* document)
@@ -103,7 +109,7 @@ int openEditor(TextTool& rep, const DEOpenTextEditor& request)
     sDEObject* edited = isLabel ? request.label : info.text;
     if (rep.edited != edited) endEdit(rep, false);
     rep.edited = edited;
-    rep.stepsBefore = documentOf(DEGetOwner(edited))->getUndoStackSize();
+    rep.firstStep = rep.endOfSteps = documentOf(DEGetOwner(edited))->getUndoStackSize();
     // A value that can't be typed over leaves the text around it.
     if (sTKHandle* text = getTextHandle(edited))
         for (const int element : {request.element, isLabel ? DE_NO_LABEL_ELEMENT : DE_NO_TEXT_VIEW_ELEMENT})
