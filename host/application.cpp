@@ -103,6 +103,8 @@ struct Application::Messages {
 
     static int setStyle(const Messages& m, int message, void* data)
     {
+        bool goesOn = true;
+        if (m.active()) DEProcessMessage(m.active(), reset_document_state, &goesOn);
         const int answer = toDocument(m, message, data);
         if (answer == 1) DEProcessMessage(m.active(), mark_document_recovery_state, nullptr);
         return answer;

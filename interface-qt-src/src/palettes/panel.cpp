@@ -243,6 +243,20 @@ sDEObject* Panel::ask(int message) const
     return active ? de::askObject(active, message) : nullptr;
 }
 
+void Panel::preview(int message, void* data)
+{
+    endPreview();
+    bool goesOn = true;
+    tell(reset_document_state, &goesOn); // what is in hand belongs to the state that comes back
+    tell(message, data);
+    previewing_ = true;
+}
+
+void Panel::endPreview()
+{
+    if (std::exchange(previewing_, false)) tell(recover_last_document_state);
+}
+
 void Panel::commit() const
 {
     tell(mark_document_recovery_state);

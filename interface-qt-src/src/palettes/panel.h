@@ -36,6 +36,11 @@ class DE_EXPORT Panel : public QWidget {
     int tell(int message, void* data = nullptr) const;
     // The object that the active document answers with, null when nothing is open.
     sDEObject* ask(int message) const;
+    // Shows for a while what a message would change, and then the document as it was. A new preview takes the place of
+    // the last one.
+    void preview(int message, void* data);
+    void endPreview();
+    bool isPreviewing() const { return previewing_; }
     // Makes one undo step of what was changed.
     void commit() const;
     // Does what the menu with this number does, which makes its own undo step.
@@ -51,7 +56,7 @@ class DE_EXPORT Panel : public QWidget {
     friend struct PanelFrame;
     sDEObject* object_ = nullptr;
     QWidget* outer_ = this;
-    bool bound_ = false;
+    bool bound_ = false, previewing_ = false;
 };
 
 } // namespace deqt

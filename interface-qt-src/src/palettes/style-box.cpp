@@ -301,13 +301,9 @@ class StylePalette : public Panel {
     {
         box_ = new StyleBox(application(), true);
         layout()->addWidget(box_);
-        connect(box_, &StyleBox::previewed, this, [this](DEGraphicAttributesInfo change) {
-            previewed_ = tell(set_graphic_attributes_info, &change) > 0 || previewed_;
-        });
-        // Going back withdraws whatever is no step yet, so it is done only when there is a preview.
-        connect(box_, &StyleBox::previewEnded, this, [this] {
-            if (std::exchange(previewed_, false)) tell(recover_last_document_state);
-        });
+        connect(box_, &StyleBox::previewed, this,
+                [this](DEGraphicAttributesInfo change) { preview(set_graphic_attributes_info, &change); });
+        connect(box_, &StyleBox::previewEnded, this, [this] { endPreview(); });
         connect(box_, &StyleBox::valuesChanged, this, [this](DEGraphicAttributesInfo change) {
             DEProcessMessage(application(), set_graphic_attributes_info, &change);
             refreshNow();
@@ -318,13 +314,12 @@ class StylePalette : public Panel {
 
     void refresh(sDEObject*) override
     {
-        if (!box_ || previewed_) return;
+        if (!box_ || isPreviewing()) return;
         DEGraphicAttributesInfo values;
         box_->initValues(tell(get_graphic_attributes_info, &values) == 1 ? &values : nullptr);
     }
 
     StyleBox* box_ = nullptr;
-    bool previewed_ = false;
 };
 
 } // namespace

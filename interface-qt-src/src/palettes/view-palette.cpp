@@ -198,14 +198,14 @@ class ViewPalette : public Panel {
 
     void previewBackground(sDEObject* color)
     {
-        previewed_ = true;
-        change({{}, 0, color, nullptr});
+        DEViewAttributes background{{}, 0, color, nullptr};
+        preview(set_view_attributes, &background);
+        DEProcessMessage(document(), refresh_window, nullptr);
     }
 
     void setBackground(sDEObject* color)
     {
-        // Going back withdraws whatever is no step yet, so it is done only when there is a preview.
-        if (std::exchange(previewed_, false)) tell(recover_last_document_state);
+        endPreview();
         if (color) {
             change({{}, 0, color, nullptr});
             commit();
@@ -221,7 +221,6 @@ class ViewPalette : public Panel {
     ColorButton* color_ = make<ColorButton>("buttonBackgroundColor");
     de::Objects speeds_, definitions_; // the application's, in the order of the slider and of the list
     std::set<sDEObject*> revealing_;   // views whose hidden objects were in sight with the box; some may be gone
-    bool previewed_ = false;
 };
 
 } // namespace
