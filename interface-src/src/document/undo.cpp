@@ -308,8 +308,9 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
 // Nothing has been written in it yet. It hangs at the pointer, or goes with its editor.
 bool hasNewTextBox(const Document& document)
 {
-    return std::ranges::any_of(membersOf(document.object, tview),
-                               [](sDEObject* box) { return hasState(box, DENoSerialize); });
+    const auto isNew = [](sDEObject* text) { return hasState(text, DENoSerialize); };
+    return isNew(askObject(document.activeTool, get_text_editor_target)) || // the label of a new number, too
+           std::ranges::any_of(membersOf(document.object, tview), isNew);
 }
 
 int operateStack(Document& document, const DEDocumentStackInfo& request)

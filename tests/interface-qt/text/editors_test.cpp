@@ -548,10 +548,13 @@ TEST_F(Editors, ANumberLeavesNothingWhenItIsDroppedButStaysOnceItIsSaved)
     click(place + QPoint(0, -50));
     type("7");
     key(Qt::Key_Z, Qt::ControlModifier);
-    useTool(L"free_point_in_space3");
-    EXPECT_EQ(all(expression).size(), 1);
+    const int steps = undoSteps();
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_FALSE(line());
+    EXPECT_EQ(all(expression).size(), 1) << "nothing older goes with it";
     command(L"edit_redo_menu");
     EXPECT_EQ(all(expression).size(), 2);
+    EXPECT_EQ(undoSteps(), steps);
 }
 
 TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
