@@ -137,7 +137,6 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     ++document.revision;
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
-    document.takeUpClicks();
     const RestingTraces traces(document); // the step holds them as they were
     // Until its relation has computed it, a plane that was read has another frame. Its labels would seem to be out of
     // view, and move.
@@ -291,6 +290,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     }
     document.ensureActiveView();
     document.ensureActivePage();
+    document.takeUpClicks();
     if (document.undoSnapshot) {
         OwnedTree before = std::exchange(document.undoSnapshot, takePlainSnapshot(document));
         if (!shown) shown = std::move(before);
@@ -422,6 +422,7 @@ int Document::recoverLastState()
     for (sDETreeRep* element = step.undoTree->child; element; element = element->next)
         dropElements(element, [](const sDETreeRep& part) { return part.name == auto_rotate; });
     if (!applyChanges(*this, step.undoTree)) return -1;
+    takeUpClicks();
     updateLayout();
     return 1;
 }

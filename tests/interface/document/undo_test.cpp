@@ -152,6 +152,73 @@ TEST_F(Undo, TakesBackTheClicksOfAConstructionBeforeAnyStep)
     EXPECT_FALSE(find(id));
 }
 
+// Whatever it was. Redo brings all of it back, and a complete construction is one step.
+TEST_F(Undo, TakesBackTheNewestFirstAlsoBetweenClicks)
+{
+    sDEObject* existing = addPoint({3, -3, 0});
+    build(L"segment_by_two_points3", {{-3, -3, 0}, {-3, 3, 0}});
+    undo();
+    const std::wstring before = contents();
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}}) click(corner);
+    EXPECT_FALSE(hasState(existing, DENoSerialize));
+    drag({3, -3, 0}, {3, 0, 0});
+    click({2, -2, 0});
+    EXPECT_EQ(rep().inputs.size(), 4u);
+    EXPECT_EQ(redo(), 0) << "what was undone before the clicks is no more to be had";
+
+    undo();
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_TRUE(isAt(existing, {3, 0, 0}));
+    undo();
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_TRUE(isAt(existing, {3, -3, 0}));
+    for (int clicks = 3; clicks > 0; --clicks) undo();
+    EXPECT_TRUE(rep().inputs.empty());
+    EXPECT_EQ(contents(), before);
+    for (int steps = 5; steps > 0; --steps) EXPECT_EQ(redo(), 1);
+    EXPECT_EQ(rep().inputs.size(), 4u);
+    EXPECT_TRUE(isAt(existing, {3, 0, 0}));
+
+    const int steps = undoSteps();
+    EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+    EXPECT_EQ(undoSteps(), steps - 4 + 1);
+    ASSERT_EQ(all(subplane3).size(), 1u);
+    undo();
+    EXPECT_TRUE(all(subplane3).empty());
+    EXPECT_TRUE(isAt(existing, {3, 0, 0}));
+    undo();
+    EXPECT_EQ(contents(), before);
+    redo();
+    redo();
+    EXPECT_EQ(all(subplane3).size(), 1u);
+}
+
+// Whoever chooses another tool, or a command that ends the construction, has its clicks back with one step.
+TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
+{
+    const auto begin = [&] {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}}) click(corner);
+    };
+    begin();
+    useTool(L"arrow_tool");
+    EXPECT_EQ(undoSteps(), 0);
+    for (int clicks = 3; clicks > 0; --clicks) redo();
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
+
+    key(DEEscapeKey);
+    begin();
+    rep().setActiveTool(nullptr);
+    addPoint({3, -3, 0});
+    undo();
+    undo();
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+    EXPECT_EQ(all(subplane3).size(), 1u);
+}
+
 TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
 {
     bool shownAsModified = false;
