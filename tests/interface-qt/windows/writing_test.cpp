@@ -1,4 +1,4 @@
-// Whatever is being written, no command of the menus may lose it.
+// Whatever somebody has in hand, no command of the menus may lose it.
 
 #include "editors/line-editor.h"
 #include "host/document-file.h"
@@ -6,6 +6,7 @@
 #include "support/window-user.h"
 
 #include <QMenuBar>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 using namespace names;
@@ -18,6 +19,7 @@ class Writing;
 struct State {
     const char* name;
     void (*begin)(Writing&);
+    bool (*isThere)(Writing&) = nullptr; // for what isn't typed
     friend void PrintTo(const State& state, std::ostream* out) { *out << state.name; }
 };
 
@@ -43,6 +45,37 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
         click(inLabel(label, 6));
     }
     void addPoint() { makePoint({-2, 2, 0}); }
+    void clickCorners()
+    {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const de::Vec& corner : {de::Vec{-2, 2, 0}, {-2, -2, 0}, {2, -2, 0}}) click(spotOf(corner));
+    }
+    void paste()
+    {
+        useTool(L"arrow_tool");
+        click(spotOf({2, 2, 0}));
+        command(L"edit_copy_menu");
+        command(L"edit_paste_menu");
+        move(spotOf({-2, 2, 0}));
+    }
+    void dragWhileAnotherRuns()
+    {
+        useTool(L"segment_by_two_points3");
+        for (const de::Vec& end : {de::Vec{-2, 2, 0}, {0, 2, 0}}) click(spotOf(end));
+        makePoint({-1, 2, 0}); // runs on the segment
+        makePoint({2, -2, 0});
+        useTool(L"arrow_tool");
+        command(L"document_start_animation_menu");
+        drag(spotOf({2, -2, 0}), spotOf({-2, -2, 0}));
+    }
+    int countPoints() const
+    {
+        de::Objects points = de::membersOf(written_, point3);
+        std::erase_if(points, [](sDEObject* one) { return !DEGetID(one) || !DEGetControllingRelation(one); });
+        return static_cast<int>(points.size());
+    }
+    bool isDragged() { return length(placeOf(de::membersOf(written_, point3).back()) - de::Vec{-2, -2, 0}) < 0.5; }
+    void clickValue() { click(inLabel(newestLabel(), 6)); }
     void endWriting() { key(Qt::Key_Return); }
     void clickText()
     {
@@ -63,15 +96,18 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
         dialogs_.start(20);
         mainWindow()->resize(700, 500); // most of the time goes into its pictures
         makePoint({2, 2, 0});
-        zyv::writeDocument(document(), file());
+        zyv::writeDocument(document(), original());
     }
 
+    std::filesystem::path original() const { return folder_.filePath("original.zyv").toStdString(); }
     std::filesystem::path file() const { return folder_.filePath("lesson.zyv").toStdString(); }
 
     void begin()
     {
         const std::vector<zyv::Documents::Open> before = host.documents().all();
         for (const auto& [open, file, incomplete, fingerprint] : before) DEDestroyObject(open);
+        // A command may have saved it with what was in hand.
+        copy_file(original(), file(), std::filesystem::copy_options::overwrite_existing);
         written_ = host.documents().open(file());
         comeToFront();
         free_ = spotInView({-5, 5});
@@ -109,7 +145,7 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
     deqt::TKEditor* editor() { return dynamic_cast<deqt::TKEditor*>(area()->focusProxy()); }
     QString formula()
     {
-        if (GetParam().begin != calculate) return {};
+        if (GetParam().begin != calculate && GetParam().begin != calculateWithValue) return {};
         while (document() != written_) { // where the formula waits
             DEDestroyObject(document());
             settle();
@@ -123,8 +159,19 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
         DESerializeTreeRep(de::OwnedTree(DESerializeObject(written_)).get(), DEOutStreamToString(text));
         return deqt::plainText(deqt::plainText(QString::fromStdWString(text)));
     }
+    // All that undo is about, from whichever side it is looked at.
+    QString seen() const
+    {
+        const de::OwnedTree tree(DESerializeObjectForUndo(written_));
+        std::wstring text;
+        DESerializeTreeRep(tree.get(), DEOutStreamToString(text));
+        static const QRegularExpression looks("<(active_page|active_view|free_crystal_ball3)>.*?</\\1>",
+                                              QRegularExpression::DotMatchesEverythingOption);
+        return QString::fromStdWString(text).remove(looks) + QString::number(countPoints());
+    }
     bool isThere(const std::string& text = typed)
     {
+        if (GetParam().isThere) return GetParam().isThere(*this);
         const auto holds = [&](const QString& all) { return all.contains(text.c_str()); };
         return editor() ? holds(deqt::plainText(editor()->tkGetText())) : holds(formula()) || holds(stored());
     }
@@ -140,6 +187,14 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
     {
         user.openCalculator();
         user.write(typed);
+    }
+    static void calculateWithValue(Writing& user)
+    {
+        user.writeNumber("7");
+        user.endWriting();
+        user.openCalculator();
+        user.clickValue();
+        user.write("*" + typed);
     }
 
   protected:
@@ -178,19 +233,44 @@ const State states[] = {
      }},
     {"TheCalculator", Writing::calculate},
     {"ANumber", [](Writing& user) { user.writeNumber(typed); }},
+    {"AFormulaWithAClickedValue", Writing::calculateWithValue},
+    {"TheCornersOfAPolygon", [](Writing& user) { user.clickCorners(); },
+     [](Writing& user) { return user.countPoints() == 4; }},
+    {"ACopyAtThePointer", [](Writing& user) { user.paste(); }, [](Writing& user) { return user.countPoints() == 2; }},
+    {"ADragWhileAnotherPointRuns", [](Writing& user) { user.dragWhileAnotherRuns(); },
+     [](Writing& user) { return user.isDragged(); }},
 };
 
 TEST_P(Writing, OutlivesEveryCommand)
 {
     begin();
     ASSERT_TRUE(isThere());
+    bool goesOn = true;
+    DEProcessMessage(written_, reset_document_state, &goesOn); // as any command begins
+    const QString withNewest = seen();
+    choose("edit_undo_menu");
+    const QString withoutNewest = seen();
+    begin();
+    const sDEObject* tool = activeTool();
+    DEDocumentAnimationData animation{};
+    DEProcessMessage(written_, get_document_animation_data, &animation);
+    const bool isRunning = animation.state != DEAnimationStopped;
     for (const QString& command : commands()) {
+        const QString formerly = seen();
         int changed = 1;
         DEProcessMessage(written_, set_document_dirty, &changed); // so that closing asks
         const deqt::TKEditor* before = editor();
         if (!choose(command)) continue;
         comeToFront();
         ASSERT_TRUE(host.documents().find(written_)) << command.toStdString();
+        // One undo takes back exactly the command, or what came last before it.
+        const bool isUndo = command == "edit_undo_menu" || command == "view_expression_palette_menu"; // redo leads back
+        if (GetParam().isThere && !isRunning && !isUndo && document() == written_ && seen() != formerly) {
+            choose("edit_undo_menu");
+            EXPECT_TRUE(seen() == withNewest || seen() == withoutNewest) << command.toStdString();
+            if (activeTool() != tool || !isThere()) begin();
+            continue;
+        }
         const bool isThereStill = isThere();
         EXPECT_TRUE(isThereStill || comesBackWith("edit_redo_menu") || comesBackWith("edit_undo_menu"))
             << command.toStdString();
