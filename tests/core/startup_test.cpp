@@ -76,7 +76,14 @@ TEST_F(KernelTest, FillsMissingEntriesWithFallbacks)
     EXPECT_EQ(table.library, nullptr);
     EXPECT_EQ(table.MKCreatePoint3, nullptr);
 
-    ASSERT_EQ(MKAttachLibrary(L"empty", &table, ZYV_PLUGIN_DIR), 683);
+#define MK_ENTRY(...) +1
+#define MK_MISSING(...) +1
+    constexpr int entries =
+#include "mk_entries.def"
+        ;
+#undef MK_ENTRY
+#undef MK_MISSING
+    ASSERT_EQ(MKAttachLibrary(L"empty", &table, ZYV_PLUGIN_DIR), entries);
     EXPECT_EQ(table.MKCreatePoint3(), nullptr);
     EXPECT_EQ(table.MKGetLibraryVersion(), -2);
     EXPECT_EQ(MKDetachLibrary(&table), 0);

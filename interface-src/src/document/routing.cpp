@@ -92,8 +92,8 @@ sDEObject* hiddenGround(Document& document, const DEPickVector& ray)
     for (sDEObject* plane : membersOf(document.object, plane3)) {
         sDEObject* layer = DEGetAttributeElement(plane, graphic_layers, 0);
         double h[4];
-        if (DEGetControllingRelation(plane) || !canBeSelected(plane) || !layer || layer != document.getHiddenLayer() ||
-            mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(plane), h) < 0)
+        if (DEGetControllingRelation(plane) || !canBeSeen(plane) || hasState(plane, DENoPicking) || !layer ||
+            layer != document.getHiddenLayer() || mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(plane), h) < 0)
             continue;
         const double height = dot(vec(h), vec(ray.origin)) + h[3], slope = dot(vec(h), vec(ray.direction));
         if (height * slope < 0) return plane;
