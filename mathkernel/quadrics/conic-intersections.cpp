@@ -153,7 +153,7 @@ std::optional<Line3> polarLineByPointAndConic(const Point3& point, const Conic3&
 std::optional<Line3> directedPolarLine(const Point3& point, const Conic3& conic, int direction)
 {
     if (conic.shape != ProperConic || !isZero(dot(conic.planeVector(), point.x))) return {};
-    Vec3 polar = conic.polar(xyz(conic.toFrame(point.x).v));
+    Vec3 polar = conic.polar(xyz(conic.toFrame(withPositiveWeight(point)).v));
     Vec3 n = xyz(conic.planeVector().v);
     if (!normalize(3, polar.v) || !normalize(3, n.v)) return {};
     // The polar's equation in the plane: how its value grows, and what it is at a finite place.

@@ -217,6 +217,7 @@ std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Qua
     const Vec4 rough = quadric.polar(point.x);
     if (toFrame.isFlat()) return Plane3::fromCoordinates(rough);
     const Vec4 place = toFrame(point.x);
+    if (isZero(length(xyz(place.v)) / length(place))) return {}; // the apex
     const Vec3 polar = base->polar(xyz(place.v));
     const auto at = [&](const Vec4& x) { return dot(3, polar.v, toFrame(x).v); };
     const Vec3 n{at({1, 0, 0, 0}), at({0, 1, 0, 0}), at({0, 0, 1, 0})};
@@ -226,17 +227,18 @@ std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Qua
 
 std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction)
 {
-    const auto polar = polarPlaneByPointAndQuadric(point, quadric);
+    const Vec4 x = withPositiveWeight(point);
+    const auto polar = polarPlaneByPointAndQuadric(Point3(x), quadric);
     const Vec3 n = polar ? polar->normal() : Vec3{};
     const auto base = quadric.kind == Sphere ? std::nullopt : quadric.getBaseConic();
     if (isZero(length(n)) || (quadric.kind != Sphere && !base)) return {};
     if (base) {
         const ConeFrame toFrame(*base, quadric.frame[3]);
         if (toFrame.isFlat()) return {};
-        const Vec3 own = base->polar(xyz(toFrame(point.x).v));
+        const Vec3 own = base->polar(xyz(toFrame(x).v));
         if (base->orientation() * dot(own, xyz(toFrame(homogeneous(n, 0)).v)) < 0) direction = -direction;
     }
-    const Vec3 start = affine(point.x).value_or(Vec3{});
+    const Vec3 start = affine(x).value_or(Vec3{});
     const double height = (dot(n, start) + polar->coordinates[3]) / dot(n, n);
     return planeByPointAndNormal(Point3(start - height * n, 1), direction * n);
 }

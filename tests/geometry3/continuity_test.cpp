@@ -3,6 +3,8 @@
 
 #include "free_point_fixture.h"
 
+#include <numbers>
+
 using namespace names;
 
 namespace {
@@ -62,6 +64,40 @@ TEST_F(ContinuityTest, LengthsKeepTheirSideOnTangents)
         points.push_back(build(point_by_real_and_line3, {length, tangent, contact}));
     }
     expectSmooth(points, [&](double t) { move(a, 3 + t, t / 3, 0); });
+}
+
+// A square, a triangle by its sides, tangents and what lies on them, while one point goes round another.
+TEST_F(ContinuityTest, FiguresTurnWithTheirPoints)
+{
+    sDEObject *a = freePoint(0, 0, 0), *b = freePoint(3, 0, 0), *outside = freePoint(6, 0, 0);
+    sDEObject* ground = make(plane3, L"(0,0,1,0)");
+    sDEObject* circle = build(circle_on_plane_by_center_and_point3, {ground, a, b});
+    sDEObject* ball = build(sphere_by_center_and_point3, {a, b});
+    sDEObject* across = build(plane_perpendicular_to_line_by_point3, {line(a, b), a});
+    sDEObject* common = build(circle_by_two_spheres3, {ball, build(sphere_by_center_and_point3, {b, a})});
+    sDEObject* tangent = build(polar_line_by_point_and_conic3, {b, circle});
+    sDEObject* tangentPlane = build(polar_plane_by_point_and_quadric3, {b, ball});
+    sDEObject* chord = build(polar_line_by_point_and_conic3, {outside, circle});
+
+    std::vector<sDEObject*> points = {buildAll(points_by_plane_and_conic3, {across, circle})[0],
+                                      buildAll(points_by_plane_and_conic3, {ground, common})[0],
+                                      buildAll(points_by_line_and_conic3, {chord, circle})[0]};
+    std::vector<sDEObject*> besideB;
+    for (const auto& [relation, input, support] : {std::tuple{free_point_on_line3, in_line, tangent},
+                                                   std::tuple{free_point_on_plane3, in_plane, tangentPlane}}) {
+        const Free point = makeFree(relation, input, support);
+        double place[4] = {3, 1.6, 0, 1};
+        EXPECT_EQ(DEProcessMessage(point.relation, set_position_from_coordinates, place), 1);
+        DEProcessMessage(point.relation, operate, nullptr);
+        besideB.push_back(point);
+    }
+    points.insert(points.end(), besideB.begin(), besideB.end());
+    expectSmooth(points, [&](double t) {
+        const double x = std::cos(2 * std::numbers::pi * t), y = std::sin(2 * std::numbers::pi * t);
+        move(b, 3 * x, 3 * y, 0);
+        move(outside, 6 * x, 6 * y, 0);
+        for (sDEObject* point : besideB) EXPECT_NEAR(distance(point, b), 1.6, 1e-9);
+    });
 }
 
 TEST_F(ContinuityTest, KnownPointsAreRecognisedOnACoordinatePlane)

@@ -133,17 +133,41 @@ class SteadyFigures : public RandomFigures {
             for (size_t j = 0; j < i; ++j)
                 if (before[i].size() == before[j].size() && difference(before[i], before[j]) < near) return true;
         }
-        return areThreeOnALine(inputs);
+        return areDegenerate(inputs) || std::ranges::any_of(inputs, [](sDEObject* input) {
+                   // Conics that fall apart into lines, cones that become flat, and spheres that become planes.
+                   sDEObject* maker = isCurved(input) ? DEGetControllingRelation(input) : nullptr;
+                   DEQuadric3Info quadric{};
+                   return (maker && areDegenerate(inputsOf(maker))) ||
+                          (DEIsA(input, quadric3) > 0 && DEProcessMessage(input, get_quadric3_info, &quadric) > 0 &&
+                           quadric.type == DEOnePlaneQuadric);
+               });
     }
-    static bool areThreeOnALine(const std::vector<sDEObject*>& objects)
+    // A point on another object, a point or line in the plane of a conic, or three points on one line.
+    static bool areDegenerate(const std::vector<sDEObject*>& objects)
     {
+        constexpr double near = 1e-3;
         std::vector<de::Vec> places;
-        for (sDEObject* object : objects)
-            if (DEIsA(object, point3) > 0) places.push_back(de::vec(at(object).data()));
+        for (sDEObject* object : objects) {
+            const bool isPoint = DEIsA(object, point3) > 0;
+            if (isPoint) places.push_back(de::vec(at(object).data()));
+            for (sDEObject* other : objects) {
+                if (other == object) continue;
+                const bool isStraight = de::getMKLine3(other) || de::getMKPlane3(other);
+                if (isPoint && isStraight && distance(object, other) < near) return true;
+                const Shape plane = de::getMKConic3(other) ? shapeOf(other) : Shape{};
+                const Shape own = shapeOf(object);
+                if (plane.empty() || own.empty()) continue;
+                const de::Vec normal = de::vec(plane.data());
+                const double height = isPoint                  ? dot(normal, places.back()) + plane[3]
+                                      : de::getMKLine3(object) ? dot(normal, de::vec(own.data()))
+                                                               : 1;
+                if (std::fabs(height) < near) return true;
+            }
+        }
         for (size_t i = 0; i < places.size(); ++i)
             for (size_t j = 0; j < i; ++j)
                 for (size_t k = 0; k < j; ++k)
-                    if (de::length(cross(places[j] - places[i], places[k] - places[i])) < 1e-3) return true;
+                    if (de::length(cross(places[j] - places[i], places[k] - places[i])) < near) return true;
         return false;
     }
     bool hasWayRound(const Place& a, const Place& b, sDEObject* object)
@@ -229,11 +253,11 @@ TEST_F(SteadyFigures, LeapNowhere)
         for (int i = 0; i < 25; ++i) construct();
         std::vector<sDEObject*> computed = computedObjects();
         if (seed % 4 == 3) {
-            // An older document keeps the frames in which places on planes and circles are stored.
+            // An older document keeps the frames in which places on lines, planes and circles are stored.
             forgetOrientations();
             std::erase_if(computed, [](sDEObject* object) {
-                return DEIsA(DEGetControllingRelation(object), free_point_on_plane3) > 0 ||
-                       DEIsA(DEGetControllingRelation(object), free_point_on_conic3) > 0;
+                const int maker = DEGetClass(DEGetControllingRelation(object));
+                return maker == free_point_on_line3 || maker == free_point_on_plane3 || maker == free_point_on_conic3;
             });
         }
         for (sDEObject* relation : members(free_point_in_space3)) {
