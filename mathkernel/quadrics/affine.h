@@ -24,10 +24,11 @@ constexpr Vec4 homogeneous(const Vec3& x, double weight)
     return {x[0], x[1], x[2], weight};
 }
 
-// A point has two opposite sets of coordinates. Where a sign matters, its weight is positive.
-constexpr Vec4 withPositiveWeight(const Point3& point)
+// A point has two opposite sets of coordinates. Where a sign matters, its weight is positive. Rounding errors may not
+// choose the sign of a point at infinity.
+inline Vec4 withPositiveWeight(const Point3& point)
 {
-    return point.x[3] < 0 ? -point.x : point.x;
+    return sign(point.x[3]) < 0 ? -point.x : point.x;
 }
 
 inline Point3 finitePoint(const Vec3& x)

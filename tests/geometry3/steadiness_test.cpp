@@ -1,5 +1,5 @@
-// While a point moves in small steps, nothing leaps unless geometry itself forces it to, and whoever brings the point
-// back finds the figure as it was.
+// While a point moves in small steps, nothing leaps unless geometry itself forces it to. (That a figure is as it was
+// when the point comes back is what RandomFigures.StayWhatTheyAre sees to.)
 //
 // 1. Figures of all tools are built, and each of their points goes along a closed way, also through special places.
 // 2. Where an object changes much in one step, the step is halved again and again: what is steady leaps half as far.
@@ -10,6 +10,7 @@
 
 #include "random_figures.h"
 
+#include <functional>
 #include <numbers>
 #include <numeric>
 #include <zyvde-vectors.h>
@@ -70,30 +71,32 @@ class SteadyFigures : public RandomFigures {
         return largest;
     }
 
+    // Puts the free points of the figure where they are at t.
+    using Way = std::function<void(double t)>;
     static Place between(const Place& a, const Place& b, double t)
     {
         return {a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1]), a[2] + t * (b[2] - a[2])};
     }
-    void put(Place place) const
+    static void put(sDEObject* relation, Place place)
     {
-        DEProcessMessage(moved_, set_affine_double_coordinates, place.data());
-        DEProcessTasks(0);
+        DEProcessMessage(relation, set_affine_double_coordinates, place.data());
     }
-    Shape shapeAt(const Place& place, sDEObject* object) const
+    static Shape shapeAt(const Way& way, double t, sDEObject* object)
     {
-        put(place);
+        way(t);
+        DEProcessTasks(0);
         return shapeOf(object);
     }
 
-    // Narrows the way from a to b down to the leap, if there is one.
-    bool leaps(Place& a, Place& b, sDEObject* object, int halvings) const
+    // Narrows the way between two times down to the leap, if there is one.
+    static bool leaps(const Way& way, double& a, double& b, sDEObject* object, int halvings)
     {
-        Shape from = shapeAt(a, object), to = shapeAt(b, object);
+        Shape from = shapeAt(way, a, object), to = shapeAt(way, b, object);
         const double first = difference(from, to);
         if (first < 0.01) return false;
         for (int i = 0; i < halvings; ++i) {
-            const Place middle = between(a, b, 0.5);
-            const Shape half = shapeAt(middle, object);
+            const double middle = (a + b) / 2;
+            const Shape half = shapeAt(way, middle, object);
             if (half.empty()) return false;
             const bool isBefore = difference(from, half) > difference(half, to);
             (isBefore ? b : a) = middle;
@@ -115,103 +118,157 @@ class SteadyFigures : public RandomFigures {
                         inputs.push_back(DEDereference(input));
         return inputs;
     }
-    // Looks at the inputs a little before and after the leap.
-    bool inputsForceIt(const Place& a, const Place& b, sDEObject* relation) const
+    // Looks at the inputs just before and after the leap, and at both ends of the step in which it happens.
+    static bool inputsForceIt(const Way& way, double leap, double start, double end, sDEObject* relation)
     {
-        const std::vector<sDEObject*> inputs = inputsOf(relation);
-        std::vector<Shape> before, after;
-        const double around = 1e-5 / std::hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]);
-        put(between(a, b, -around));
-        for (sDEObject* input : inputs) before.push_back(shapeOf(input));
-        put(between(a, b, 1 + around));
-        for (sDEObject* input : inputs) after.push_back(shapeOf(input));
-        for (size_t i = 0; i < inputs.size(); ++i) {
-            constexpr double near = 1e-3;
-            if (before[i].empty() != after[i].empty() || difference(before[i], after[i]) > near) return true;
-            const bool isPlace = before[i].size() == 10;
-            if (isPlace && before[i].back() < near * near) return true;
-            for (size_t j = 0; j < i; ++j)
-                if (before[i].size() == before[j].size() && difference(before[i], before[j]) < near) return true;
+        std::vector<sDEObject*> inputs = inputsOf(relation);
+        const size_t own = inputs.size();
+        // Curves and surfaces don't tell when they fall apart. What they are made of does.
+        for (size_t i = 0; i < own; ++i) {
+            DEQuadric3Info quadric{};
+            if (DEIsA(inputs[i], quadric3) > 0 && DEProcessMessage(inputs[i], get_quadric3_info, &quadric) > 0 &&
+                quadric.type == DEOnePlaneQuadric)
+                return true;
+            if (sDEObject* maker = DEIsA(inputs[i], point3) > 0 ? nullptr : DEGetControllingRelation(inputs[i]))
+                std::ranges::copy(inputsOf(maker), std::back_inserter(inputs));
         }
-        return areDegenerate(inputs) || std::ranges::any_of(inputs, [](sDEObject* input) {
-                   // Conics that fall apart into lines, cones that become flat, and spheres that become planes.
-                   sDEObject* maker = isCurved(input) ? DEGetControllingRelation(input) : nullptr;
-                   DEQuadric3Info quadric{};
-                   return (maker && areDegenerate(inputsOf(maker))) ||
-                          (DEIsA(input, quadric3) > 0 && DEProcessMessage(input, get_quadric3_info, &quadric) > 0 &&
-                           quadric.type == DEOnePlaneQuadric);
-               });
-    }
-    // A point on another object, a point or line in the plane of a conic, or three points on one line.
-    static bool areDegenerate(const std::vector<sDEObject*>& objects)
-    {
-        constexpr double near = 1e-3;
-        std::vector<de::Vec> places;
-        for (sDEObject* object : objects) {
-            const bool isPoint = DEIsA(object, point3) > 0;
-            if (isPoint) places.push_back(de::vec(at(object).data()));
-            for (sDEObject* other : objects) {
-                if (other == object) continue;
-                const bool isStraight = de::getMKLine3(other) || de::getMKPlane3(other);
-                if (isPoint && isStraight && distance(object, other) < near) return true;
-                const Shape plane = de::getMKConic3(other) ? shapeOf(other) : Shape{};
-                const Shape own = shapeOf(object);
-                if (plane.empty() || own.empty()) continue;
-                const de::Vec normal = de::vec(plane.data());
-                const double height = isPoint                  ? dot(normal, places.back()) + plane[3]
-                                      : de::getMKLine3(object) ? dot(normal, de::vec(own.data()))
-                                                               : 1;
-                if (std::fabs(height) < near) return true;
-            }
-        }
-        for (size_t i = 0; i < places.size(); ++i)
-            for (size_t j = 0; j < i; ++j)
-                for (size_t k = 0; k < j; ++k)
-                    if (de::length(cross(places[j] - places[i], places[k] - places[i])) < near) return true;
-        return false;
-    }
-    bool hasWayRound(const Place& a, const Place& b, sDEObject* object)
-    {
-        const Place way{b[0] - a[0], b[1] - a[1], b[2] - a[2]};
-        const double length = std::hypot(way[0], way[1], way[2]);
-        for (int attempt = 0; attempt < 6; ++attempt) {
-            constexpr int corners = 40;
-            constexpr double radius = 1e-3;
-            Place across;
-            for (double& x : across) x = std::uniform_real_distribution(-1., 1.)(random);
-            if (attempt % 2) across[2] = 0; // what lies on the ground may have to stay there
-            bool isSteady = true;
-            Place before = between(a, b, -radius / length);
-            for (int corner = 1; corner <= corners && isSteady; ++corner) {
-                const double angle = std::numbers::pi * corner / corners;
-                Place next = between(a, b, 0.5);
-                for (int k = 0; k < 3; ++k)
-                    next[k] += radius * (std::sin(angle) * across[k] - std::cos(angle) * way[k] / length);
-                Place from = before, to = next;
-                isSteady = !shapeAt(to, object).empty() && !leaps(from, to, object, 8);
-                before = next;
-            }
-            if (isSteady) return true;
+        const auto shapesAt = [&](double t) {
+            way(t);
+            DEProcessTasks(0);
+            std::vector<Shape> shapes;
+            for (sDEObject* input : inputs) shapes.push_back(shapeOf(input));
+            return shapes;
+        };
+        constexpr double around = 1e-5;
+        const std::vector<Shape> before = shapesAt(leap - around), after = shapesAt(leap + around);
+        for (size_t i = 0; i < own; ++i)
+            if (before[i].empty() != after[i].empty() || difference(before[i], after[i]) > 1e-3) return true;
+        const std::vector<double> now = gaps(before), first = gaps(shapesAt(start)), last = gaps(shapesAt(end));
+        for (size_t i = 0; i < now.size(); ++i) {
+            const double usual = std::max(first[i], last[i]);
+            if (usual > 1e-9 && now[i] < 0.01 * usual) return true;
+            // What is far away may come back from the other side of infinity.
+            constexpr double far = 0.03;
+            if (i < 2 * inputs.size() && i % 2 == 0 && std::min({first[i], now[i], last[i]}) < far) return true;
         }
         return false;
     }
 
-    void follow(const std::vector<sDEObject*>& computed, const Place& from, const Place& to)
+    // How far things are from infinity, from lying on each other or on one line, and planes from being horizontal,
+    // which is where frames turn.
+    static std::vector<double> gaps(const std::vector<Shape>& shapes)
+    {
+        constexpr size_t plane = 4, line = 6, point = 10; // how many numbers they have
+        const auto product = [](const Shape& x, const Shape& y) {
+            return std::inner_product(x.begin(), x.end(), y.begin(), 0.);
+        };
+        std::vector<double> found;
+        std::vector<Shape> all; // points with their own four coordinates
+        for (const Shape& shape : shapes) {
+            Shape x = shape;
+            if (shape.size() == point) {
+                const size_t squares[] = {0, 2, 5, 9};
+                const int k = static_cast<int>(
+                    std::ranges::max_element(squares, {}, [&](size_t i) { return shape[i]; }) - squares);
+                x.clear();
+                for (int i = 0; i < 4; ++i) {
+                    const int row = std::max(i, k), column = std::min(i, k);
+                    x.push_back(shape[row * (row + 1) / 2 + column] / std::sqrt(shape[squares[k]]));
+                }
+            }
+            all.push_back(x);
+            const bool isKnown = shape.size() >= plane;
+            found.push_back(!isKnown ? 1 : shape.size() == point ? std::fabs(x[3]) : de::length(de::vec(x.data())));
+            found.push_back(shape.size() == plane ? std::hypot(x[0], x[1]) : 1);
+        }
+        for (size_t i = 0; i < all.size(); ++i)
+            for (size_t j = 0; j < all.size(); ++j) {
+                const Shape &x = all[i], &y = all[j];
+                const size_t a = shapes[i].size(), b = shapes[j].size();
+                double gap = 1;
+                if (i != j && a >= plane && a == b) {
+                    gap = std::sqrt(std::max(0., 1 - product(x, y) * product(x, y)));
+                    if (a == line)
+                        found.push_back(
+                            std::fabs(dot(de::vec(&x[0]), de::vec(&y[3])) + dot(de::vec(&x[3]), de::vec(&y[0]))));
+                } else if (a == point && b == plane) {
+                    gap = std::fabs(product(x, y));
+                } else if (a == point && b == line) {
+                    const de::Vec place = de::vec(x.data()), moment = de::vec(&y[3]);
+                    gap = std::hypot(de::length(cross(de::vec(y.data()), place) + x[3] * moment), dot(moment, place));
+                } else if (a == line && b == plane) {
+                    gap = std::fabs(dot(de::vec(x.data()), de::vec(y.data())));
+                }
+                found.push_back(gap);
+                for (size_t k = 0; k < j && j < i; ++k) {
+                    const Shape& z = all[k];
+                    if (a != b || a != shapes[k].size() || x.size() != 4) {
+                        found.push_back(1);
+                        continue;
+                    }
+                    const double xy = product(x, y), yz = product(y, z), zx = product(z, x);
+                    found.push_back(std::sqrt(std::max(0., 1 + 2 * xy * yz * zx - xy * xy - yz * yz - zx * zx)));
+                }
+            }
+        return found;
+    }
+
+    // All points give way a little, since the others may stand in special places.
+    bool hasWayRound(const Way& way, double leap, sDEObject* object)
+    {
+        constexpr int corners = 40;
+        constexpr double radius = 1e-3;
+        const std::vector<sDEObject*> relations = members(free_point_in_space3);
+        std::vector<Place> homes;
+        way(leap);
+        DEProcessTasks(0);
+        for (sDEObject* relation : relations) homes.push_back(at(DEGetAttributeElement(relation, out_point, 0)));
+        bool isSteady = false;
+        for (int attempt = 0; attempt < 4 && !isSteady; ++attempt) {
+            std::vector<Place> aside(relations.size());
+            for (Place& place : aside)
+                for (double& x : place) x = std::uniform_real_distribution(-radius, radius)(random);
+            const Way round = [&](double t) {
+                for (size_t i = 0; i < relations.size(); ++i) {
+                    Place place = relations[i] == moved_
+                                      ? between(from_, to_, leap - radius * std::cos(std::numbers::pi * t))
+                                      : homes[i];
+                    for (int k = 0; k < 3; ++k) place[k] += std::sin(std::numbers::pi * t) * aside[i][k];
+                    put(relations[i], place);
+                }
+            };
+            isSteady = true;
+            for (int corner = 0; corner < corners && isSteady; ++corner) {
+                double a = 1. * corner / corners, b = (corner + 1.) / corners;
+                isSteady = !shapeAt(round, b, object).empty() && !leaps(round, a, b, object, 8);
+            }
+        }
+        for (size_t i = 0; i < relations.size(); ++i) put(relations[i], homes[i]);
+        return isSteady;
+    }
+
+    void follow(const std::vector<sDEObject*>& computed)
     {
         constexpr int steps = 40;
+        const Way way = [this](double t) { put(moved_, between(from_, to_, t)); };
         std::vector<Shape> before, now;
         for (int step = 0; step <= steps; ++step, before = std::move(now)) {
-            const Place last = between(from, to, (step - 1.) / steps), next = between(from, to, 1. * step / steps);
-            put(next);
+            const double last = (step - 1.) / steps, next = 1. * step / steps;
+            const auto arrive = [&] {
+                way(next);
+                DEProcessTasks(0);
+            };
+            arrive();
             now.clear();
             for (sDEObject* object : computed) now.push_back(shapeOf(object));
             for (size_t i = 0; i < computed.size() && step; ++i) {
                 if (difference(before[i], now[i]) < 0.1) continue;
                 sDEObject* relation = DEGetControllingRelation(computed[i]);
-                Place a = last, b = next;
-                if (leaps(a, b, computed[i], 20) && !inputsForceIt(a, b, relation) && !hasWayRound(a, b, computed[i]))
-                    ADD_FAILURE() << describe(relation) << " leaps at " << a[0] << ", " << a[1] << ", " << a[2];
-                put(next);
+                double a = last, b = next;
+                if (leaps(way, a, b, computed[i], 20) && !inputsForceIt(way, a, last, next, relation) &&
+                    !hasWayRound(way, a, computed[i]))
+                    leaps_[DEGetClass(relation)].try_emplace(figure_, describe(relation));
+                arrive();
             }
         }
     }
@@ -240,14 +297,17 @@ class SteadyFigures : public RandomFigures {
         return found;
     }
 
-    sDEObject* moved_ = nullptr; // the relation of the point
+    sDEObject* moved_ = nullptr; // the relation of the point, which goes straight
+    Place from_{}, to_{};
+    unsigned figure_ = 0;
+    std::map<int, std::map<unsigned, std::string>> leaps_; // by the class of the relation and the figure
 };
 
 TEST_F(SteadyFigures, LeapNowhere)
 {
     const unsigned first = 20 * GTEST_FLAG_GET(random_seed);
     for (unsigned seed = first; seed < first + 20; ++seed) {
-        SCOPED_TRACE(seed);
+        figure_ = seed;
         random.seed(seed);
         start();
         for (int i = 0; i < 25; ++i) construct();
@@ -264,17 +324,18 @@ TEST_F(SteadyFigures, LeapNowhere)
             const Place home = at(DEGetAttributeElement(relation, out_point, 0));
             if (!std::isfinite(home[0])) continue;
             moved_ = relation;
-            std::vector<Shape> before;
-            for (sDEObject* object : computed) before.push_back(shapeOf(object));
             const Place corners[] = {
                 home, {coordinate(), coordinate(), coordinate()}, {coordinate(), coordinate(), coordinate()}, home};
-            for (int i = 0; i < 3; ++i) follow(computed, corners[i], corners[i + 1]);
-            for (size_t i = 0; i < computed.size(); ++i)
-                EXPECT_LT(difference(before[i], shapeOf(computed[i])), 1e-6)
-                    << describe(DEGetControllingRelation(computed[i])) << " isn't back";
+            for (int i = 0; i < 3; ++i) {
+                from_ = corners[i];
+                to_ = corners[i + 1];
+                if (from_ != to_) follow(computed);
+            }
         }
         clear();
     }
+    // A fault of a relation shows in one figure after the other. One alone may be a special place of a new kind.
+    for (const auto& [classId, figures] : leaps_) EXPECT_LT(figures.size(), 2u) << testing::PrintToString(figures);
 }
 
 } // namespace

@@ -10,24 +10,32 @@ namespace {
 
 using MK = MKFunctionTable;
 
-// Only a line or plane at infinity has no direction.
+// `build(direction, polar)` gives the directed polar. Only a line or plane at infinity has no direction.
+template <class Polar, class Handle, class Choose, class Compare, class Build>
+int buildPolar(Handle* polar, Orientation& own, Polar& directed, Choose choose, Compare compare, Build build)
+{
+    if (own.isNatural()) return build(1, polar) > 0 || choose() > 0;
+    if (build(1, directed) <= 0) return choose();
+    return own.apply(choose, compare, [=](int direction) { return build(direction, polar); });
+}
+
 int polarLine(sMKPoint3* point, sMKConic3* conic, sMKLine3* line, Orientation& own, Line3& directed)
 {
-    const auto choose = [=] { return mk().MKGetPolarLineByPointAndConic3(point, conic, line); };
-    if (mk().MKGetDirectedPolarLineByPointAndConic3(point, conic, 1, directed) <= 0) return choose();
-    return own.apply(
-        choose, [&] { return dot(directionOf(line), directionOf(directed)); },
-        [=](int direction) { return mk().MKGetDirectedPolarLineByPointAndConic3(point, conic, direction, line); });
+    return buildPolar(
+        line, own, directed, [=] { return mk().MKGetPolarLineByPointAndConic3(point, conic, line); },
+        [&] { return dot(directionOf(line), directionOf(directed)); },
+        [=](int direction, sMKLine3* polar) {
+            return mk().MKGetDirectedPolarLineByPointAndConic3(point, conic, direction, polar);
+        });
 }
 
 int polarPlane(sMKPoint3* point, sMKQuadric3* quadric, sMKPlane3* plane, Orientation& own, Plane3& directed)
 {
-    const auto choose = [=] { return mk().MKGetPolarPlaneByPointAndQuadric3(point, quadric, plane); };
-    if (mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, 1, directed) <= 0) return choose();
-    return own.apply(
-        choose, [&] { return dot(normalOf(plane), normalOf(directed)); },
-        [=](int direction) {
-            return mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, direction, plane);
+    return buildPolar(
+        plane, own, directed, [=] { return mk().MKGetPolarPlaneByPointAndQuadric3(point, quadric, plane); },
+        [&] { return dot(normalOf(plane), normalOf(directed)); },
+        [=](int direction, sMKPlane3* polar) {
+            return mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, direction, polar);
         });
 }
 
