@@ -1,14 +1,52 @@
 #include "nets/folding3.h"
 #include "nets/handles.h"
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace mk::Nets {
+
+// The faces of a cut solid get other numbers whenever the plane passes a corner. So all possible hinges have a rank
+// that follows from the names of their faces: those of the section come first. Each is taken that joins two parts of
+// the net, and no more than one changes when an edge comes or goes.
+static std::vector<EdgeRef> spanningTreeByNames(const Net& net, int face)
+{
+    std::vector<std::tuple<int, int, EdgeRef>> edges;
+    for (int f = 0; f < net.faceCount(); f++)
+        for (int e = 0; e < net.faces[f].edgeCount(); e++)
+            if (const EdgeRef twin = net.faces[f].edges[e].twin; twin.face > f) {
+                const auto [first, second] = std::minmax({net.faces[f].names.now, net.faces[twin.face].names.now});
+                edges.emplace_back(first, second, EdgeRef{f, e});
+            }
+    std::ranges::sort(edges);
+    std::vector<int> part(net.faces.size());
+    std::iota(part.begin(), part.end(), 0);
+    std::vector<EdgeRef> hinges;
+    for (const auto& [first, second, edge] : edges) {
+        const int joined = part[edge.face], other = part[net.at(edge).twin.face];
+        if (joined == other) continue;
+        std::ranges::replace(part, other, joined);
+        hinges.push_back(edge);
+    }
+    // From the first face outwards.
+    std::vector<EdgeRef> tree;
+    std::vector<int> reached{face};
+    for (size_t i = 0; i < reached.size(); i++)
+        for (EdgeRef hinge : hinges)
+            for (EdgeRef edge : {hinge, net.at(hinge).twin}) {
+                const int next = net.at(edge).twin.face;
+                if (edge.face != reached[i] || std::ranges::find(reached, next) != reached.end()) continue;
+                tree.push_back(edge);
+                reached.push_back(next);
+            }
+    return tree;
+}
 
 std::vector<EdgeRef> spanningTree(const Net& net, int face)
 {
     std::vector<EdgeRef> tree;
     if (!net.hasFace(face)) return tree;
+    if (net.cuts > 0) return spanningTreeByNames(net, face);
     std::vector<bool> reached(net.faces.size());
     std::vector<int> looked(net.faces.size()); // the edges before it have nothing left to claim
     std::vector<int> generation{face}, following;

@@ -282,7 +282,10 @@ TEST_F(FoldingTest, NetsLieFlatWithoutCoveringThemselvesAndClose)
                                                           {Cube, Mirrored},
                                                           {Icosa, Mirrored},
                                                           {Cube, Cut},
-                                                          {Dodeca, Cut}}) {
+                                                          {Dodeca, Cut},
+                                                          {Icosa, Cut},
+                                                          {Cubocta, Cut},
+                                                          {Icosidodeca, Cut}}) {
         SCOPED_TRACE(testing::Message() << "polyhedron " << symbol << ", change " << change);
         checkNet(makeSolid(symbol, change));
     }
@@ -340,10 +343,8 @@ TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
     struct Case {
         double a, b, c;
         int faces;
-        double last; // opening: the hinge that was laid flat may be gone
     };
-    for (const auto& [a, b, c, faces, last] :
-         std::vector<Case>{{3, 5, 3, 7, 1}, {9, 9, 9, 6, 0.4}, {0, 3, 0, 5, 0.4}, {3, 3, 2, 6, 1}}) {
+    for (const auto& [a, b, c, faces] : std::vector<Case>{{3, 5, 3, 7}, {9, 9, 9, 6}, {0, 3, 0, 5}, {3, 3, 2, 6}}) {
         SCOPED_TRACE(testing::Message() << a << ' ' << b << ' ' << c);
         move(cut[0], 0, 0, a);
         move(cut[1], 4, 0, b);
@@ -354,7 +355,7 @@ TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
         const std::vector<double> now = openingsIn(xml(relation));
         EXPECT_EQ(now.size(), faces - 1u);
         EXPECT_EQ(now.front(), 0.4);
-        EXPECT_EQ(now.back(), last);
+        EXPECT_EQ(now.back(), 1);
     }
     // There and back, nothing has changed.
     EXPECT_EQ(xml(relation), chosen);

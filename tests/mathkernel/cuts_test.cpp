@@ -1,6 +1,8 @@
 // Solids cut by planes: what stays is a closed solid again, and both parts together make the whole.
+#include "nets/folding3.h"
 #include "solids.h"
 #include <random>
+#include <set>
 
 class CutsTest : public SolidTest {
   protected:
@@ -240,6 +242,42 @@ TEST_F(CutsTest, PartsKeepTheirNames)
                 }
     EXPECT_GT(passed, 20);
     EXPECT_GT(stayed, 20 * lost);
+}
+
+// Where the plane passes a corner, the net of what is left changes as little as possible: a face hangs on the section
+// if it can, and leaves another face for it, but never for a third one.
+TEST_F(CutsTest, NetsKeepTheirHinges)
+{
+    const auto box = boxOf({0, 0, 0}, {3, 4, 5});
+    using Pairs = std::set<std::pair<int, int>>;
+    int structures = 0, moved = 0;
+    for (int round = 0; round < 60; round++) {
+        const Vec3 across = any();
+        Pairs hinges, edges;
+        for (double height = -40; height < 40; height += 0.02) {
+            auto part = copyOf(box);
+            if (cut(part, across, height, -1000.0 * across) != 1) continue;
+            const Net& net = look(part);
+            const int section = net.faces.back().names.now;
+            if (section >= 0) break;
+            const auto facesAt = [&](EdgeRef edge) {
+                return std::pair(std::minmax({net.faces[edge.face].names.now, net.at(edge).behind.now}));
+            };
+            Pairs hingesNow, edgesNow;
+            for (EdgeRef edge : mk::Nets::spanningTree(net, net.referenceFace)) hingesNow.insert(facesAt(edge));
+            for (int f = 0; f < net.faceCount(); f++)
+                for (int e = 0; e < net.faces[f].edgeCount(); e++) edgesNow.insert(facesAt({f, e}));
+            structures += edges != edgesNow;
+            for (const auto& [a, b] : hinges)
+                moved += edgesNow.contains({a, b}) && !hingesNow.contains({a, b}) &&
+                         (hinges.contains({section, a}) || !hingesNow.contains({section, a})) &&
+                         (hinges.contains({section, b}) || !hingesNow.contains({section, b}));
+            hinges = hingesNow;
+            edges = edgesNow;
+        }
+    }
+    EXPECT_GT(structures, 300);
+    EXPECT_EQ(moved, 0);
 }
 
 // The cut of a solid without thickness is a line, which no face can close.
