@@ -2,6 +2,8 @@
 
 #include "construction_fixture.h"
 
+#include <algorithm>
+
 using namespace names;
 
 namespace {
@@ -259,6 +261,28 @@ TEST_F(ElementsTest, ThePartsOfACutSolidStayTheSameAlsoInItsNet)
     expectSizes(2);
     moveAll({0, 0, 3}, {6, 0, 3}, {0, 6, 3});
     expectSizes(0);
+
+    // An older document has the numbers that they had when it was saved. They stay in it, and stand for the same parts.
+    for (const wchar_t* stored : {L"0", L"1", L"2", L"3", L"4"}) {
+        SCOPED_TRACE(stored);
+        sDEObject *old = pickElement(DEPickFace, cut, 1.5, 1.5), *relation = DEGetControllingRelation(old);
+        ASSERT_EQ(parse(relation, position, stored), 1);
+        DEProcessMessage(relation, operate, nullptr);
+        const auto same =
+            std::ranges::find_if(made, [&](const auto& part) { return de::areOutputsEqual(part.first, old) == 1; });
+        if (same == made.end()) {
+            EXPECT_NEAR(area(old), 18, 1e-9) << "the base is the only face that was not taken";
+            continue;
+        }
+        EXPECT_EQ(positionOf(old), stored);
+        moveAll({0, 0, 0}, {6, 0, 0}, {0.5, 3.5, 4.5});
+        ASSERT_EQ(de::isDefined(old), de::isDefined(same->first));
+        if (de::isDefined(old)) {
+            EXPECT_EQ(area(old), area(same->first));
+        }
+        moveAll({0, 0, 3}, {6, 0, 3}, {0, 6, 3});
+        EXPECT_EQ(positionOf(old), stored);
+    }
 }
 
 // Also when a corner passes the plane of the others, in older documents, and in what was made of the solid.

@@ -13,7 +13,12 @@ namespace {
 struct Element {
     int face = -1;  // of a polyhedron; -1 is the face that it stands on
     int index = -1; // an edge or corner of the face; the face itself; a side, corner or end
-    bool operator==(const Element&) const = default;
+    // Older documents have numbers for the parts of cut solids. They stay in the file as long as they are right.
+    std::array<int, 2> stored{-1, -1};
+    bool isStoredRight = false;
+
+    std::array<int, 2> numbers() const { return isStoredRight ? stored : std::array{face, index}; }
+    bool operator==(const Element& other) const { return face == other.face && index == other.index; }
 };
 
 // Kept with the two ends, which the segment takes over.
@@ -40,10 +45,19 @@ template <MKElementKind what> Element remember(sMKNet3* net, sMKNetElement found
 }
 
 // The numbers that the part has now. None while a cut has taken it away.
-template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net, const Element& part)
+template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net, Element& part)
 {
     sMKNetElement now = what == MK_FACE ? sMKNetElement{part.index, -1} : sMKNetElement{part.face, part.index};
-    return mk().MKFindNetElement3(net, what, &now) > 0 ? std::optional(now) : std::nullopt;
+    const bool isFound = mk().MKFindNetElement3(net, what, &now) > 0;
+    const auto numbers = what == MK_FACE ? std::array{-1, now.face} : std::array{now.face, now.element};
+    if (isFound && part.index >= 0 && (part.face >= 0 || what == MK_FACE)) {
+        const Element known = remember<what>(net, now);
+        if (known.index >= 0) return now; // the solid was never cut
+        part = known;
+        part.stored = numbers;
+    }
+    part.isStoredRight = isFound && part.stored[1] >= 0 && part.stored == numbers;
+    return isFound ? std::optional(now) : std::nullopt;
 }
 
 template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& ray, Element& found)
@@ -77,13 +91,13 @@ int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
     return out.type > 0 && mk().MKGetNetEdgeVertices3(net, now->face, now->element, edge.ends[0], edge.ends[1]) > 0;
 }
 
-int faceOfNet(const Element& face, sMKNet3* net, DESubplane3Info& out)
+int faceOfNet(Element& face, sMKNet3* net, DESubplane3Info& out)
 {
     const auto now = findPart<MK_FACE>(net, face);
     return now && mk().MKGetNetFace3(net, now->face, out.plane, out.subset, &out.type, &out.symbol) > 0;
 }
 
-int cornerOfNet(const Element& corner, sMKNet3* net, sMKPoint3* point)
+int cornerOfNet(Element& corner, sMKNet3* net, sMKPoint3* point)
 {
     const auto now = findPart<MK_CORNER>(net, corner);
     return now && mk().MKGetNetVertex3(net, now->face, now->element, point) > 0;
@@ -233,9 +247,10 @@ template <const Kind& kind> int placeByCoordinates(sDEObject* relation, Element&
 
 template <const Kind& kind> void write(const Element& element, std::wstring& text)
 {
-    text = kind.text == Kind::Number          ? std::to_wstring(element.index)
-           : kind.text == Kind::InParentheses ? numbersText({&element.index, 1})
-                                              : numbersText(std::array{element.face, element.index});
+    const std::array<int, 2> numbers = element.numbers();
+    text = kind.text == Kind::Number          ? std::to_wstring(numbers[1])
+           : kind.text == Kind::InParentheses ? numbersText({&numbers[1], 1})
+                                              : numbersText(numbers);
 }
 
 template <const Kind& kind> int read(Element& element, const wchar_t* text)
@@ -243,7 +258,7 @@ template <const Kind& kind> int read(Element& element, const wchar_t* text)
     if (kind.text == Kind::Number) {
         int number = 0;
         if (!text || DEParseInt(text, nullptr, &number) <= 0) return -1;
-        element.index = number;
+        element = {-1, number};
         return 1;
     }
     int numbers[] = {element.face, element.index};
