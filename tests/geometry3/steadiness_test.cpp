@@ -281,17 +281,22 @@ class SteadyFigures : public RandomFigures {
         }
         return {text.begin(), text.end()};
     }
+    // A polygon that gets a dent lets go of the points on it. A solid is the other half as soon as its point passes the
+    // plane of the cut, and a convex hull gives its parts other numbers whenever it gets other faces.
+    static bool isLoose(sDEObject* input)
+    {
+        sDEObject* relation = DEGetControllingRelation(input);
+        const int maker = DEGetClass(relation);
+        return maker == polygon_by_n_coplanar_points3 || maker == polynet_intersection_with_half_space3 ||
+               maker == polynet_convex_by_n_points3 ||
+               (relation && DEIsA(input, polynet3) > 0 && std::ranges::any_of(inputsOf(relation), isLoose));
+    }
     std::vector<sDEObject*> computedObjects()
     {
         std::vector<sDEObject*> found = members(gobject), numbers = members(real);
         found.insert(found.end(), numbers.begin(), numbers.end());
         std::erase_if(found, [](sDEObject* object) {
             sDEObject* relation = DEGetControllingRelation(object);
-            const auto isLoose = [](sDEObject* input) {
-                // A polygon that gets a dent lets go of the points on it.
-                return DEIsA(input, polynet3) > 0 ||
-                       DEIsA(DEGetControllingRelation(input), polygon_by_n_coplanar_points3) > 0;
-            };
             return !relation || std::ranges::any_of(inputsOf(relation), isLoose);
         });
         return found;
