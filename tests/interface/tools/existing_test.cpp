@@ -90,6 +90,15 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+// The solid would give way to nothing.
+TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
+{
+    sDEObject* solid = cube();
+    build(L"polynet_intersection_with_visible_half_space3", {Vec{4, 3, 0}, Vec{0.8, 0.2, 1.2}});
+    EXPECT_EQ(newest(polynet3), solid);
+    EXPECT_TRUE(rep().isInSight(solid));
+}
+
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
