@@ -12,7 +12,8 @@
 #include <QPainter>
 #include <QPointer>
 #include <QStyleOptionSlider>
-#include <QTimer>
+
+#include <memory>
 
 namespace deqt {
 
@@ -94,16 +95,22 @@ void shareKeysWithMenus(QLineEdit* field)
 
 void selectWhole(QLineEdit* field)
 {
-    watch(field->focusProxy() ? field->focusProxy() : field, [field](QEvent* event) {
-        // The click sets the caret first.
-        if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
-            QTimer::singleShot(0, field, &QLineEdit::selectAll);
+    // Whether nothing was typed or clicked since the field got the keys, or since Return.
+    const auto isUntouched = std::make_shared<bool>(false);
+    watch(field->focusProxy() ? field->focusProxy() : field, [=](QEvent* event) {
+        if (event->type() == QEvent::FocusIn) *isUntouched = true;
+        if (event->type() == QEvent::KeyPress) {
+            const int key = static_cast<QKeyEvent*>(event)->key();
+            *isUntouched = key == Qt::Key_Return || key == Qt::Key_Enter;
+        }
         return false;
     });
-    watch(field, [field](QEvent* event) {
-        if (event->type() != QEvent::MouseButtonDblClick) return false;
-        field->selectAll();
-        return true;
+    watch(field, [=](QEvent* event) {
+        // Only the end of a click comes after the keys in any case: a floating palette gets them from the system.
+        const bool ends = event->type() == QEvent::MouseButtonRelease && std::exchange(*isUntouched, false);
+        const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+        if (isDouble || (ends && !field->hasSelectedText())) field->selectAll();
+        return isDouble;
     });
 }
 

@@ -53,6 +53,7 @@ class CoordinatesPalette : public Panel {
             field->setMaxLength(255);
             field->installEventFilter(this);
             shareKeysWithMenus(field);
+            selectWhole(field);
             connect(field, &QLineEdit::textChanged, this, &CoordinatesPalette::enableButtons);
             connect(field, &QLineEdit::returnPressed, this, &CoordinatesPalette::apply);
             layout->addWidget(new QLabel(QChar("xyz"[i])), 0, 2 * i);
@@ -136,19 +137,9 @@ class CoordinatesPalette : public Panel {
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const auto field = std::ranges::find(fields_, watched);
-        if (field == fields_.end()) return Panel::eventFilter(watched, event);
-        // A click that brings the keys is there to type another number. Only its end comes after them in any case,
-        // since a floating palette gets them from the window manager.
-        if (event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress)
-            keysAreNew_ = event->type() == QEvent::FocusIn;
-        if (event->type() == QEvent::MouseButtonRelease && std::exchange(keysAreNew_, false) &&
-            !(*field)->hasSelectedText())
-            (*field)->selectAll();
-        if (event->type() == QEvent::MouseButtonDblClick) {
-            (*field)->selectAll();
-            return true;
-        }
-        if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab) return false;
+        if (field == fields_.end() || event->type() != QEvent::KeyPress ||
+            static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab)
+            return Panel::eventFilter(watched, event);
         QLineEdit* next = fields_[(field - fields_.begin() + 1) % 3];
         next->setFocus();
         next->selectAll();
@@ -161,7 +152,6 @@ class CoordinatesPalette : public Panel {
     QPushButton* commit_ = make<QPushButton>("coordinatesButtonCommit", "coordinates_commit_button_string",
                                              "coordinates_commit_button_tooltip_string");
     Mode mode_ = Nothing;
-    bool keysAreNew_ = false; // nothing was typed or clicked since a field got them
     Coordinates shown_{};
 };
 
