@@ -213,6 +213,9 @@ void Document::takeUpClicks()
         setState(made, DENoSerialize);
         insertInDocumentSet(DEPulsingSet, made);
     }
+    const auto areOn = [&](sDEObject* one) { return objectsOnPage(one, inputs).size() == inputs.size(); };
+    const Objects pages = getSortedPages();
+    if (const auto own = std::ranges::find_if(pages, areOn); !areOn(activePage) && own != pages.end()) turnToPage(*own);
 }
 
 void Document::destroyHints()

@@ -36,8 +36,10 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes)
     Objects all;
     // What a construction in progress is built on can be seen, and clicked again, also when it is hidden.
     if (askObject(owner, get_active_view) == shownIn) {
+        const Document& document = *documentOf(owner);
         all = documentSet(owner, DEPulsingSet);
-        std::ranges::copy(documentOf(owner)->inputs, std::back_inserter(all));
+        std::ranges::copy(document.inputs, std::back_inserter(all));
+        all = document.objectsOnPage(document.activePage, all);
     }
     for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
