@@ -316,7 +316,10 @@ int Document::processInputEvent(DEInputEvent& event)
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
-    if (status < DEInputEdited && isClick && (hadClicks || !toolStates.empty())) markRecoveryState(false);
+    if (status < DEInputEdited && isClick && (hadClicks || !toolStates.empty())) {
+        beginStepHere(); // the page and view that were clicked are no step of their own
+        markRecoveryState(false);
+    }
     if (status == DEInputEditedToolDone) send(activate_tool);
     return status;
 }
