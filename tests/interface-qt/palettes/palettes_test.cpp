@@ -251,6 +251,22 @@ TEST_F(Palettes, AColourIsPreviewedAndKeptOnlyWhenPicked)
     }
 }
 
+TEST_F(Palettes, APreviewLeavesNoTraceOnWhatHangsAtThePointer)
+{
+    QWidget* box = open(style_box);
+    select({point(0)});
+    for (const wchar_t* entry : {L"edit_copy_menu", L"edit_paste_menu"}) command(entry);
+    sDEObject* copy = de::membersOf(document(), point3).back();
+    ASSERT_NE(copy, point(0));
+    ASSERT_TRUE(de::hasState(copy, DENoSerialize));
+    const auto shown = [&] { return area()->repaint(), attribute(copy, point_color); };
+    const std::string before = shown();
+    hoverColor(child(box, "pointColorButton"), false, shown);
+    ASSERT_EQ(de::membersOf(document(), point3).back(), copy);
+    EXPECT_EQ(shown(), before);
+    EXPECT_FALSE(de::hasState(copy, DENoSerialize)) << "it was put down";
+}
+
 TEST_F(Palettes, LocksAndHiddenPartsShowAMixedSelection)
 {
     QWidget* box = open(style_box);
