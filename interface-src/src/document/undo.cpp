@@ -505,10 +505,7 @@ void Document::forgetClicks()
     const ClickSteps clicks(*this);
     const auto isOfClicks = [&](const sDETreeRep& element) { return clicks.concerns(element); };
     for (StepPlace step = clicks.first; step != undoList.end();) {
-        for (sDETreeRep* changes : {step->undoTree.get(), step->redoTree.get()}) {
-            dropElements(changes, isOfClicks);
-            dropActiveLayout(*changes); // a click makes its view the active one
-        }
+        for (sDETreeRep* changes : {step->undoTree.get(), step->redoTree.get()}) dropElements(changes, isOfClicks);
         const bool isEmpty = !step->undoTree->child;
         savedUndoDepth -= isEmpty && savedUndoDepth > step - undoList.begin();
         step = isEmpty ? undoList.erase(step) : std::next(step);
