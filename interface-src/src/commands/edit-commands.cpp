@@ -55,7 +55,6 @@ template <class Fill> int replaceClipboard(const Document& document, Fill fill)
 
 int copySelection(Document& document, const DEMenuActivated&)
 {
-    document.settle();
     const Objects selection = storedSelection(document);
     if (selection.empty()) return 0; // the clipboard may hold what another program has copied
     return replaceClipboard(document, [&](sDEObject* target) {
@@ -67,7 +66,6 @@ int copySelection(Document& document, const DEMenuActivated&)
 
 int copyPage(Document& document, const DEMenuActivated&)
 {
-    document.settle();
     sDEObject* active = document.getActivePage();
     return active && replaceClipboard(document, [&](sDEObject* target) {
                return copyDocumentObjectsToClipboard(document.object, active, target);
@@ -76,7 +74,6 @@ int copyPage(Document& document, const DEMenuActivated&)
 
 int copyPicture(Document& document, const DEMenuActivated& chosen)
 {
-    document.settle();
     const int entry = DEGetID(chosen.menu);
     const wchar_t* quality = entry == edit_copy_bitmap_low_menu      ? L"low_bitmap_quality"
                              : entry == edit_copy_bitmap_medium_menu ? L"medium_bitmap_quality"

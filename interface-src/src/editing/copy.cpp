@@ -104,8 +104,7 @@ class Foundation {
     static bool isSeenAndFree(sDEObject* object)
     {
         sDEObject* relation = DEGetControllingRelation(object);
-        return canBeSelected(object) && !isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0)) &&
-               (!relation || DEProcessMessage(relation, query_free_point, nullptr) == 1);
+        return canBeSelected(object) && (!relation || DEProcessMessage(relation, query_free_point, nullptr) == 1);
     }
 
     ObjectSet following_; // all that depends on something copied
