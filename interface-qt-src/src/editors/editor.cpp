@@ -78,12 +78,27 @@ std::optional<DEObjectLayoutInWindow> TKEditor::layoutOfView() const
 
 namespace {
 
-ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint point)
+// The value of a label that a click beside the letters means: the nearest one, unless the name is there.
+int valueBeside(TextDocument& document, QPoint point, bool hasName)
+{
+    int nearest = 0;
+    double least = INFINITY;
+    for (int id = 1; const LiveItem* item = document.item(id); ++id) {
+        const double x = document.inItem(id, point).x(), distance = std::max({-x, x - item->size().width(), 0.});
+        if (distance < least && (x >= 0 || !hasName)) {
+            nearest = id;
+            least = distance;
+        }
+    }
+    return nearest;
+}
+
+ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint point, bool isBeside)
 {
     const LiveItem* item = document.item(id);
     const QPointF place = document.inItem(id, point);
-    const int part = item ? item->partAt(place) : 0;
-    if (!part || item->part(part).attributes.value(u"edit"_s) != u"1") return nullptr;
+    const int part = !item ? 0 : isBeside ? item->editablePartAt(place) : item->partAt(place);
+    if (!part || !item->isEditable(part)) return nullptr;
     auto* line = new ZyvLineEdit(area);
     line->mPart = part;
     const auto& [attributes, shown] = item->part(part);
@@ -125,10 +140,16 @@ int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
         document.cursor.setPosition(position);
         editor = new ZyvTextEdit(area->parentWidget() ? area->parentWidget() : area);
     } else if (mode == LabelName) {
-        auto* line = new ZyvLineEdit(area);
-        line->tkSetText(labelName(toQString(text.markup())), document.positionAt(point));
-        editor = line;
-    } else if (!(editor = editPart(area, document, mode, point)))
+        const QString name = labelName(toQString(text.markup()));
+        const int value = valueBeside(document, point, !name.isEmpty());
+        if ((editor = editPart(area, document, value, point, true)))
+            mode = value;
+        else {
+            auto* line = new ZyvLineEdit(area);
+            line->tkSetText(name, document.positionAt(point));
+            editor = line;
+        }
+    } else if (!(editor = editPart(area, document, mode, point, false)))
         return 0;
     editor->mInternalID = mode;
     editor->mObject = object;

@@ -9,6 +9,7 @@
 #include <QStyleOption>
 
 #include <algorithm>
+#include <climits>
 
 using namespace names;
 
@@ -195,6 +196,26 @@ int LiveItem::partAt(QPointF point) const
     const int position = positionAt(layout_, point, QTextLine::CursorOnCharacter);
     return std::ranges::upper_bound(pieces_.begin() + 1, pieces_.end(), position, {}, &Piece::start)[-1]
         .format.intProperty(PartNumber);
+}
+
+bool LiveItem::isEditable(int number) const
+{
+    return part(number).attributes.value(u"edit"_s) == u"1";
+}
+
+int LiveItem::editablePartAt(QPointF point) const
+{
+    const int position = positionAt(layout_, point, QTextLine::CursorBetweenCharacters);
+    int nearest = 0, least = INT_MAX;
+    for (int number = 1; number <= std::ssize(value_.parts); ++number) {
+        const auto [start, end] = rangeOf(number);
+        const int distance = std::max({start - position, position - end, 0});
+        if (isEditable(number) && distance < least) {
+            nearest = number;
+            least = distance;
+        }
+    }
+    return nearest;
 }
 
 int LiveItem::positionIn(int number, QPointF point, bool strict) const

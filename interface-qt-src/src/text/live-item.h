@@ -41,7 +41,10 @@ class LiveItem {
     void draw(const Ink& ink, bool showsCaret) const;
     // The number of the part that is nearest to the point, 0 when other characters are.
     int partAt(QPointF point) const;
+    // The nearest part that can be typed over, or 0.
+    int editablePartAt(QPointF point) const;
     const Value::Part& part(int number) const { return value_.parts[number - 1]; }
+    bool isEditable(int part) const;
     // The position in the part's source; with `strict`, -1 for a point beside the part.
     int positionIn(int part, QPointF point, bool strict) const;
     QRectF caretRect() const; // of the edit

@@ -480,6 +480,27 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }
 
+TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
+{
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("60");
+    key(Qt::Key_Return);
+    sDEObject* label = de::getFirstContainingLabel(all(expression).back());
+    const auto editAt = [&](int x) {
+        useTool(L"text_tool");
+        click(inLabel(label, x));
+        EXPECT_TRUE(line());
+        const QString offered = line() ? line()->text() : QString();
+        key(Qt::Key_Return);
+        return offered;
+    };
+    for (const int place : {1, 10, 28}) EXPECT_EQ(editAt(place), "60") << place;
+    TKSetLabelText(de::getTextHandle(label), ("r = " + markupOf(label)).toStdWString().c_str());
+    EXPECT_EQ(editAt(8), "r = ");
+    EXPECT_EQ(editAt(60), "60");
+}
+
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
 {
     sDEObject* label = buildDistance();
