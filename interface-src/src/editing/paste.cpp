@@ -346,7 +346,7 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 
     if (!target) destroyAll(std::exchange(orphans, {}));
     for (sDEObject* orphan : orphans) putOnPage(orphan, target, left, top);
-    DEProcessMessage(document, queue_document_tasks, nullptr);
+    queueTasksOf(created);
     DEProcessTasks(0);
     if (!newPages.empty()) DEProcessMessage(document, set_active_page, newPages.front());
     clearDocumentSet(document, DELayoutSelectionSet);

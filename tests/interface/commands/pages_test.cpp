@@ -262,6 +262,23 @@ TEST_F(Pages, ACopyOfAPageHasAFigureOfItsOwn)
     expectOwnFigure();
 }
 
+TEST_F(Pages, ANewPageAddsNothingToTheTracesOfTheOthers)
+{
+    sDEObject* point = addPoint(a);
+    sDEObject* trail = build(L"trace_of_object3", {a}, trace3);
+    moveTo(point, b);
+    const auto stored = [&] {
+        std::wstring text;
+        DESerializeTreeRep(OwnedTree(DESerializeObjectForUndo(trail)).get(), DEOutStreamToString(text));
+        return text;
+    };
+    const std::wstring before = stored();
+    for (const wchar_t* entry : {L"document_duplicate_page", L"document_insert_empty_page"}) {
+        EXPECT_EQ(run(entry), 1);
+        EXPECT_EQ(stored(), before);
+    }
+}
+
 TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
 {
     addSegment(a, b);
