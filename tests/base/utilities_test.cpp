@@ -85,6 +85,9 @@ TEST_F(UtilitiesTest, WriteNumbersForPeople)
                     {-0.04, 1, 0, 0, false, true, L"0,0"},
                     {-0.06, 1, 0, 0, false, true, L"-0,1"},
                     {-0.4, 0, L'y', 1, true, false, L"+0y"},
+                    {1.25, 1, 0, 0, false, false, L"1,3"},
+                    {-0.35, 1, 0, 0, false, false, L"-0,4"},
+                    {1.0049999, 2, 0, 0, false, false, L"1,00"},
                     {9.9e13, 0, 0, 0, false, false, L"99000000000000"},
                     {1.0 / 3, 99, 0, 0, false, false, L"0,333333333333333"},
                     {7.4, -3, 0, 0, false, false, L"7"}};

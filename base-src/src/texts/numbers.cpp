@@ -94,8 +94,10 @@ int appendRealMonomial(std::wstring& text, double value, int precision, wchar_t 
     const bool isZero = magnitude < -50;
     if (isZero && !showZero) return 0;
     const bool isHuge = !isZero && magnitude > 14;
-    std::wstring digits =
-        numberText(size, precision, isHuge ? std::chars_format::scientific : std::chars_format::fixed);
+    // Half of the last digit is rounded up, as at school, also where the computer's number is a little below it.
+    const bool isCoarse = !isHuge && std::max(magnitude, 0) + precision < 12;
+    std::wstring digits = numberText(isCoarse ? size * (1 + 1e-13) : size, precision,
+                                     isHuge ? std::chars_format::scientific : std::chars_format::fixed);
     // What rounds to zero has no minus sign.
     if (value < 0 && digits.find_first_not_of(L"0.") != digits.npos)
         text += L'-';
