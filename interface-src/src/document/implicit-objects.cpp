@@ -16,6 +16,23 @@ void destroyImplicitObjects(DEPickInfo& entry)
         if (slot) DEDestroyObject(std::exchange(slot, nullptr));
 }
 
+namespace {
+
+// New points lie on a horizontal plane, which a view from the front or from the side shows as a line. There they lie on
+// the upright plane that faces the viewer: the ray comes down on the place that it has there.
+void followViewFromTheSide(DEPickVector& ray, DEFpisCreationInfo& placing)
+{
+    constexpr double level = 1e-9; // only where the whole view looks along the ground, not on the horizon of another
+    const Vec origin = vec(ray.origin), along = vec(ray.direction);
+    if (!ray.rayValid || placing.vertical || std::fabs(along.z) > level) return;
+    const Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
+    placing.z = place.z;
+    std::ranges::copy(std::array{place.x, place.y, place.z}, ray.origin);
+    std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
+}
+
+} // namespace
+
 bool Document::createImplicitObjects(DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
@@ -29,9 +46,12 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
     OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));
     OwnedObject point(DECreateObject(point3, object, nullptr));
     if (!relation || !point) return false;
-    DEProcessMessage(relation.get(), set_fpis_creation_info, &freePointCreationInfo);
+    DEPickVector ray = picks;
+    DEFpisCreationInfo placing = freePointCreationInfo;
+    followViewFromTheSide(ray, placing);
+    DEProcessMessage(relation.get(), set_fpis_creation_info, &placing);
     setElement(relation.get(), out_point, point.get());
-    const int placed = DEProcessMessage(relation.get(), set_position_from_pick_vector, &picks);
+    const int placed = DEProcessMessage(relation.get(), set_position_from_pick_vector, &ray);
     if (placed <= 0) return placed == 0;
     return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
 }

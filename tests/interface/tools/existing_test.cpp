@@ -60,6 +60,19 @@ TEST_F(Existing, TheHiddenGroundStillCarriesSolidsAndCircles)
     EXPECT_EQ(DEGetClass(makerOfNewest(point3)), free_point_in_space3);
 }
 
+TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
+{
+    pointAt({2, -3, 0});
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    const Vec place{2, 1, 3}, end{2, -2, 1};
+    build(L"segment_by_two_points3", {place, end});
+    const de::Objects ends = de::elementsOf(makerOfNewest(subline3), in_points);
+    ASSERT_EQ(ends.size(), 2u);
+    EXPECT_TRUE(isAt(ends[0], place));
+    EXPECT_TRUE(isAt(ends[1], end));
+}
+
 TEST_F(Existing, ASquareCanBeginAtAPoint)
 {
     const Vec point{3, -2, 0}, corner{2, 2, 0};
