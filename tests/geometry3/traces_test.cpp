@@ -81,7 +81,7 @@ TEST_F(TracesTest, OfAllKinds)
         build(segment_by_two_points3, {a, b}),         build(vector_by_two_points3, {a, b}),
         build(circle_by_three_points3, {a, b, c}),     build(tetrahedron_by_four_points3, {a, b, c, d}),
         build(circle_arc_by_three_points3, {a, b, c}), build(plane_by_three_points3, {a, b, c}),
-        build(sphere_by_four_points3, {a, b, c, d}),
+        build(sphere_by_four_points3, {a, b, c, d}),   build(triangle_by_three_points3, {a, b, c}),
     };
     std::vector<sDEObject*> traces;
     DEAssignIDToMembers(document);
@@ -120,23 +120,30 @@ TEST_F(TracesTest, OfAllKinds)
         DEDestroyObject(image);
     }
 
-    // Nothing moves while a document is opened, so that no copy joins the stored ones. The shapes of polyhedra aren't
-    // stored, and their traces begin with the present one.
+    // Nothing moves while a document is opened, so that no copy joins the stored ones.
     reopen();
     computeAll();
     std::vector<sDEObject*> again;
     DEGetMembersMatchingClass(document, trace3, DEObjectStreamToVector(again));
     ASSERT_EQ(again.size(), traces.size());
-    for (size_t i = 0; i < again.size(); ++i) {
-        const std::wstring text = xml(again[i]);
-        const bool isStored = text.find(L"polynet3") == std::wstring::npos;
-        EXPECT_EQ(size(again[i]), (isStored ? 3 : 1) * one[i]) << text.c_str();
-    }
+    for (size_t i = 0; i < again.size(); ++i) EXPECT_EQ(size(again[i]), 3 * one[i]) << xml(again[i]).c_str();
     move(DEGetMemberByID(document, id), 5, 0, 0);
     for (size_t i = 0; i < again.size(); ++i) EXPECT_GE(size(again[i]), 2 * one[i]);
 }
 
-// Files leave the shapes of polygons out, the steps of undo don't.
+TEST_F(TracesTest, StayWhileTheirObjectHasVanishedAndInTheStoredDocument)
+{
+    sDEObject* trace = traceOf(build(segment_by_two_points3, {a, b}));
+    move(b, 3, 0, 0);
+    const Places before = places(trace);
+    move(b, 0, 0, 0); // onto the other end
+    EXPECT_EQ(places(trace), before);
+    const int id = DEGetID(trace);
+    reopen();
+    computeAll();
+    EXPECT_EQ(places(DEGetMemberByID(document, id)), before);
+}
+
 TEST_F(TracesTest, OfPolygonsAreUndone)
 {
     sDEObject *c = freePoint(0, 2, 0), *triangle = build(triangle_by_three_points3, {a, b, c});
@@ -163,7 +170,6 @@ TEST_F(TracesTest, OfPolygonsAreUndone)
     expectSame(fewPlaces);
     DEParseObjectForUndo(redo.get(), document, DEObjectStreamToVector(touched));
     expectSame(manyPlaces);
-    EXPECT_EQ(xml(trace).find(L"<value>"), std::wstring::npos);
 }
 
 TEST_F(TracesTest, RecordWhileANumberIsNearZero)

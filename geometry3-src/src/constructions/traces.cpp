@@ -43,7 +43,7 @@ int record(const Run& run, Threshold& threshold)
 {
     const auto get = [&](int attribute) { return inputOf(run.relation, {attribute, 0}, false); };
     sDEObject *object = get(in_object), *number = get(in_real);
-    if (!leavesTrace(object)) return 0;
+    if (!leavesTrace(object)) return object != nullptr; // such as a segment while its ends meet
     if (isA<real>(number)) {
         if (!threshold.isKnown) findThreshold(run.relation, threshold);
         if (!isNearZero(number, threshold.value)) return 1;
