@@ -4,6 +4,8 @@
 
 #include "construction.h"
 
+#include "editing/copy-paste.h"
+
 #include "zyvde-views.h"
 
 using namespace names;
@@ -19,13 +21,24 @@ void destroyImplicitObjects(DEPickInfo& entry)
 namespace {
 
 // New points lie on a horizontal plane, which a view from the front or from the side shows as a line. There they lie on
-// the upright plane that faces the viewer: the ray comes down on the place that it has there.
+// the upright plane that faces the viewer: the ray comes down on the place that it has there. A plane that is itself
+// but a line there, such as the ground, takes what is clicked on it.
 void followViewFromTheSide(DEPickVector& ray, DEFpisCreationInfo& placing)
 {
     constexpr double level = 1e-9; // only where the whole view looks along the ground, not on the horizon of another
     const Vec origin = vec(ray.origin), along = vec(ray.direction);
     if (!ray.rayValid || placing.vertical || std::fabs(along.z) > level) return;
-    const Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
+    Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
+    for (const DEPickInfo& entry : entriesOf(&ray)) {
+        double h[4];
+        if (entry.type != DEPickSurface || !isA(entry.objects[0], plane3) ||
+            mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(entry.objects[0]), h) < 0)
+            continue;
+        const Vec normal = vec(h);
+        if (std::fabs(dot(normal, along)) > level) continue;
+        place = place - (dot(normal, place) + h[3]) / dot(normal, normal) * normal;
+        break;
+    }
     placing.z = place.z;
     std::ranges::copy(std::array{place.x, place.y, place.z}, ray.origin);
     std::ranges::copy(std::array{0., 0., -1.}, ray.direction);

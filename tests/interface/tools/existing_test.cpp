@@ -71,6 +71,10 @@ TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
     ASSERT_EQ(ends.size(), 2u);
     EXPECT_TRUE(isAt(ends[0], place));
     EXPECT_TRUE(isAt(ends[1], end));
+    useTool(L"free_point_in_space3");
+    const Spot onGround = spotOf(Vec{2, 2.5, 0});
+    click(Spot{onGround.x, onGround.y + 1});
+    EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-12); // the ground is a line there, which is easily hit
 }
 
 TEST_F(Existing, ASquareCanBeginAtAPoint)
