@@ -76,9 +76,9 @@ class Scroller : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint().expandedTo(minimumSizeHint()); }
     QSize minimumSizeHint() const override
     {
-        constexpr int always_in_sight = 80;
+        constexpr int always_in_sight = 80, shown_whole = 100; // such as the calculator, whose field is at its foot
         const QSize least = widget()->minimumSizeHint().expandedTo(widget()->minimumSize());
-        if (least.height() <= always_in_sight) return least;
+        if (least.height() <= shown_whole) return least;
         return {least.width() + verticalScrollBar()->sizeHint().width(), always_in_sight};
     }
 };

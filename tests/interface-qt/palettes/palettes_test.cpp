@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
+#include <QScrollArea>
 #include <QSignalSpy>
 #include <QSlider>
 #include <QTextBrowser>
@@ -91,6 +92,8 @@ TEST_F(Palettes, AllFitASmallWindowAndOutliveTheDocument)
     select({point(2)});
     for (const auto& [id, entry] : palette_entries) EXPECT_FALSE(static_cast<QDockWidget*>(open(id))->isFloating());
     EXPECT_LT(mainWindow()->minimumSizeHint().height(), 720);
+    const auto* calculator = deqt::widgetOf(host.palette(expression_palette))->findChild<QScrollArea*>();
+    EXPECT_GE(calculator->minimumSizeHint().height(), calculator->widget()->minimumSizeHint().height());
 
     command(L"file_close_menu");
     ASSERT_FALSE(document());
