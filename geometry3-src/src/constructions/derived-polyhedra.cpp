@@ -73,12 +73,27 @@ int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* side, DEPolyne
            mk().MKIntersectNetWithHalfSpace3(out.handle, plane, side) == 1;
 }
 
+// The plane of a face leaves a convex solid whole. Who points at one means the plane that lies behind it.
+int passesBetweenFaces(const Picks& picks)
+{
+    DEPolynet3Info solid{};
+    if (!picks[0] || !picks[1] || !getPolynet3Info(picks[0], &solid)) return 1;
+    const Plane3 plane;
+    const PlaneSubset3 polygon;
+    int type = 0;
+    for (int face = mk().MKGetNetNFaces(solid.handle); face-- > 0;)
+        if (mk().MKGetNetFace3(solid.handle, face, plane, polygon, &type, nullptr) > 0 &&
+            mk().MKArePlanesEqual3(plane, getMKPlane3(picks[1])) == 1)
+            return 0;
+    return 1;
+}
+
 // A point on the plane tells no side.
 int isBesidePlane(const Picks& picks)
 {
-    if (!picks[1] || !picks[2]) return 1;
-    const int isOnPlane = mk().MKIsPointOnPlane3(getMKPoint3(picks[2]), getMKPlane3(picks[1]));
-    return isOnPlane < 0 ? -1 : !isOnPlane;
+    const bool tellsSide =
+        !picks[1] || !picks[2] || mk().MKIsPointOnPlane3(getMKPoint3(picks[2]), getMKPlane3(picks[1])) == 0;
+    return tellsSide ? passesBetweenFaces(picks) : 0;
 }
 
 // ---------------------------------------------------------------------------------------------- visible cuts
@@ -121,7 +136,7 @@ bool hasSolidAndPlane(const Picks& picks)
 
 int isLookedAt(const Picks& picks)
 {
-    return !hasSolidAndPlane(picks) || rayOf(picks.input.event);
+    return !hasSolidAndPlane(picks) || rayOf(picks.input.event) ? passesBetweenFaces(picks) : 0;
 }
 
 void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)

@@ -116,6 +116,23 @@ TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
     EXPECT_TRUE(rep().isInSight(solid));
 }
 
+TEST_F(Existing, APlaneThroughASolidIsMeantAndNotTheFaceInFrontOfIt)
+{
+    sDEObject* solid = cube();
+    useTool(L"plane_by_three_points3");
+    click({0, -4, 0});
+    click({0, 4, 0});
+    lift({0, 0, 4});
+    click(Vec{0, 0, 4}, DE_MODIFIER_SHIFT);
+    leave();
+    sDEObject* plane = newest(plane3);
+    build(L"polynet_intersection_with_visible_half_space3", {Vec{0.8, 0.2, 1.2}, Vec{0.8, 0.2, 1.2}});
+    sDEObject* part = makerOfNewest(polynet3);
+    ASSERT_EQ(DEGetClass(part), polynet_intersection_with_visible_half_space3);
+    EXPECT_EQ(DEGetAttributeElement(part, in_polynet, 0), solid);
+    EXPECT_EQ(DEGetAttributeElement(part, in_plane, 0), plane);
+}
+
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
