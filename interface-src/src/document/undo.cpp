@@ -30,6 +30,9 @@ OwnedTree takePlainSnapshot(const Document& document)
         setState(passing, DENotForUndo);
 
     DEProcessTasks(0);
+    const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
+    const Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
+    for (sDEObject* made : unfinished) setState(made, DENoSerialize, false);
     DEGraphicAttributesValues looks{};
     for (sDEObject* member : membersOf(document.object)) {
         const int state = DEGetObjectStateBits(member, DENoDisplay | DENoSerialize | DENotForUndo);
@@ -41,9 +44,6 @@ OwnedTree takePlainSnapshot(const Document& document)
     DEProcessTasks(0);
     // The host refreshes its windows when the queue has run, and finds it empty now.
     document.tellOwner(refresh_active_document_window);
-    const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
-    const Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
-    for (sDEObject* made : unfinished) setState(made, DENoSerialize, false);
     OwnedTree snapshot(DESerializeObjectForUndo(document.object));
     for (sDEObject* made : unfinished) setState(made, DENoSerialize);
     if (snapshot && !document.toolStates.empty())

@@ -304,6 +304,10 @@ TEST_F(Undo, DrawingChangesNotEvenAnUndefinedObject)
     EXPECT_EQ(send(mark_document_recovery_state), 1);
     draw();
     EXPECT_EQ(send(mark_document_recovery_state), 0);
+    useTool(L"tetrahedron_by_four_points3");
+    click(Spot{100, 100}); // in the air
+    draw();
+    EXPECT_EQ(send(mark_document_recovery_state), 0);
 }
 
 TEST_F(Undo, ChainedStepsAreTakenTogether)
