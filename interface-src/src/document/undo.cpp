@@ -467,28 +467,41 @@ class ClickSteps {
             return before && !before->text;
         });
         first = found == steps.rend() ? steps.begin() : std::prev(found.base());
-        for (StepPlace step = first; step != steps.end(); ++step)
-            if (const sDETreeRep* clicks = findElement(*step->redoTree, construction_clicks))
-                std::ranges::copy(clickedIds(clicks->text), std::inserter(ids_, ids_.end()));
+        for (StepPlace step = first; step != steps.end(); ++step) {
+            ids_.push_back(inHand_);
+            const sDETreeRep* clicks = findElement(*step->redoTree, construction_clicks);
+            if (!clicks) continue;
+            const std::vector<int> made = clickedIds(clicks->text);
+            inHand_ = {made.begin(), made.end()};
+            ids_.back().insert(made.begin(), made.end());
+        }
     }
-    bool concerns(const sDETreeRep& element) const
+    // In the trees of that step, counted from the first, or in the snapshot after the last. The id of a corner that was
+    // taken back may have gone to something else since.
+    bool concerns(const sDETreeRep& element, size_t step) const
     {
         int id = element.objectId;
         if (const sDETreeRep* written = element.name == destroy_object ? findElement(element, names::id) : nullptr)
             DEParseID(written->text, &id);
-        return element.name == construction_clicks || ids_.contains(id);
+        return element.name == construction_clicks || (step < ids_.size() ? ids_[step] : inHand_).contains(id);
     }
     bool concernsAllOf(const Document::Step& step) const
     {
         const sDETreeRep* element = step.undoTree->child;
-        while (element && concerns(*element)) element = element->next;
+        while (element && concerns(*element, static_cast<size_t>(&step - &*first))) element = element->next;
         return !element;
     }
+    void dropFrom(sDETreeRep& tree, size_t step) const
+    {
+        dropElements(&tree, [&](const sDETreeRep& element) { return concerns(element, step); });
+    }
+    size_t count() const { return ids_.size(); }
 
     StepPlace first;
 
   private:
-    std::set<int> ids_;
+    std::vector<std::set<int>> ids_; // that were in hand before or after each step
+    std::set<int> inHand_;
 };
 
 } // namespace
@@ -503,14 +516,14 @@ void Document::forgetClicks()
     if (!undoSnapshot || !findElement(*undoSnapshot, construction_clicks)) return;
     clearRedo(*this); // it goes on from one of the clicks
     const ClickSteps clicks(*this);
-    const auto isOfClicks = [&](const sDETreeRep& element) { return clicks.concerns(element); };
-    for (StepPlace step = clicks.first; step != undoList.end();) {
-        for (sDETreeRep* changes : {step->undoTree.get(), step->redoTree.get()}) dropElements(changes, isOfClicks);
+    StepPlace step = clicks.first;
+    for (size_t place = 0; place < clicks.count(); ++place) {
+        for (sDETreeRep* changes : {step->undoTree.get(), step->redoTree.get()}) clicks.dropFrom(*changes, place);
         const bool isEmpty = !step->undoTree->child;
         savedUndoDepth -= isEmpty && savedUndoDepth > step - undoList.begin();
         step = isEmpty ? undoList.erase(step) : std::next(step);
     }
-    dropElements(undoSnapshot.get(), isOfClicks);
+    clicks.dropFrom(*undoSnapshot, clicks.count());
 }
 
 void Document::putClicksAside()
@@ -520,7 +533,7 @@ void Document::putClicksAside()
     const bool areNewest =
         std::all_of(clicks.first, undoList.end(), [&](const Step& step) { return clicks.concernsAllOf(step); });
     if (areNewest) {
-        dropElements(undoSnapshot.get(), [&](const sDETreeRep& element) { return clicks.concerns(element); });
+        clicks.dropFrom(*undoSnapshot, clicks.count());
         while (undoList.end() != clicks.first) {
             redoList.push_back(std::move(undoList.back()));
             undoList.pop_back();

@@ -194,6 +194,23 @@ TEST_F(Undo, TakesBackTheNewestFirstAlsoBetweenClicks)
     EXPECT_EQ(all(subplane3).size(), 1u);
 }
 
+TEST_F(Undo, KeepsANameThatWasGivenBetweenClicks)
+{
+    sDEObject* existing = addPoint({3, -3, 0});
+    useTool(L"triangle_by_three_points3");
+    for (const Vec& corner : {Vec{-2, 2, 0}, {2, 2, 0}}) click(corner);
+    key(DEBackspaceKey);
+    click({3, -3, 0});
+    type(L"A"); // the label gets the ids of the corner that was taken back
+    click({2, 2, 0});
+    ASSERT_EQ(all(subplane3).size(), 1u);
+    undo();
+    EXPECT_TRUE(all(subplane3).empty());
+    EXPECT_EQ(textOf(getNameLabel(existing)), L"A");
+    undo();
+    EXPECT_FALSE(getNameLabel(existing));
+}
+
 // Whoever chooses another tool, or a command that ends the construction, has its clicks back with one step.
 TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
 {
