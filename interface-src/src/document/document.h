@@ -172,7 +172,7 @@ struct DE_EXPORT Document : Uncopied {
     void takeBackClick();
     void clearToolState(bool destroy);
     // A click is a step like any other until its construction is complete. Then the steps of the clicks give way to
-    // that of the whole construction. Of a construction that is given up they wait to be redone.
+    // that of the whole construction. After Escape they wait to be redone.
     bool hasLostClicks() const; // undo.cpp: a command has ended the construction, and made no step yet
     void forgetClicks();        // undo.cpp
     void putClicksAside();      // undo.cpp

@@ -339,8 +339,10 @@ DocumentAnswers inputAnswers()
          }},
         {activate_tool,
          [](Document& d, sDEObject* chosen) {
-             if (chosen != d.activeTool) d.putClicksAside();
-             return d.setActiveTool(chosen);
+             const bool hadClicks = !d.toolStates.empty();
+             const int answer = d.setActiveTool(chosen);
+             if (hadClicks) d.markRecoveryState(false); // a hand that slipped has them back with one step
+             return answer;
          }},
         {get_active_tool, [](const Document& d, sDEObject*& out) { out = d.activeTool; }},
         {get_tool_help,

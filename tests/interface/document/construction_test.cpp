@@ -374,6 +374,7 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
     sDEObject* middle = build(L"point_middle_of_two_points3", {{2, 2, 0}, {0, 0, 0}}, point3);
     build(L"segment_by_two_points3", {{3, -3, 0}, {-3, -3, 0}});
     const std::wstring before = contents();
+    const int steps = undoSteps();
     build(L"trace_of_object3", {placeOf(middle)});
     const std::wstring traced = contents();
 
@@ -388,7 +389,7 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
         EXPECT_EQ(contents(), traced);
         EXPECT_EQ(relationClassOf(point), free_point_on_plane3);
     }
-    undo();
+    while (undoSteps() > steps) undo();
 
     sDEObject* successor = build(L"redefinition_tool", {{2, 2, 0}, {1, -3, 0}}, point3);
     EXPECT_EQ(relationClassOf(successor), free_point_on_line3);

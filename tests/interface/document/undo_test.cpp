@@ -218,17 +218,25 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
         useTool(L"polygon_by_n_coplanar_points3");
         for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}}) click(corner);
     };
+    addPoint({3, -3, 0});
     begin();
     useTool(L"arrow_tool");
-    EXPECT_EQ(undoSteps(), 0);
-    for (int clicks = 3; clicks > 0; --clicks) redo();
+    drag({3, -3, 0}, {3, 0, 0});
+    undo();
+    EXPECT_TRUE(rep().inputs.empty());
+    undo();
     EXPECT_EQ(rep().inputs.size(), 3u);
     EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
+
+    key(DEEscapeKey); // takes back the clicks themselves
+    EXPECT_EQ(undoSteps(), 1);
+    for (int clicks = 3; clicks > 0; --clicks) redo();
+    EXPECT_EQ(rep().inputs.size(), 3u);
 
     key(DEEscapeKey);
     begin();
     rep().setActiveTool(nullptr);
-    addPoint({3, -3, 0});
+    addPoint({3, 3, 0});
     undo();
     undo();
     EXPECT_EQ(rep().inputs.size(), 3u);
