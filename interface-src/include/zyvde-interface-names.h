@@ -452,7 +452,8 @@
     NAME(6461, window_tile_vertical_menu)                                                                              \
     NAME(6462, wordwrap)                                                                                               \
     NAME(6463, keep_edit)                                                                                              \
-    NAME(6464, construction_clicks)
+    NAME(6464, construction_clicks)                                                                                    \
+    NAME(6465, is_edit_buried)
 
 #define DE_NUMBERED_CONSTANT(id, number, name) inline constexpr int name##_##number = id;
 

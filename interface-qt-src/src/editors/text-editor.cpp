@@ -168,10 +168,13 @@ bool ZyvTextEdit::event(QEvent* event)
 }
 
 // Is the key the editor's, although a menu may have it as a shortcut? The document's undo could take away the very text
-// that is being edited, so it has to wait until the typing is undone.
+// that is being edited, so it has to wait until the typing is undone, or what was typed since the last step elsewhere.
 bool ZyvTextEdit::claims(const QKeyEvent& key) const
 {
-    if (key.matches(QKeySequence::Undo)) return document().arranged().isUndoAvailable();
+    if (key.matches(QKeySequence::Undo))
+        return document().arranged().isUndoAvailable() &&
+               (document().isEdited() ||
+                DEProcessMessage(de::askObject(engineDocument(), get_active_tool), is_edit_buried, nullptr) <= 0);
     if (isRedo(key)) return document().arranged().isRedoAvailable();
     const Qt::KeyboardModifiers modifiers =
         key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier | Qt::GroupSwitchModifier);

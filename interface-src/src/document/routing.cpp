@@ -204,8 +204,11 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
         if (event.kind == DEDragMoveEvent || event.kind == DEDragEndEvent) return DEInputNotTaken;
         manipulatorOwner = target.object;
     }
-    // A view that is turned leaves nothing to save, but what was typed before does.
-    if (event.kind == DEDragStartEvent && isA(target.object, view)) DEProcessMessage(activeTool, keep_edit, nullptr);
+    // A view that is turned leaves nothing to save, but what was typed before does. What is written before and after a
+    // drag is undone after and before it.
+    const bool isWriting = isA(askObject(activeTool, get_text_editor_target), names::text);
+    if (event.kind == DEDragStartEvent && target.object != activeTool && (isWriting || isA(target.object, view)))
+        DEProcessMessage(activeTool, keep_edit, nullptr);
     DEObjectStreamToVector hintStream(hints);
     void* data = target.object == manipulatorOwner ? manipulationData : nullptr;
     DEProcessManipulatorInput input{&event, nullptr, object, data, event.kind == DEMoveEvent, hintStream, 0, 0};

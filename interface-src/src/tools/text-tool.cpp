@@ -42,16 +42,22 @@ int markStep(TextTool& rep)
     return answer;
 }
 
+// Whether something was done elsewhere since what was written here was kept.
+bool isBuried(const TextTool& rep)
+{
+    return rep.edited && documentOf(DEGetOwner(rep.edited))->getUndoStackSize() > rep.endOfSteps;
+}
+
 // What was undone in the editor comes back with redo when the editor has gone. For that it becomes the last step, to be
 // undone: this answers how many are to be left then, or nothing when nothing was undone.
-std::optional<int> keepUndone(TextTool& rep, Document& document, sTKHandle* text)
+std::optional<int> keepUndone(TextTool& rep, Document& document, sTKHandle* text, bool areBuried)
 {
     const bool isDeleted = isEmpty(rep.edited, text);
     const int depth = document.getUndoStackSize(), undone = TKRedoEdit(text);
     const bool isAll = undone == 2;
     if (!undone || (isDeleted && !isAll) || TKKeepEdit(text) <= 0) return {};
     markStep(rep);
-    return isAll ? rep.firstStep : depth;
+    return isAll && !areBuried ? rep.firstStep : depth;
 }
 
 // A value that its object refuses has lost the edit, unless it may stay open.
@@ -63,9 +69,10 @@ int endEdit(TextTool& rep, bool mayStay)
     if (!text) return rep.edited.release(), 0;
     Document& document = *documentOf(DEGetOwner(rep.edited));
     // Nobody wants to lose what was done elsewhere since.
-    const bool areBuried = rep.endOfSteps > rep.firstStep && document.getUndoStackSize() > rep.endOfSteps;
+    const bool areBuried = rep.endOfSteps > rep.firstStep && isBuried(rep);
     if (kept > 0 && !isEmpty(rep.edited, text)) markStep(rep);
-    const std::optional<int> stepsLeft = kept < 0 || areBuried ? std::nullopt : keepUndone(rep, document, text);
+    const bool isGone = kept < 0 || (areBuried && isEmpty(rep.edited, text));
+    const std::optional<int> stepsLeft = isGone ? std::nullopt : keepUndone(rep, document, text, areBuried);
     TKEndEdit(text, false);
     sDEObject* edited = rep.edited.release();
     if (stepsLeft) {
@@ -280,6 +287,7 @@ const Class<TextTool> text_tool_class{
                  {open_text_editor, openEditor},
                  {notify_tool_deactivated, [](TextTool& rep) { return endEdit(rep, false); }},
                  {keep_edit, keepEdit},
+                 {is_edit_buried, isBuried},
                  {get_text_editor_target, [](const TextTool& rep, sDEObject*& out) { out = rep.edited; }},
                  {get_tool_help, getHelp},
                  {text_tool_insert_object,
