@@ -366,6 +366,29 @@ TEST_F(Editors, WhatIsUndoneWhileWritingComesBackWithRedo)
     EXPECT_TRUE(markupOf(words()).contains("wo!"));
 }
 
+TEST_F(Editors, WhatWasWrittenBeforeADragIsUndoneAfterIt)
+{
+    buildDistance();
+    const de::Vec start = placeOf(all(point3).back());
+    beginText();
+    type("one");
+    drag(spotOf(start), spotOf(start) + QPoint(-60, 10));
+    ASSERT_TRUE(editor());
+    const auto isMoved = [&] { return length(placeOf(all(point3).back()) - start) > 0.3; };
+    ASSERT_TRUE(isMoved());
+    type("two");
+    const auto undo = [&] { key(Qt::Key_Z, Qt::ControlModifier); };
+    undo();
+    EXPECT_EQ(shownText(), "one");
+    EXPECT_TRUE(isMoved());
+    undo();
+    EXPECT_FALSE(isMoved());
+    EXPECT_TRUE(markupOf(words()).contains("ne</p>"));
+    for (int count = 0; count < 2; ++count) command(L"edit_redo_menu");
+    EXPECT_TRUE(isMoved());
+    EXPECT_TRUE(markupOf(words()).contains("netwo</p>"));
+}
+
 TEST_F(Editors, UndoFromTheMenuTakesBackANewText)
 {
     const size_t boxes = all(tview).size();
