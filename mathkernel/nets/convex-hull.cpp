@@ -386,17 +386,12 @@ static double leastTolerance(const std::vector<Vec3>& points)
     return tolerance;
 }
 
-// Four points as if the last one lay on the given side of the first three: the faces of a tetrahedron have other
-// numbers on either side. Nothing changes for 0.
-static std::vector<Vec3> onSide(int side, std::vector<Vec3> points)
+// Four points with the last one on the given side of the first three. A tetrahedron there has its faces in the same
+// order as this one, also where it is flat and has lost some of them. All stays as it is for 0.
+static std::vector<Vec3> onSide(int side, const std::vector<Vec3>& points)
 {
     if (side == 0 || points.size() != 4) return points;
-    const Vec3& first = points[0];
-    Vec3 normal = cross(points[1] - first, points[2] - first);
-    if (!normalize(3, normal.v)) return points;
-    const double height = dot(normal, points[3] - first);
-    if (height * side < 0) points[3] = points[3] - 2 * height * normal;
-    return points;
+    return {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, side > 0 ? 1. : -1.}};
 }
 
 static int convexHull(int n, sMKPoint3** handles, sMKNet3* net, int side = 0)

@@ -326,4 +326,34 @@ TEST_F(ElementsTest, ThePartsOfATetrahedronStayOnEitherSide)
             }
 }
 
+// A corner often comes to rest in the plane of the others, on the ground or on another point.
+TEST_F(ElementsTest, AFlatTetrahedronKeepsItsParts)
+{
+    struct Edge {
+        sDEObject *from, *to, *edge;
+    };
+    std::vector<Edge> edges;
+    for (const auto& [from, to] : {std::pair(A, B), {A, C}, {A, D}, {B, C}, {B, D}, {C, D}}) {
+        sDEObject* edge = pickElement(DEPickEdge, solid, 3, 0);
+        const Place p = at(from), q = at(to);
+        double ends[8] = {p[0], p[1], p[2], 1, q[0], q[1], q[2], 1};
+        ASSERT_EQ(DEProcessMessage(DEGetControllingRelation(edge), set_position_from_coordinates, ends), 1);
+        edges.push_back({from, to, edge});
+    }
+    sDEObject* side = pickElement(DEPickFace, solid, 2, 0.5); // on A, B and D
+    for (const Place& place : {Place{1, 1, 9}, {1, 1, 0}, {5, 5, 0}, {-1, -1, 0}, {1, 1, -9}, {1, 1, 0}, {1, 1, 9}}) {
+        SCOPED_TRACE(testing::Message() << place[0] << ' ' << place[2]);
+        move(D, place[0], place[1], place[2]);
+        for (const auto& [from, to, edge] : edges) {
+            const Place p = at(from), q = at(to), middle = centerOf(edge);
+            EXPECT_AT(middle, (p[0] + q[0]) / 2, (p[1] + q[1]) / 2, (p[2] + q[2]) / 2);
+        }
+        EXPECT_NEAR(area(side), 3 * std::hypot(place[1], place[2]), 1e-9);
+    }
+    move(B, 0, 6, 0);
+    for (const Edge& edge : edges) EXPECT_FALSE(de::isDefined(edge.edge)) << "B is on C";
+    move(B, 6, 0, 0);
+    EXPECT_NEAR(length(edges[3].edge), 6 * std::sqrt(2), 1e-9);
+}
+
 } // namespace

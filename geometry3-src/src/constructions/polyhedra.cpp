@@ -175,7 +175,8 @@ int hull(std::span<sDEObject*> objects, DEPolynet3Info& out, Corners& corners, O
         if (isA<subplane3>(object) && (!getSubplane3Info(object, &polygon) || !addCorners(polygon, corners))) return 0;
     for (sDEObject* object : objects)
         if (isA<polynet3>(object) && (!getSolid(object, solid) || !addCornersOfSolid(solid.handle, corners))) return 0;
-    if (corners.count() == 4) return solidOnFour(corners.all.data(), out, own);
+    // A flat hull is a polygon, without the lines across it that a flat tetrahedron has.
+    if (corners.count() == 4 && solidOnFour(corners.all.data(), out, own) == DETetrahedron) return out.type;
     out.type = mk().MKGetConvexHullByNPoints3(corners.count(), corners.all.data(), out.handle);
     return out.type;
 }
