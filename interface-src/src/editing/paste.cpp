@@ -7,6 +7,7 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <ranges>
 #include <utility>
@@ -150,9 +151,20 @@ void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
         const double side = std::min(paper.width, paper.height);
         values = {side / 2, side / 2, side / 4, side / 4, 0};
     }
+    // In the middle it would lie on the last one that was put there, and hide it.
+    Objects onPage = elementsOf(target, views);
+    const auto isAtSameCorner = [&](sDEObject* other) {
+        DEViewValues there{};
+        return DEProcessMessage(other, get_view_values, &there) == 1 && std::fabs(there.x - values.x) < 0.01 &&
+               std::fabs(there.y - values.y) < 0.01;
+    };
+    while (left < 0 && top < 0 && std::ranges::any_of(onPage, isAtSameCorner) &&
+           values.x + values.width + 1 <= paper.width && values.y + values.height + 1 <= paper.height) {
+        ++values.x;
+        ++values.y;
+    }
     setElement(pasted, layers, paper.visibleLayer);
     DEProcessMessage(pasted, set_view_values, &values);
-    Objects onPage = elementsOf(target, views);
     onPage.push_back(pasted);
     setElements(target, views, onPage);
 }

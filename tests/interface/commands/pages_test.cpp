@@ -445,7 +445,10 @@ TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
     answerDialog(view_selection_dialog, [&](void*) { return DEGetID(entry(L"parallel_top_view")); });
     expectOneStep(L"document_insert_view");
     expectOneStep(L"document_insert_default_view");
-    EXPECT_EQ(all(gview3).size(), 3);
+    expectOneStep(L"document_insert_default_view");
+    ASSERT_EQ(all(gview3).size(), 4);
+    EXPECT_NEAR(valuesOf(all(gview3)[3]).x, valuesOf(all(gview3)[2]).x + 1, 1e-9)
+        << "the second is seen beside the first";
 }
 
 TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
