@@ -403,7 +403,7 @@ static int convexHull(int n, sMKPoint3** handles, sMKNet3* net, int side = 0)
         if (!points) return -1;
         const std::vector<Vec3> numbered = onSide(side, *points);
         // Nets have no faces much smaller than 2^-20, however small they are themselves.
-        const double least = leastTolerance(*points), widest = std::max(powerOfTwo(14) * least, powerOfTwo(-14));
+        const double least = leastTolerance(numbered), widest = std::max(powerOfTwo(14) * least, powerOfTwo(-14));
         for (double tolerance = least; tolerance <= widest; tolerance *= 4) {
             ConvexHull hull(numbered, tolerance);
             if (!hull.build()) return 0;

@@ -202,6 +202,11 @@ TEST_F(PolyhedraTest, TetrahedraKeepTheirFacesOnEitherSide)
     EXPECT_NE(numbered[1], numbered[-1]);
     Points flat({{0, 0, 0}, {4, 0, 0}, {1, 3, 0}, {4, 4, 0}});
     EXPECT_EQ(MKGetTetrahedronOnSide3(flat, -1, net), 1);
+    for (const double size : {1e-4, 1e11}) {
+        Points points({{0, 0, 0}, {4 * size, 0, 0}, {size, 3 * size, 0}, {size, size, 5 * size}});
+        ASSERT_EQ(MKGetTetrahedronOnSide3(points, 1, net), 2) << size;
+        EXPECT_NEAR(volumeOf(net) / (size * size * size), 10, 1e-9);
+    }
 }
 
 // ---- convex hulls
