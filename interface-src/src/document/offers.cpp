@@ -6,6 +6,7 @@
 
 #include "editing/copy-paste.h"
 
+#include "zyvde-tools.h"
 #include "zyvde-views.h"
 
 using namespace names;
@@ -465,6 +466,13 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         case DEEscapeKey: escape(*this); return DEInputTaken;
         case DEBackspaceKey: takeBackClick(); return DEInputTaken;
         case DEReturnKey: event.kind = DECommitEvent; break;
+        case DEDeleteKey:
+            // Whoever has selected something meanwhile sees it selected.
+            if (!selection().empty() && !(event.modifiers & DE_MODIFIER_REPEATED)) {
+                DEMenuActivated command{DEGetMemberByID(object, edit_delete_menu), nullptr};
+                send(notify_menu_activated, &command);
+            }
+            return DEInputTaken;
         // The window would choose another tool with an arrow key.
         default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
         }

@@ -324,6 +324,25 @@ TEST_F(Selection, DeletingTakesWhatDependsOnItWithAnyToolActive)
     EXPECT_EQ(all().size(), empty + 2);
 }
 
+TEST_F(Selection, TheDeleteKeyTakesWhatIsSelectedAlsoBetweenClicks)
+{
+    addSegment({2, 2, 0}, {2, -2, 0});
+    useTool(L"triangle_by_three_points3");
+    for (const bool hasClicks : {false, true}) {
+        if (hasClicks) click({-2, 2, 0});
+        key(DEDeleteKey);
+        EXPECT_EQ(all(subline3).size(), 1u) << "nothing is selected";
+        const int steps = undoSteps();
+        select({all(subline3)[0]});
+        key(DEDeleteKey);
+        EXPECT_TRUE(all(subline3).empty());
+        EXPECT_EQ(undoSteps(), steps + 1);
+        undo();
+        EXPECT_EQ(all(subline3).size(), 1u);
+        EXPECT_EQ(rep().inputs.size(), size_t(hasClicks));
+    }
+}
+
 TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
 {
     const Vec first{2, -1.2, 4}, second{-1.6, 2, 4}, third{2, -2, 0.8}, inSolid{2, 1, 3};
