@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QDrag>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPointer>
 
 using namespace names;
@@ -248,7 +249,15 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     const bool isKnown = convertKeyEvent(*event, key);
     // A key that is held down comes up and goes down again at the same moment, which Qt overlooks when it is busy.
     const bool isRepeated = event->isAutoRepeat() || (keyReleasedAt_ && event->timestamp() == keyReleasedAt_);
-    if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) return;
+    const QWidget* former = focusProxy();
+    if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) {
+        // A digit that opens the editor of a number takes the place of that number.
+        auto* field = qobject_cast<QLineEdit*>(focusProxy());
+        if (key.kind != DECharacterKey || !field || field == former) return;
+        field->selectAll();
+        QCoreApplication::sendEvent(field, event);
+        return;
+    }
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.
     if (isArrow(event->key()) && !focusProxy())
         emit arrowKeyLeftOver(event->key());

@@ -9,6 +9,7 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
+#include <cwchar>
 #include <optional>
 
 using namespace names;
@@ -274,11 +275,25 @@ std::optional<int> changePrecision(sDEObject* document, const DEKeyEvent& key)
     return isChanged ? DEInputEdited : DEInputTaken;
 }
 
+// Who selects a typed number without a name and types a digit means another number, not a name before this one. The
+// window hands the digit on to the editor that opens.
+bool opensNumber(sDEObject* tool, sDEObject* selected, const DEKeyEvent& key)
+{
+    const bool isDigit = key.kind == DECharacterKey && std::wcschr(L"0123456789.,", key.character);
+    std::wstring shown;
+    if (!isDigit || !isA(getLabelTarget(selected), expression) ||
+        TKGetLabelText(getTextHandle(selected), DEOutStreamToString(shown)) < 0 || !shown.starts_with(L"<zvobject"))
+        return false;
+    sDEObject* view = documentOf(DEGetOwner(selected))->getSpaceView();
+    return view && editValue(DEGetMemberByID(tool, text_tool), selected, view) == 1;
+}
+
 int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
     if (sDEObject* selected = documentOf(document)->onlySelected()) {
         if (const std::optional<int> answer = changePrecision(document, key)) return *answer;
+        if (opensNumber(tool, selected, key)) return DEInputTaken;
         DEProcessLabelInputEvent naming{selected, &key};
         if (DEProcessMessage(document, process_label_input_event, &naming) == 1 || movesCaret(selected, key))
             return DEInputEdited;

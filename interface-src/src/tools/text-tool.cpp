@@ -303,12 +303,29 @@ int registerTextToolClass()
     return registerClass(text_tool_class);
 }
 
+namespace {
+
+void chooseToolFor(sDEObject* textTool, sDEObject* edited)
+{
+    DEProcessMessage(DEGetOwner(edited), activate_tool, textTool);
+    // Choosing the tool has emptied the selection.
+    insertInDocumentSet(DEGetOwner(edited), DESelectionSet, edited);
+}
+
+} // namespace
+
+int editValue(sDEObject* textTool, sDEObject* label, sDEObject* view)
+{
+    chooseToolFor(textTool, label);
+    constexpr int first_item = 1;
+    DEOpenTextEditor request{view, first_item, label, 0, 0};
+    return DEProcessMessage(textTool, open_text_editor, &request);
+}
+
 int editClickedText(sDEObject* textTool, sDEObject* clicked, int element, const DEInputEvent& event)
 {
     sDEObject* document = DEGetOwner(clicked);
-    DEProcessMessage(document, activate_tool, textTool);
-    // Choosing the tool has emptied the selection.
-    insertInDocumentSet(document, DESelectionSet, clicked);
+    chooseToolFor(textTool, clicked);
 
     DEOpenTextEditor request{clicked, element ? element : DE_NO_TEXT_VIEW_ELEMENT, nullptr, 0, 0};
     if (isA(clicked, glabel)) {

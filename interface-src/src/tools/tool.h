@@ -58,5 +58,6 @@ void showRefusal(DEProcessManipulatorInput& input, sDEObject* text);
 
 // Lets the text tool edit the label or text view that a click hit, which becomes the selection. 1 when it does.
 int editClickedText(sDEObject* textTool, sDEObject* clicked, int element, const DEInputEvent& event);
+int editValue(sDEObject* textTool, sDEObject* label, sDEObject* view); // the first one in the label
 
 } // namespace de

@@ -519,6 +519,14 @@ TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
         return offered;
     };
     for (const int place : {1, 10, 28}) EXPECT_EQ(editAt(place), "60") << place;
+    // Who only selects it and types means another number, too.
+    useTool(L"arrow_tool");
+    click(inLabel(label, 10));
+    type("90");
+    key(Qt::Key_Return);
+    EXPECT_EQ(editAt(10), "90");
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(editAt(10), "60");
     TKSetLabelText(de::getTextHandle(label), ("r = " + markupOf(label)).toStdWString().c_str());
     EXPECT_EQ(editAt(8), "r = ");
     EXPECT_EQ(editAt(60), "60");
