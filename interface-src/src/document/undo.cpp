@@ -371,6 +371,7 @@ int Document::markRecoveryState(bool setDirty, bool stopPoint, bool holdsTraces)
     if (!snapshot) return -1;
     if (!undoSnapshot) {
         undoSnapshot = std::move(snapshot);
+        pendingClicks.reset(); // only steps know of clicks, whatever a damaged file says
         return 1;
     }
     Step step{{}, {}, !stopPoint, setDirty, DEGetID(activePage)};
