@@ -125,7 +125,7 @@ void Document::takeBackClick()
 {
     if (!toolStates.empty()) toolStates.pop_back();
     applyToolState();
-    verticalMode = false;
+    endLifting();
 }
 
 void Document::clearToolState(bool destroy)
@@ -257,7 +257,7 @@ int Document::setActiveTool(sDEObject* tool)
     DEProcessMessage(activeTool, notify_tool_deactivated, nullptr);
 
     activeTool = tool;
-    verticalMode = false;
+    endLifting();
     destroyHints();
     clearToolState(true);
     DEProcessMessage(documentWindow, notify_tool_activated, tool);

@@ -189,10 +189,14 @@ struct DE_EXPORT Document : Uncopied {
     std::vector<ToolState> toolStates;
     std::optional<std::wstring> pendingClicks; // that were read, until their objects are there
     DEFpisCreationInfo freePointCreationInfo{};
-    bool verticalMode = false; // a new point is being lifted
-    // A Shift that was down at a click, a drag or another key belongs to that, and lifts nothing until it is pressed
-    // again.
-    enum { ShiftUp, ShiftLifts, ShiftUsed } shift = ShiftUp;
+    // Shift lifts a new point from what lies under the pointer, straight up and down, whatever the pointer crosses
+    // then. When Shift comes up, the point stays until the pointer moves on, and glides at its height. A Shift that was
+    // down at a click, a drag or another key belongs to that, and lifts nothing until it is pressed again.
+    enum Lifting { NoLifting, ShiftWaits, Rises, Glides, ShiftUsed } lifting = NoLifting;
+    double liftedFrom = 0;            // the height of the place where it began
+    int liftedAtX = 0, liftedAtY = 0; // the pointer's last place with Shift
+    bool isLifting() const { return lifting == Rises || lifting == Glides; }
+    void endLifting() { lifting = lifting == NoLifting || lifting == Glides ? NoLifting : ShiftUsed; }
 
     // ------------------------------------------------------------------------------------------ input events
 

@@ -136,7 +136,7 @@ void Document::reusePoints(const DEPickVector& picks)
 {
     const auto depthOf = [&](const Vec& place) { return dot(place, vec(picks.direction)); };
     // The point that Shift lifts begins where an existing one is.
-    const bool lifts = verticalMode ? shift != ShiftUp : shift == ShiftLifts;
+    const bool lifts = lifting == ShiftWaits || lifting == Rises;
     // A point that is being redefined may stay where it is.
     sDEObject* leaving = isA(activeTool, redefinition_tool) && !inputs.empty() ? inputs[0] : nullptr;
     for (const DEPickInfo& pointed : entriesOf(&picks)) {

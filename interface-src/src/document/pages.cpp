@@ -58,7 +58,7 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
         de::clearDocumentSet(object, DESelectionSet);
     // A text that is being written, or a formula, may take values from all pages.
     if (!keepsTool) setActiveTool(nullptr);
-    verticalMode = false;
+    endLifting();
     destroyHints();
     // A point that is redefined would take its new place along from the other page.
     if (!keepsTool || isA(activeTool, redefinition_tool)) clearToolState(true);

@@ -446,7 +446,7 @@ int Document::resetDocumentState()
     destroyHints();
     clearTooltip();
     applyToolState();
-    verticalMode = false;
+    endLifting();
     recordEdit(dragStatus, dragged);
     return isA(activeTool, construction_tool) || !toolStates.empty() ? 1 : setActiveTool(nullptr);
 }

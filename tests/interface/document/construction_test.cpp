@@ -151,8 +151,42 @@ TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightS
 
     move(placeOf(base), DE_MODIFIER_SHIFT);
     key(DEEscapeKey); // only ends the lifting
-    EXPECT_FALSE(rep().verticalMode);
+    EXPECT_FALSE(rep().isLifting());
     EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+}
+
+TEST_F(Construction, WhenShiftComesUpAPointGlidesOnAtItsHeightUnlessNothingWasLifted)
+{
+    const Vec foot{-2, 2, 0}, onLine{2, 1, 0}, up{0, 0, 3};
+    build(L"segment_by_two_points3", {{2, -3, 0}, {2, 3, 0}});
+    type(L"g");
+    for (const bool isLifted : {true, false}) {
+        useTool(L"free_point_in_space3");
+        move(foot);
+        move(foot, DE_MODIFIER_SHIFT);
+        if (isLifted) move(foot + up, DE_MODIFIER_SHIFT);
+        move(Spot{1, 1}); // outside the view
+        click(onLine + (isLifted ? up : Vec{}));
+        sDEObject* point = newest(point3);
+        EXPECT_EQ(relationClassOf(point), isLifted ? free_point_in_space3 : free_point_on_line3);
+        EXPECT_TRUE(isAt(point, onLine + (isLifted ? up : Vec{}), 0.3));
+    }
+}
+
+TEST_F(Construction, AClickAfterShiftHasComeUpTakesTheLiftedPointAsItIsShown)
+{
+    useTool(L"segment_by_two_points3");
+    const Vec foot{2, 2, 0}, aside{2, 2.7, 3};
+    click(foot);
+    const Vec first = placeOf(rep().inputs.at(0));
+    for (const Vec place : {foot, aside}) move(place, DE_MODIFIER_SHIFT);
+    Spot end = spotOf(aside);
+    move(end);
+    end.x += 2;
+    click(end);
+    const Vec second = placeOf(newest(point3));
+    EXPECT_TRUE(isNear({second.x, second.y, 0}, first, 1e-9));
+    EXPECT_NEAR(second.z, 3, 0.3);
 }
 
 TEST_F(Construction, ASlowClickPutsALiftedPointWhereItWasLifted)
@@ -201,11 +235,11 @@ TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
         move(foot, DE_MODIFIER_SHIFT);
         act();
         move({0, 2, 0}, DE_MODIFIER_SHIFT);
-        EXPECT_FALSE(rep().verticalMode) << use;
+        EXPECT_FALSE(rep().isLifting()) << use;
         click(next);
         EXPECT_EQ(relationClassOf(newest(point3)), free_point_on_plane3) << use;
         move(foot, DE_MODIFIER_SHIFT);
-        EXPECT_TRUE(rep().verticalMode) << use;
+        EXPECT_TRUE(rep().isLifting()) << use;
         DEDestroyObject(newest(point3));
         useTool(L"arrow_tool");
     }
