@@ -85,24 +85,6 @@ template <class Place> struct Anchor : Place {
     Point3 point;
 };
 
-// On a plane that is seen from its edge the ray can't choose a place. The anchor then slides within the plane, across
-// the line of sight, to where the ray passes.
-int slide(sDEObject* object, Anchor<PlaceOnPlane>& anchor, const DEPickVector& ray)
-{
-    double c[4];
-    sMKPlane3* plane = getMKPlane3(object);
-    const std::optional<Vec> old = placeOf(anchor.point);
-    if (!plane || !old || mk().MKGetPlaneDoubleCoordinates3(plane, c) < 0) return 0;
-    const Vec sight = vec(ray.direction);
-    const std::optional<Vec> across = direction(cross(vec(c), sight));
-    if (!across) return 0;
-    const Vec moved = *old + dot(vec(ray.origin) - *old, *across) * *across;
-    const Point3 point;
-    return mk().MKSetPointDoubleCoordinates3(moved.homogeneous().data(), point) < 0
-               ? -1
-               : movePlace<PlaceOnPlane>(object, anchor, point);
-}
-
 // The anchor of an unbounded plane stays in the part of space in which the document draws planes.
 int keepInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
 {
@@ -125,7 +107,7 @@ template <class Place> int moveAnchor(sDEObject* relation, Anchor<Place>& anchor
     if (!object) return -1;
     int status = pickPlace<Place>(object, anchor, *ray);
     if constexpr (std::is_same_v<Place, PlaceOnPlane>)
-        if (status == 0) status = slide(object, anchor, *ray);
+        if (status == 0) status = slidePlace(object, anchor, *ray);
     if (status > 0) DEScheduleOperate(relation);
     return status;
 }

@@ -21,24 +21,13 @@ void destroyImplicitObjects(DEPickInfo& entry)
 namespace {
 
 // New points lie on a horizontal plane, which a view from the front or from the side shows as a line. There they lie on
-// the upright plane that faces the viewer: the ray comes down on the place that it has there. A plane that is itself
-// but a line there, such as the ground, takes what is clicked on it.
+// the upright plane that faces the viewer: the ray comes down on the place that it has there.
 void followViewFromTheSide(DEPickVector& ray, DEFpisCreationInfo& placing)
 {
     constexpr double level = 1e-9; // only where the whole view looks along the ground, not on the horizon of another
     const Vec origin = vec(ray.origin), along = vec(ray.direction);
     if (!ray.rayValid || placing.vertical || std::fabs(along.z) > level) return;
-    Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
-    for (const DEPickInfo& entry : entriesOf(&ray)) {
-        double h[4];
-        if (entry.type != DEPickSurface || !isA(entry.objects[0], plane3) ||
-            mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(entry.objects[0]), h) < 0)
-            continue;
-        const Vec normal = vec(h);
-        if (std::fabs(dot(normal, along)) > level) continue;
-        place = place - (dot(normal, place) + h[3]) / dot(normal, normal) * normal;
-        break;
-    }
+    const Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
     placing.z = place.z;
     std::ranges::copy(std::array{place.x, place.y, place.z}, ray.origin);
     std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
@@ -54,6 +43,14 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
         for (sDEObject* picked : entry.objects)
             if (picked && !entry.implicit[0] && DEProcessMessage(picked, create_implicit_objects, &request) < 0)
                 return false;
+        // On a plane that the view shows as a line, a drag leaves a point as deep as it was: a new one as the last.
+        if (entry.type == DEPickPointOnSurface &&
+            isA(DEGetControllingRelation(entry.implicit[0]), free_point_on_plane3)) {
+            const auto& [x, y, z, vertical, snap] = freePointCreationInfo;
+            askRelation(entry.implicit[0], set_position_from_coordinates, Vec{x, y, z}.homogeneous().data());
+            askRelation(entry.implicit[0], set_position_from_pick_vector, &picks);
+            askRelation(entry.implicit[0], operate, nullptr);
+        }
         return true;
     }
     OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));

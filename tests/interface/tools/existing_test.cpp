@@ -77,6 +77,32 @@ TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
     EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-12); // the ground is a line there, which is easily hit
 }
 
+TEST_F(Existing, PointsSlideAlongTheGroundWhereAViewShowsItAsALine)
+{
+    build(L"circle_on_plane_by_center_and_point3", {{3, -3, 0}, {2, -1, 0}, {1, 2, 0}});
+    sDEObject* circle = makerOfNewest(conic3);
+    sDEObject *centre = DEGetAttributeElement(circle, in_center, 0),
+              *point = DEGetAttributeElement(circle, in_point, 0);
+    const Vec former = placeOf(centre), onCircle = placeOf(point);
+    const double depth = placeOf(pointAt({-2, -3, 0})).x;
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    useTool(L"arrow_tool");
+    drag(former, {former.x, -3, 0.5});
+    EXPECT_TRUE(isNear(placeOf(centre), {former.x, -3, 0}, 0.05));
+    EXPECT_NEAR(placeOf(centre).x, former.x, 1e-9);
+    EXPECT_TRUE(isAt(point, onCircle, 1e-9));
+    EXPECT_TRUE(de::isDefined(newest(conic3)));
+
+    const Vec middle{depth, 3, 0};
+    for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
+        sDEObject* figure = build(tool, {middle, middle, {depth, 2.5, 0}});
+        sDEObject* relation = DEGetControllingRelation(figure);
+        EXPECT_TRUE(de::isDefined(figure));
+        EXPECT_TRUE(isAt(DEGetAttributeElement(relation, in_center, 0), middle, 0.05));
+    }
+}
+
 TEST_F(Existing, ASquareCanBeginAtAPoint)
 {
     const Vec point{3, -2, 0}, corner{2, 2, 0};
