@@ -174,7 +174,7 @@ const Construction circles[] = {
 
     {.id = circle_on_plane_by_center_and_point3,
      .key = "copbcap3",
-     .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>}},
+     .in = {plane_with_side, {in_center, isA<point3>}, {in_point, isA<point3>}},
      .out = {{out_conic, conic3}},
      .compute =
          [](sMKPlane3* plane, sMKPoint3* center, sMKPoint3* point, DEConic3Info& out) {
@@ -189,7 +189,7 @@ const Construction circles[] = {
 
     {.id = circle_on_plane_by_center_and_radius3,
      .key = "copbcas3",
-     .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_radius, isRadius}},
+     .in = {plane_with_side, {in_center, isA<point3>}, {in_radius, isRadius}},
      .out = {{out_conic, conic3}},
      .compute =
          [](sMKPlane3* plane, sMKPoint3* center, sDEObject* radius, DEConic3Info& out, Orientation& own, Real& length,

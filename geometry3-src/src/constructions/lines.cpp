@@ -147,7 +147,7 @@ const Construction perpendicular_to_line = {.id = line_perpendicular_to_line_by_
 const Construction perpendicular_in_plane = {
     .id = line_perpendicular_to_line_in_plane_by_point3,
     .key = "lptlipbp3",
-    .in = {{in_line, hasLine}, {in_plane, hasPlane}, {in_point, isA<point3>}},
+    .in = {{in_line, hasLine}, plane_with_side, {in_point, isA<point3>}},
     .out = {{out_line, line3}},
     .compute = perpendicularInPlane,
     .tool = {.help = {"perpendicular_line_to_x", "perpendicular_line_in_x", "perpendicular_line_by_x"},
@@ -161,7 +161,7 @@ const Construction perpendicular_in_plane = {
 const Construction perpendicular_to_plane = {
     .id = line_perpendicular_to_plane_by_point3,
     .key = "lptpbp3",
-    .in = {{in_plane, hasPlane}, {in_point, isA<point3>}},
+    .in = {plane_with_side, {in_point, isA<point3>}},
     .out = {{out_line, line3}},
     .compute = perpendicularToPlane,
     .tool = {.help = {"perpendicular_to_x", "perpendicular_by_x"}, .then = {"to_x", "by_x"}},

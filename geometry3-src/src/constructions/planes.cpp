@@ -126,7 +126,7 @@ const Construction planes[] = {
 
     {.id = plane_parallel_to_plane_by_point3,
      .key = "plptplbp3",
-     .in = {{in_plane, hasPlane}, {in_point, isA<point3>}},
+     .in = {plane_with_side, {in_point, isA<point3>}},
      .out = {{out_plane, plane3}},
      .compute = parallelPlane,
      .tool = {.help = {"plane_parallel_to_x", "plane_parallel_by_x"}, .then = {"to_x", "by_x"}},

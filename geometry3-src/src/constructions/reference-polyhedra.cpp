@@ -317,7 +317,7 @@ Tool pickPlace()
         .text = [](const Picks& picks) { return textForPolygon(picks, "reference_polynet_on_the_support_plane_of_x"); },
         .created =
             [](const Picks& picks, std::span<sDEObject* const> objects) {
-                sMKPlane3* plane = getMKPlane3(picks[0]);
+                sMKPlane3* plane = getMKPlane3(inputOf(objects[0], {in_plane, 0}));
                 if (Standing* rep = takeSymbol<Standing>(picks, objects[0], plane ? normalOf(plane) : std::nullopt))
                     keepPickedCorner(picks, objects[0], rep->corner);
             }};
@@ -351,7 +351,7 @@ const Class<Glued, Construction> glued_class{
 const Construction standing_row{
     .id = reference_polynet_on_plane_by_face_center_and_point3,
     .key = "rpopbfcap3",
-    .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
+    .in = {plane_with_side, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
     .out = {{out_polynet, polynet3}},
     .compute = stand,
     .tool = pickPlace(),

@@ -136,7 +136,7 @@ template <class Rep> Rep* takeSymbol(const Picks& picks, sDEObject* relation)
 const Construction in_a_plane{
     .id = regular_polygon_on_plane_by_center_and_point3,
     .key = "rpopbcap3",
-    .in = {{in_plane, hasPlane}, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
+    .in = {plane_with_side, {in_center, isA<point3>}, {in_point, isA<point3>, 1, true}},
     .out = {{out_subplane, subplane3}},
     .compute = polygonInPlane,
     .tool = {

@@ -95,7 +95,7 @@ void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner)
         areOutputsEqual(inputOf(maker, {in_plane, 0}), picks[Plane]) <= 0)
         return;
     sMKPoint3 *center = getMKPoint3(picks[Center]), *point = getMKPoint3(picks[Point]);
-    sMKPlane3* plane = getMKPlane3(picks[Plane]);
+    sMKPlane3* plane = getMKPlane3(inputOf(relation, {in_plane, 0}));
     if (!center || !point || !plane || mk().MKGetVectorByTwoPoints3(center, point, corner.arm) <= 0 ||
         mk().MKGetParameterFromPlanePoint3(point, plane, corner.position) <= 0)
         return;

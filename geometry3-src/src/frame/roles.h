@@ -39,7 +39,11 @@ struct Role {
     Takes takes;
     int count = 1; // or `any`
     bool optional = false;
+    bool hasSide = false; // the tool puts the plane in which a flat figure was drawn in place of the figure
 };
+
+// A figure turns over with its corners, and would turn over what stands on it. The plane around it stays.
+inline constexpr Role plane_with_side{names::in_plane, hasPlane, 1, false, true};
 
 struct Result {
     int attribute;

@@ -115,6 +115,31 @@ TEST_F(Existing, ASquareCanBeginAtAPoint)
     }
 }
 
+TEST_F(Existing, WhatIsBuiltOnTheGroundBelowATriangleDoesNotTurnOverWithIt)
+{
+    const Vec a{3, -2, 0}, b{3, 3, 0}, c{-2, 3, 0}, inside{1.5, 1.5, 0}, beyond{-3, -3, 0}, top{3, -2, 3};
+    build(L"triangle_by_three_points3", {a, b, c});
+    build(L"line_perpendicular_to_plane_by_point3", {inside, a}, line3);
+    sDEObject* raised = build(L"free_point_in_space3", {top}, point3);
+    ASSERT_EQ(DEGetClass(makerOfNewest(point3)), free_point_on_line3);
+    build(L"circle_on_plane_by_center_and_point3", {inside, {0, 0, 0}, {0, -2, 0}});
+    sDEObject* onCircle = build(L"free_point_in_space3", {{-std::sqrt(2), -std::sqrt(2), 0}}, point3);
+    const Vec before = placeOf(onCircle);
+
+    useTool(L"arrow_tool");
+    drag(b, beyond);
+    EXPECT_TRUE(isAt(raised, top, 0.1));
+    EXPECT_TRUE(isAt(onCircle, before, 1e-9));
+
+    // The triangle now looks down, and a solid stands on it all the same.
+    const Vec middle{-1, -1, 0}, corner{-0.25, -1.75, 0};
+    build(L"cube_tool", {middle, middle, corner}, polynet3);
+    const Vec above = corner + Vec{0, 0, 1.5};
+    sDEObject* vertex = build(L"free_point_in_space3", {above}, point3);
+    EXPECT_EQ(DEGetClass(DEGetControllingRelation(vertex)), vertex_of_polynet3);
+    EXPECT_TRUE(isAt(vertex, above));
+}
+
 TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
 {
     sDEObject* solid = cube();
