@@ -178,7 +178,7 @@ bool isFlat(double part, double whole)
 std::optional<Vec> findArm(const GrabbedCorner& corner, const TurnedFigure& figure, const DEPickVector& ray,
                            bool& invert)
 {
-    if (isFlat(corner.height, corner.radius)) return armBelow(figure, ray);
+    if (isFlat(corner.height, corner.radius)) return armBelow(figure, ray, corner.turn.corner);
     const std::optional<Aim> aim = aimFrom(figure, ray);
     double arm[3];
     if (!aim || mk().MKGetVectorDoubleCoordinates3(figure.corner.arm, arm) < 0) return std::nullopt;
@@ -200,7 +200,7 @@ int startDrag(const TurnedFigure& figure, const DEPickVector& ray, GrabbedCorner
     const std::optional<Vec> place = pickCorner(figure.relation, ray), center = placeOf(figure.center);
     const std::optional<Aim> aim = aimFrom(figure, ray);
     if (!place || !center || !aim) return 0;
-    const Vec way = *place - *center;
+    const Vec way = corner.turn.corner = *place - *center;
     corner.height = dot(way, aim->normal);
     corner.radius = length(way - corner.height * aim->normal);
     const std::vector<Vec> places = aimAtCone(*aim, corner.height, corner.radius);

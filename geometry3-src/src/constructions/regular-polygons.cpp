@@ -58,14 +58,17 @@ void create(RegularPolygon& rep, const MKRegularPolygonSymbol* symbol)
 
 // ---------------------------------------------------------------------------------------------- the drag
 
-bool grabsCorner(sDEObject* relation, const DEPickVector& ray)
+std::optional<Vec> findGrabbedCorner(sDEObject* relation, const DEPickVector& ray)
 {
     DESubplane3Info polygon{};
     sMKPickingRay picking = pickingRay(ray);
+    const Point3 corner;
     int index = -1;
-    return getSubplane3Info(inputOf(relation, {out_subplane, 0}), &polygon) &&
-           mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, MK_CORNER, &picking, &index) > 0 &&
-           picking.depth >= 0;
+    const bool isFound = getSubplane3Info(inputOf(relation, {out_subplane, 0}), &polygon) &&
+                         mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, MK_CORNER, &picking, &index) > 0 &&
+                         picking.depth >= 0 &&
+                         mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, index, corner) > 0;
+    return isFound ? placeOf(corner) : std::nullopt;
 }
 
 // Hands the figure to `use`, as it is now.
@@ -95,8 +98,13 @@ template <class Rep> int drag(sDEObject* relation, Rep& rep, DEProcessManipulato
     return followRay<Turn>(
         input,
         [&](const DEPickVector& ray, Turn& turn) {
-            if (!grabsCorner(relation, ray)) return 0;
-            return withFigure(relation, rep, [&](const TurnedFigure& figure) { return startTurn(figure, ray, turn); });
+            const std::optional<Vec> corner = findGrabbedCorner(relation, ray);
+            return withFigure(relation, rep, [&](const TurnedFigure& figure) {
+                const std::optional<Vec> center = placeOf(figure.center);
+                if (!corner || !center) return 0;
+                turn.corner = *corner - *center;
+                return startTurn(figure, armBelow(figure, ray, turn.corner), turn);
+            });
         },
         [&](const DEPickVector& ray, const Turn& turn) {
             return withFigure(relation, rep, [&](const TurnedFigure& figure) { return followTurn(figure, ray, turn); });

@@ -112,11 +112,12 @@ std::optional<Vec> normalOf(sMKPlane3* plane)
     return direction(vec(coordinates));
 }
 
-std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray)
+std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray, const Vec& corner)
 {
     const PlaneParameter3 position;
     sMKPickingRay picking = pickingRay(ray);
-    const std::optional<Vec> center = placeOf(figure.center);
+    const std::optional<Vec> center = placeOf(figure.center), normal = normalOf(figure.plane);
+    if (center && normal && isSeenFromEdge(*normal, ray)) return slideAcross(*normal, *center + corner, ray) - *center;
     if (!center || mk().MKPickPointOnPlane3(figure.plane, &picking, position) != 1 || !isInReach(picking.depth))
         return std::nullopt;
     return vec(ray.origin) + picking.depth * vec(ray.direction) - *center;
@@ -145,7 +146,7 @@ int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Tur
     if (mk().MKGetVectorDoubleCoordinates3(figure.corner.arm, arm) < 0) return -1;
     const std::optional<Vec> normal = normalOf(figure.plane);
     if (!normal || !grabbed) return 0;
-    turn = {*normal};
+    turn.normal = *normal;
     if (const double square = dot(*grabbed, *grabbed); square >= 1e-10) {
         turn.along = dot(*grabbed, vec(arm)) / square;
         turn.across = dot(cross(*normal, *grabbed), vec(arm)) / square;

@@ -65,6 +65,7 @@ struct TurnedFigure {
 struct Turn {
     Vec normal;
     double along = 1, across = 0;
+    Vec corner; // the grabbed one, seen from the centre, where it was grabbed
 };
 
 // Each answers 1, 0 when there is nothing to do, and -1 on failure. The grabbed arm leads from the centre to where the
@@ -73,15 +74,11 @@ struct Turn {
 int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Turn& turn);
 int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn);
 
-// Nothing when the ray doesn't meet the plane before the viewer.
-std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray);
-inline int startTurn(const TurnedFigure& figure, const DEPickVector& ray, Turn& turn)
-{
-    return startTurn(figure, armBelow(figure, ray), turn);
-}
+// Nothing when the ray doesn't meet the plane before the viewer. `corner` is that of the turn.
+std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray, const Vec& corner);
 inline int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn)
 {
-    return followTurn(figure, armBelow(figure, ray), turn);
+    return followTurn(figure, armBelow(figure, ray, turn.corner), turn);
 }
 
 } // namespace de

@@ -125,28 +125,36 @@ int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
     return mk().MKGetPointFromPlaneParameter3(inside.get(), plane.plane, point);
 }
 
+bool isSeenFromEdge(const Vec& normal, const DEPickVector& ray)
+{
+    constexpr double level = 1e-9; // only where the whole view looks along the plane, not on the horizon of another
+    const Vec sight = vec(ray.direction);
+    return std::fabs(dot(normal, sight)) <= level * length(normal) * length(sight);
+}
+
+Vec slideAcross(const Vec& normal, const Vec& place, const DEPickVector& ray)
+{
+    const Vec across = direction(cross(normal, vec(ray.direction))).value_or(Vec{});
+    return place + dot(vec(ray.origin) - place, across) * across;
+}
+
 int slidePlace(sDEObject* object, PlaceOnPlane& place, const DEPickVector& ray)
 {
     const Point3 point;
     double c[4];
     sMKPlane3* plane = getMKPlane3(object);
     if (!plane || mk().MKGetPlaneDoubleCoordinates3(plane, c) < 0) return 0;
-    const std::optional<Vec> across = direction(cross(vec(c), vec(ray.direction)));
-    if (!across) return 0;
-    const Vec origin = vec(ray.origin);
-    const Vec old = getPointAt(object, place, point) > 0 ? placeOf(point).value_or(origin) : origin;
-    const Vec moved = old + dot(origin - old, *across) * *across;
-    return mk().MKSetPointDoubleCoordinates3(moved.homogeneous().data(), point) < 0 ? -1
-                                                                                    : movePlace(object, place, point);
+    const std::optional<Vec> old = getPointAt(object, place, point) > 0 ? placeOf(point) : vec(ray.origin);
+    if (!old) return 0;
+    const auto moved = slideAcross(vec(c), *old, ray).homogeneous();
+    return mk().MKSetPointDoubleCoordinates3(moved.data(), point) < 0 ? -1 : movePlace(object, place, point);
 }
 
 template <> int pickPlace(sDEObject* object, PlaceOnPlane& kept, const DEPickVector& picked)
 {
-    constexpr double level = 1e-9; // only where the whole view looks along the plane, not on the horizon of another
     double c[4];
     sMKPlane3* plane = getMKPlane3(object);
-    if (plane && mk().MKGetPlaneDoubleCoordinates3(plane, c) >= 0 &&
-        std::fabs(dot(vec(c), vec(picked.direction))) <= level * length(vec(c)) * length(vec(picked.direction)))
+    if (plane && mk().MKGetPlaneDoubleCoordinates3(plane, c) >= 0 && isSeenFromEdge(vec(c), picked))
         return slidePlace(object, kept, picked);
     sMKPickingRay ray = pickingRay(picked);
     return choosePlace(object, kept,

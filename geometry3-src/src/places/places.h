@@ -151,7 +151,6 @@ template <class Place> int pickPlace(sDEObject* object, Place& kept, const DEPic
     return choosePlace(object, kept, [&](Place& found, const auto& support) { return found.pick(support, ray); });
 }
 
-// A plane that is seen from its edge is a line, and the place slides along it.
 template <> int pickPlace(sDEObject* object, PlaceOnPlane& kept, const DEPickVector& picked);
 
 template <class Place> int movePlace(sDEObject* object, Place& kept, sMKPoint3* point)
@@ -165,8 +164,10 @@ template <class Place> int getPointAt(sDEObject* object, Place& place, sMKPoint3
     return readSupport(object, support) ? std::clamp(place.getPoint(object, support, point), -1, 1) : 0;
 }
 
-// Moves the place within the plane, across the line of sight, to where the ray passes. A new place begins where the ray
-// does.
+// Where a view looks along a plane, the ray can't choose a place on it. Places slide within the plane, across the line
+// of sight, to where the ray passes. A new one begins where the ray does.
+bool isSeenFromEdge(const Vec& normal, const DEPickVector& ray);
+Vec slideAcross(const Vec& normal, const Vec& place, const DEPickVector& ray);
 int slidePlace(sDEObject* object, PlaceOnPlane& place, const DEPickVector& ray);
 
 // ---------------------------------------------------------------------------------------------- stored places

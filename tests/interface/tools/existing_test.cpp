@@ -101,6 +101,21 @@ TEST_F(Existing, PointsSlideAlongTheGroundWhereAViewShowsItAsALine)
         EXPECT_TRUE(de::isDefined(figure));
         EXPECT_TRUE(isAt(DEGetAttributeElement(relation, in_center, 0), middle, 0.05));
     }
+
+    // So do the corners of figures.
+    useTool(L"arrow_tool");
+    drag({depth, 2.5, 0}, {depth, 2, 0.2});
+    DESubplane3Info square{};
+    ASSERT_EQ(de::getSubplane3Info(newest(subplane3), &square), 1);
+    const de::Point3 corner;
+    double nearest = 9;
+    for (int i = 0; i < 4; ++i) {
+        double place[4];
+        ASSERT_GT(de::mk().MKGetSubplaneVertex3(square.plane, square.subset, i, corner), 0);
+        de::mk().MKGetPointDoubleCoordinates3(corner, place);
+        nearest = std::min(nearest, length(1 / place[3] * de::vec(place) - Vec{depth, 2, 0}));
+    }
+    EXPECT_LT(nearest, 0.05);
 }
 
 TEST_F(Existing, ASquareCanBeginAtAPoint)
