@@ -311,6 +311,38 @@ TEST_F(BoundPointsTest, PointsGoOnTheWallThatIsSeen)
     EXPECT_AT(at(onCone), 1, 0, 2);
 }
 
+// Also after the pointer has left the outline and come back.
+TEST_F(BoundPointsTest, ADragStaysOnTheWallOnWhichItBegan)
+{
+    sDEObject* circle = on(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}}).object;
+    sDEObject* height = on(vector_by_two_points3, {{9, 9, 9}, {9, 9, 13}}).object;
+    const struct {
+        int relationClass, attribute;
+        sDEObject* support;
+        double z;
+    } cases[] = {
+        {free_point_on_quadric3, in_quadric, on(sphere_by_center_and_point3, {{0, 0, 0}, {2, 0, 0}}).object, 0.5},
+        {free_point_on_quadric3, in_quadric, build(cone_by_conic_and_point3, {circle, freePoint(0, 0, 9)}), 0.5},
+        {free_point_on_quadric3, in_quadric, build(cylinder_product_of_conic_and_vector3, {circle, height}), 0.5},
+        {free_point_on_conic3, in_conic, circle, 0},
+    };
+    for (const auto& [relationClass, attribute, support, z] : cases)
+        for (const int side : {-1, 1}) {
+            SCOPED_TRACE(testing::Message() << DEGetString(DEGetClass(DEGetControllingRelation(support))) << side);
+            const Free point = makeFree(relationClass, attribute, support);
+            const auto seen = [&, z = z](double x, double from) { return Pointer{{x, from, z}, {x, 0, z}}; };
+            click(point, seen(1.6, 50. * side));
+            Drag drag(*this, point, seen(1.6, -50));
+            for (const double x : {1.5, 1.8, 2.1, 2.9, 1.8, 0., -1.5, -2.1, -1.5}) {
+                drag.to(seen(x, -50));
+                if (std::fabs(x) < 1.9) {
+                    EXPECT_NEAR(at(point)[0], x, 0.01);
+                    EXPECT_GT(side * at(point)[1], 0.1) << x;
+                }
+            }
+        }
+}
+
 TEST_F(BoundPointsTest, PointsOnALocusFollowIt)
 {
     const Support segment = on(segment_by_two_points3, {{0, 0, 0}, {8, 0, 0}});

@@ -212,7 +212,7 @@ bool PlaceOnConic::pickFromTheSide(const Support& conic, const Vec& normal, sMKP
         const auto place = placeOf(point);
         if (!place || mk().MKGetParameterFromConicPoint3(point, conic.conic, other.get()) <= 0) continue;
         const double depth = dot(*place - origin, forward);
-        const std::pair rank{!covers(conic, other.get()), depth};
+        const std::pair rank{!covers(conic, other.get()), isFarther ? -depth : depth};
         if (!isInReach(depth) || (best && rank >= *best)) continue;
         best = rank;
         pos = other.get();
@@ -257,12 +257,14 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
     const int found = mk().MKPickPointOnQuadric3(quadric.quadric, &ray, pos);
     if (found <= 0) return found;
     if (ray.distance > DE_PICKING_DISTANCE3) return 0;
-    if (isOnPart(pos)) return 1;
+    const bool isSeen = isOnPart(pos);
+    if (isSeen && !isFarther) return 1;
     const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
     sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
-    QuadricParameter3 wall;
-    if (mk().MKPickPointOnQuadric3(quadric.quadric, &inner, wall) > 0 && inner.distance == 0 && isOnPart(wall)) {
-        pos = std::move(wall);
+    QuadricParameter3 behind;
+    if (mk().MKPickPointOnQuadric3(quadric.quadric, &inner, behind) > 0 && inner.distance == 0 &&
+        (isOnPart(behind) || (isFarther && !isSeen))) {
+        pos = std::move(behind);
         ray.depth += beyond + inner.depth;
     }
     return 1;

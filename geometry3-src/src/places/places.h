@@ -7,6 +7,9 @@
 //     settle(support)         moves a place onto the part that the object covers
 //     getPoint(...)           the point at the place
 //
+// A ray may meet both walls of a sphere, or both halves of a circle that is seen from the side. It means the nearer
+// one, except while a drag lasts that began on the farther one: `isFarther` says so.
+//
 // All answer as the kernel does: 1, 0 when there is no such place or point, -1 on failure.
 #pragma once
 
@@ -45,6 +48,7 @@ struct PlaceOnConic {
     using Support = DESubconic3Info;
     ConicParameter3 pos;
     CircleArcParameter3 arcpos;
+    bool isFarther = false;
     Scratch<Plane3> flat, side;
     Scratch<Point3> first, second;
     Scratch<ConicParameter3> other;
@@ -71,6 +75,7 @@ struct PlaceOnQuadric {
     using Support = DEQuadric3Info;
     QuadricParameter3 pos;
     double balance = 0; // 0: that of the next cone on which the place is computed
+    bool isFarther = false;
     Scratch<Point3> hit, start, end;
     Scratch<QuadricParameter3> carried;
     Scratch<ConeGauge> gauge;
@@ -148,7 +153,10 @@ template <class Place, class Choose> int choosePlace(sDEObject* object, Place& k
 template <class Place> int pickPlace(sDEObject* object, Place& kept, const DEPickVector& picked)
 {
     sMKPickingRay ray = pickingRay(picked);
-    return choosePlace(object, kept, [&](Place& found, const auto& support) { return found.pick(support, ray); });
+    return choosePlace(object, kept, [&](Place& found, const auto& support) {
+        if constexpr (requires { found.isFarther; }) found.isFarther = kept.isFarther;
+        return found.pick(support, ray);
+    });
 }
 
 template <> int pickPlace(sDEObject* object, PlaceOnPlane& kept, const DEPickVector& picked);
