@@ -4,6 +4,7 @@
 #include "commands.h"
 
 #include "editing/copy-paste.h"
+#include "tools/arrow-tool.h"
 
 #include "zyvde-views.h"
 #include "zyvde-windows.h"
@@ -60,19 +61,23 @@ int menuHighlighted(Document& document, const DEMenuActivated& chosen, bool high
 
 // ---------------------------------------------------------------------------------------------- context menu
 
-sDEObject* objectUnderPointer(const DEPickVector* picks)
+// The one that the arrow would take.
+sDEObject* objectUnderPointer(const DEProcessManipulatorInput& input)
 {
-    if (!picks) return nullptr;
     constexpr int whole_objects[] = {DEPickPoint, DEPickCurve, DEPickText, DEPickSurface, DEPickNamedObject};
-    for (const DEPickInfo& pick : std::span(picks->entries, picks->count))
-        if (std::ranges::count(whole_objects, pick.type)) return pick.objects[0];
+    const std::span picks = entriesOf(input.event);
+    for (const DEPickInfo& pick : picks)
+        if (std::ranges::count(whole_objects, pick.type) ||
+            (pick.type == DEPickVertex && ArrowCandidate(input, static_cast<int>(&pick - picks.data())).object))
+            return pick.objects[0];
     return nullptr;
 }
 
 // An object that isn't selected is the selection for the time of its menu.
-int tryLaunchPopupMenu(Document& document, const DEInputEvent& event)
+int tryLaunchPopupMenu(Document& document, const DEProcessManipulatorInput& input)
 {
-    sDEObject* clicked = event.modifiers & DE_MODIFIER_SECONDARY ? objectUnderPointer(event.pickVector) : nullptr;
+    const DEInputEvent& event = *input.event;
+    sDEObject* clicked = event.modifiers & DE_MODIFIER_SECONDARY ? objectUnderPointer(input) : nullptr;
     DEPopupContextMenu popup{event.x, event.y, DEGetMemberByID(document.object, document_context_menu)};
     if (!clicked || !popup.menu) return 0;
     clearDocumentSet(document.object, DELayoutSelectionSet); // or Delete would take a view
@@ -92,7 +97,7 @@ int tryLaunchPopupMenu(Document& document, const DEInputEvent& event)
 int takeClick(sDEObject* object, const DEProcessManipulatorInput& input)
 {
     if (!input.event || input.event->kind != DEClickEvent) return DEInputNotTaken;
-    tryLaunchPopupMenu(*documentOf(object), *input.event);
+    tryLaunchPopupMenu(*documentOf(object), input);
     return DEInputTaken;
 }
 

@@ -31,6 +31,7 @@ constexpr Types surface_readings = {DEPickSurface,    DEPickPointOnSurface, DEPi
 int classOf(int type)
 {
     switch (type) {
+    case DEPickText: return DEPickFacet; // it lies on top of all but points, which it would bury
     case DEPickEdgeAndCurve: return DEPickIntersection;
     case DEPickEdgeAndSurface:
     case DEPickFaceAndCurve: return DEPickCurveAndSurface;
@@ -173,7 +174,9 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         readValue(hit, readings);
         if (hit.dimension < DEPointPrimitive || (occluderZ < hit.zmin && looksOf(hit).state & DENoHiddenParts))
             continue;
-        if (hit.dimension == DEPointPrimitive) readings.add({DEPickPoint}, hit);
+        // The dots of a trace are no points that could be meant.
+        if (hit.dimension == DEPointPrimitive)
+            readings.add({isA(DEDereference(hit.object), point3) ? DEPickPoint : DEPickCurve}, hit);
         if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);

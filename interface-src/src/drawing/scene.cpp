@@ -379,14 +379,14 @@ class Selection {
 
 void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, const DEGLRenderView& request)
 {
-    // The clock stands still, so that the same place gives the same answer twice.
-    constexpr Beat largest_highlight{0.25};
     setPickVectorFromGLProjection(camera.both, *request.pickVector);
     if (request.pickVector->capacity <= 0) return;
     Drawing drawing;
     Selection selection(camera);
-    const unsigned ignored = ignoredBits(request.flags & DE_RENDER_NO_LOCKS, info.view.values);
-    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, largest_highlight, true);
+    // What grows where it is pointed at or selected must not change what the pointer finds there.
+    const unsigned ignored =
+        ignoredBits(request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION, info.view.values);
+    DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, {}, true);
     for (const Shown& shown : whatIsShown(shownIn, info.view.attributes, ignored)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);

@@ -138,6 +138,41 @@ TEST_F(Selection, TheContextMenuShowsWhatTheClickedObjectHas)
     EXPECT_EQ(selection().size(), 2);
 }
 
+// Wherever the pointer is: the highlight that grows there and goes with the next event changes nothing either.
+TEST_F(Selection, AClickAndTheContextMenuTakeWhatIsHighlighted)
+{
+    const Vec corner{2, -1, 0}, town{0, 3, 1.2};
+    build(L"cube_tool", {Vec{3, -4, 0}, Vec{0, -1, 0}, corner});
+    addName(addPoint(corner), L"B");
+    addSegment(corner, {3, 3, 0});
+    build(L"sphere_by_center_and_point3", {Vec{0, 3, 0}, Vec{0, 4.5, 0}});
+    addName(addPoint(town), L"T");
+    const Vec start{3, 1, 0}, end{-1, 1, 0};
+    addName(addPoint(start), L"P");
+    build(L"trace_of_object3", {start}, trace3);
+    useTool(L"arrow_tool");
+    for (int step = 1; step <= 20; ++step)
+        drag(start + (step - 1) / 20. * (end - start), start + step / 20. * (end - start));
+
+    std::set<int> classes;
+    for (const Vec& place : {corner, town, end, 0.5 * (start + end)})
+        for (int y = -16; y <= 16; y += 2)
+            for (int x = -8; x <= 24; x += 2) {
+                const Spot middle = spotOf(place), spot{middle.x + x, middle.y + y};
+                key(DEEscapeKey);
+                move(spot);
+                sDEObject* announced =
+                    DEGetAttributeElement(DEGetAttributeElement(named(L"tooltip_view"), in_text, 0), in_objects, 0);
+                EXPECT_TRUE(hasState(announced, DEHighlighted));
+                click(spot);
+                ASSERT_EQ(selection(), Objects{announced}) << x << ", " << y;
+                key(DEEscapeKey);
+                inContextMenu(spot, [&] { ASSERT_EQ(selection(), Objects{announced}) << x << ", " << y; });
+                classes.insert(DEGetClass(announced));
+            }
+    EXPECT_EQ(classes, std::set({point3, glabel, polynet3, subline3, quadric3, plane3, trace3, vector3}));
+}
+
 TEST_F(Selection, TheContextMenuMayDeleteItsOwnObject)
 {
     const size_t empty = all().size();

@@ -67,6 +67,39 @@ TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
     EXPECT_TRUE(isAt(a, A + way, 0.25));
 }
 
+// A text lies on top of what is behind it. Only a point would be buried for good.
+TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
+{
+    const Vec corner{3, -2, 0}, town{0, 2, 1.5}, left{2, 0, 0}, place{3, 2, 0};
+    sDEObject* cube = build(L"cube_tool", {Vec{3, -4, 0}, Vec{2, -3, 0}, corner});
+    sDEObject* sphere = build(L"sphere_by_center_and_point3", {Vec{0, 2, 0}, Vec{0, 3.5, 0}});
+    sDEObject* traced = pointAt(left);
+    sDEObject* trace = build(L"trace_of_object3", {left}, trace3);
+    // It comes from where the viewer is, so that its trace covers it.
+    click(place);
+    const Vec away = de::vec(rep().lastPickVector.direction);
+    for (const double way : {0.9, 0.6, 0.3, 0.}) {
+        Vec next = place - way * away;
+        DEProcessMessage(traced, set_affine_double_coordinates, &next);
+        DEProcessTasks(0);
+    }
+    const struct {
+        Vec place;
+        sDEObject* behind;
+    } cases[] = {{corner, cube}, {town, sphere}, {left, trace}, {place, traced}};
+    for (const auto& [place, behind] : cases) {
+        SCOPED_TRACE(DEGetClass(behind));
+        useTool(L"arrow_tool");
+        click(place);
+        EXPECT_EQ(selection(), de::Objects{behind});
+        write(L"2", spotOf(place));
+        sDEObject* number = newest(glabel);
+        useTool(L"arrow_tool");
+        click(place);
+        EXPECT_EQ(selection(), de::Objects{behind == traced ? traced : number});
+    }
+}
+
 TEST_F(Editing, ASelectedViewIsDraggedOnItsPageAndLeavesTheFigureAlone)
 {
     sDEObject* a = pointAt(A);
