@@ -162,6 +162,7 @@ struct DE_EXPORT Document : Uncopied {
     Replay replay;
     bool isReplaying() const { return !replay.steps.empty(); }
     bool isShownInReplay(sDEObject* member) const;
+    Objects solidsBeforeCut() const;
     void resetReplay();
 
     // ------------------------------------------------------------------------------------------ construction.cpp

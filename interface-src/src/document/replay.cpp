@@ -140,6 +140,19 @@ bool Document::isShownInReplay(sDEObject* member) const
     return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0 || !isFigure(member);
 }
 
+// A solid gives way to what was cut off it, or to its net, and is in sight again until the replay comes to that.
+Objects Document::solidsBeforeCut() const
+{
+    Objects solids;
+    for (size_t step = replay.steps.size(); step-- > 0;) {
+        sDEObject* solid = solidReplacedBy(DEGetControllingRelation(replay.steps[step]));
+        if (!solid) continue;
+        std::erase(solids, solid);
+        if (static_cast<int>(step) >= replay.index) solids.push_back(solid);
+    }
+    return solids;
+}
+
 void Document::resetReplay()
 {
     if (isReplaying()) clearNumbers(object);

@@ -97,13 +97,15 @@ void DEGraphicDeviceToGL::readLooks(sDEObject* object, unsigned stateBits)
 {
     // The object's own looks come first, since the styles for hints and for hidden parts only add to them, or are
     // missing. A hint keeps its look behind a surface.
-    record.stateBits = stateBits & ~DEGrayed;
+    record.stateBits = stateBits & ~(DEGrayed | shown_in_full);
     readValues(object, DENoStyleModifier, record.values);
     const bool isHint = stateBits & DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
     if (isHint) record.values = hiddenValues_;
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
     if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))
         hiddenValues_ = record.values;
+    if (stateBits & shown_in_full)
+        for (DEGraphicAttributesValues* values : {&record.values, &hiddenValues_}) values->layer |= 1;
     // The style for hidden parts makes dashes of curves, but not of those that aren't shown at all.
     if (!record.values.pointStyle) hiddenValues_.pointStyle = DENoPoint;
     if (!record.values.curveStyle) hiddenValues_.curveStyle = DENoCurve;

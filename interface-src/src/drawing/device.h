@@ -39,6 +39,9 @@ struct Drawing {
     void clear();
 };
 
+// Beside the state bits of an object: it looks as if it were not on the hidden layer.
+inline constexpr unsigned shown_in_full = 1u << 31;
+
 class DE_EXPORT DEGraphicDeviceToGL {
   public:
     // A device for picking draws whole shapes, and no hidden parts.

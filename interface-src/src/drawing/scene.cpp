@@ -29,8 +29,21 @@ bool belongsInView(sDEObject* object, sDEObject* shownIn)
            DEProcessMessage(DEGetOwner(object), replay_construction_rendering_object_filter, object);
 }
 
+// They lie on the hidden layer, but a replay shows them for a while.
+Objects solidsOfReplay(sDEObject* shownIn, const DEViewAttributes& attributes)
+{
+    Document* document = documentOf(DEGetOwner(shownIn));
+    if (!document || !document->isReplaying() ||
+        !std::ranges::count(std::span(attributes.layers, attributes.nLayers), document->getVisibleLayer()))
+        return {};
+    Objects solids = document->solidsBeforeCut();
+    for (size_t i = solids.size(); i-- > 0;)
+        if (sDEObject* name = getNameLabel(solids[i])) solids.push_back(name);
+    return solids;
+}
+
 // The newest first: where two things coincide, the one that is drawn first stays.
-Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes)
+Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const Objects& replayed)
 {
     sDEObject* owner = DEGetOwner(shownIn);
     Objects all;
@@ -43,6 +56,7 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes)
     }
     for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
+    std::ranges::copy(replayed, std::back_inserter(all));
 
     std::vector<std::pair<long long, sDEObject*>> sorted;
     for (sDEObject* object : all)
@@ -82,9 +96,13 @@ struct Shown {
 std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
 {
     std::vector<Shown> all;
-    for (sDEObject* object : objectsOf(shownIn, attributes))
-        if (const unsigned bits = stateOf(object) & ~ignoredBits; !(bits & DENoDisplay) || bits & DEHighlighted)
+    const Objects replayed = solidsOfReplay(shownIn, attributes);
+    for (sDEObject* object : objectsOf(shownIn, attributes, replayed)) {
+        unsigned bits = stateOf(object) & ~ignoredBits;
+        if (std::ranges::count(replayed, object)) bits |= shown_in_full;
+        if (!(bits & DENoDisplay) || bits & DEHighlighted)
             all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
+    }
 
     // Surfaces that coincide would show through each other in specks, and be picked by chance. So each is a little
     // thicker than the older ones, though never as thick as the next size.

@@ -801,6 +801,31 @@ TEST_F(Replay, ASolidComesBeforeAPointOnItsEdge)
     EXPECT_EQ(place(segment), std::ssize(steps) - 1);
 }
 
+// Points on its edges would hang in the air.
+TEST_F(Replay, ASolidIsInSightUntilItIsCutOrOpened)
+{
+    const Vec first{2, -1.2, 4}, second{-1.6, 2, 4}, third{2, -2, 0.8}, inSolid{2, 1, 3}, corner{2, -2, 2};
+    sDEObject* cube = build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3);
+    type(L"K");
+    build(L"plane_by_three_points3", {first, second, third}, plane3);
+    const Spot beside{spotOf(corner).x - 25, spotOf(corner).y};
+    sDEObject* part = build(L"polynet_intersection_with_visible_half_space3", {inSolid, beside}, polynet3);
+    ASSERT_NE(part, cube);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {inSolid}, polynet3);
+    ASSERT_NE(part, net);
+    useTool(L"arrow_tool");
+    send(replay_construction_enter);
+    std::vector<sDEObject*> seen;
+    for (int step = 0; step < info().stepCount; ++step) {
+        act(DEReplayMoveTo, step);
+        click(inSolid);
+        const Objects clicked = documentSet(doc, DESelectionSet);
+        if (!clicked.empty() && isA(clicked[0], polynet3) && (seen.empty() || seen.back() != clicked[0]))
+            seen.push_back(clicked[0]);
+    }
+    EXPECT_EQ(seen, (Objects{cube, part, net}));
+}
+
 TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
 {
     for (const double x : {1, 2, 3}) addPoint({x, 3, 0});
