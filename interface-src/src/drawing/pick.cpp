@@ -111,11 +111,13 @@ void readLabel(const Hit& hit, Readings& readings)
     if (facet == 0 && named && !shown) readings.add(DEPickNamedObject, hit, named);
 }
 
-// Of the first hit with those behind it. Triples are left out where they would not fit anyway.
-void readCrossings(std::span<const Hit> hits, size_t capacity, Readings& readings)
+// Of the first hit with those behind it. Triples are left out where they would not fit anyway. Where two surfaces meet,
+// nothing is drawn, so that only the nearest walls count.
+void readCrossings(std::span<const Hit> hits, bool isInSight, size_t capacity, Readings& readings)
 {
     const Hit& first = hits[0];
     const auto overlaps = [&](size_t i) { return i < hits.size() && hits[i].zmin <= first.zmax; };
+    const auto meetsInSight = [&](size_t i) { return isInSight && overlaps(i) && hits[i].zmin <= first.wall; };
     for (size_t i = 1; overlaps(i); ++i) {
         const Hit& second = hits[i];
         if (second.dimension < DECurvePrimitive) continue;
@@ -127,10 +129,11 @@ void readCrossings(std::span<const Hit> hits, size_t capacity, Readings& reading
             readings.add({DEPickEdgeAndCurve, DEPickCurveAndSurface}, curveFirst ? first : second,
                          (curveFirst ? second : first).object);
         } else {
-            readings.add({DEPickEdgeAndSurface, DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
+            readings.add({DEPickEdgeAndSurface}, first, second.object);
+            if (meetsInSight(i)) readings.add({DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
         }
         if (first.dimension == DESurfacePrimitive && second.dimension == DESurfacePrimitive)
-            for (size_t k = i + 1; overlaps(k) && readings.entries.size() <= capacity; ++k)
+            for (size_t k = i + 1; meetsInSight(k) && readings.entries.size() <= capacity; ++k)
                 readings.add(DEPickThreeSurfaces, first, first.object, second.object, hits[k].object);
     }
 }
@@ -168,7 +171,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
 
     const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));
     Readings readings;
-    std::uint32_t occluderZ = UINT32_MAX;
+    std::uint32_t occluderZ = UINT32_MAX, nearestWall = UINT32_MAX;
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
         readValue(hit, readings);
@@ -180,9 +183,13 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
-        if (hit.dimension == DESurfacePrimitive && looksOf(hit).surfaceStyle == DESolidSurface)
-            occluderZ = std::min(occluderZ, hit.zmax);
-        if (hit.dimension != DEPointPrimitive) readCrossings(std::span(hits).subspan(i), capacity, readings);
+        if (hit.dimension == DESurfacePrimitive) {
+            const int style = looksOf(hit).surfaceStyle;
+            if (style == DESolidSurface) occluderZ = std::min(occluderZ, hit.wall);
+            if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
+        }
+        if (hit.dimension != DEPointPrimitive)
+            readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
     }
 
     // Where there is too little room, crossings of surfaces go first.

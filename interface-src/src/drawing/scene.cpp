@@ -333,35 +333,44 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
 class Selection {
   public:
-    explicit Selection(const Camera& camera) : camera_(camera) {}
+    Selection(const Camera& camera, const DEPickVector& ray)
+        : camera_(camera),
+          behind_(camera.both * Point4{0.1 * ray.direction[0], 0.1 * ray.direction[1], 0.1 * ray.direction[2], 0})
+    {
+    }
 
     // Takes what one object has drawn.
     void add(sDEObject* object, Drawing& drawing)
     {
         const size_t before = candidates_.corners.size();
-        for (const Pass* pass : {&drawing.surfaces, &drawing.visible}) {
-            for (const Batch& batch : pass->batches) add(batch.mesh);
-            for (const ImageQuad& padlock : pass->padlocks) add(padlock);
-        }
+        nearest_.fill({HUGE_VAL, -HUGE_VAL});
+        for (const Batch& batch : drawing.surfaces.batches) look(add(batch.mesh));
+        for (const Batch& batch : drawing.visible.batches) add(batch.mesh);
+        for (const ImageQuad& padlock : drawing.visible.padlocks) add(padlock);
         for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
         drawing.clear();
         if (candidates_.corners.size() == before) return;
         candidates_.ends.push_back(candidates_.corners.size());
-        objects_.push_back(object);
+        objects_.push_back({object, endOfWall()});
     }
 
     std::vector<DEGLPickInfo> hits() const
     {
         std::vector<DEGLPickInfo> found;
-        for (const gl::Hit& hit : gl::select(candidates_))
-            found.push_back({hit.zmin, hit.zmax, objects_.at(hit.candidate)});
+        for (const gl::Hit& hit : gl::select(candidates_)) {
+            const auto& [object, wall] = objects_.at(hit.candidate);
+            found.push_back({hit.zmin, hit.zmax, object, std::clamp(wall, hit.zmin, hit.zmax)});
+        }
         return found;
     }
 
   private:
-    // A triangle is left out when all its corners lie beyond one side of the square.
-    void add(const Mesh& mesh)
+    using ClipPoint = std::array<float, 4>;
+
+    // A triangle is left out when all its corners lie beyond one side of the square. Returns the others.
+    std::span<const ClipPoint> add(const Mesh& mesh)
     {
+        const size_t before = candidates_.corners.size();
         projected_.clear();
         for (const Corner& corner : mesh.corners) {
             const auto [x, y, z, w] = camera_.both * vec(corner.place).homogeneous();
@@ -374,6 +383,38 @@ class Selection {
             if (!(a.beyond & b.beyond & c.beyond))
                 candidates_.corners.insert(candidates_.corners.end(), {a.clip, b.clip, c.clip});
         }
+        return std::span(candidates_.corners).subspan(before);
+    }
+
+    // Finds out where the triangles are nearest at some places of the square, and how deep it is a little behind them:
+    // a surface may be thick.
+    void look(std::span<const ClipPoint> triangles)
+    {
+        for (size_t i = 0; i < triangles.size(); i += 3)
+            for (size_t place = 0; place < nearest_.size(); ++place) {
+                const double x = place % 3 - 1.0, y = place / 3 - 1.0;
+                std::array<Vec, 3> corners;
+                for (size_t k = 0; k < 3; ++k) {
+                    const auto& [cx, cy, cz, cw] = triangles[i + k];
+                    corners[k] = {cx - x * cw, cy - y * cw, 0};
+                }
+                const double a = cross(corners[1], corners[2]).z, b = cross(corners[2], corners[0]).z,
+                             c = cross(corners[0], corners[1]).z;
+                if (std::min({a, b, c}) < 0 && std::max({a, b, c}) > 0) continue;
+                const auto mean = [&](size_t axis) {
+                    return a * triangles[i][axis] + b * triangles[i + 1][axis] + c * triangles[i + 2][axis];
+                };
+                const double depth = mean(2) / mean(3), whole = a + b + c;
+                if (std::fabs(depth) <= 1 && depth < nearest_[place].depth)
+                    nearest_[place] = {depth, (mean(2) + whole * behind_[2]) / (mean(3) + whole * behind_[3])};
+            }
+    }
+
+    // Behind the farthest place that is seen of the surface.
+    std::uint32_t endOfWall() const
+    {
+        const double end = std::ranges::max(nearest_, {}, &Nearest::behind).behind;
+        return end < -1 ? UINT32_MAX : static_cast<std::uint32_t>(std::min((end + 1) / 2, 1.) * UINT32_MAX);
     }
 
     // It has one depth all over, so that any triangle there will do.
@@ -386,12 +427,17 @@ class Selection {
     }
 
     struct Projected {
-        std::array<float, 4> clip;
+        ClipPoint clip;
         int beyond;
     };
     const Camera& camera_;
     gl::Candidates candidates_;
-    Objects objects_;
+    std::vector<std::pair<sDEObject*, std::uint32_t>> objects_; // and where the wall ends that is seen of each
+    struct Nearest {
+        double depth, behind;
+    };
+    std::array<Nearest, 9> nearest_; // of a surface, at the middle of the square and on its border
+    const Point4 behind_;            // a short way from the viewer, in clip coordinates
     std::vector<Projected> projected_;
 };
 
@@ -400,7 +446,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     setPickVectorFromGLProjection(camera.both, *request.pickVector);
     if (request.pickVector->capacity <= 0) return;
     Drawing drawing;
-    Selection selection(camera);
+    Selection selection(camera, *request.pickVector);
     // What grows where it is pointed at or selected must not change what the pointer finds there.
     const unsigned ignored =
         ignoredBits(request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION, info.view.values);

@@ -208,6 +208,33 @@ TEST_F(Editing, ThePlaceWhereASphereMeetsTwoPlanesBecomesAPoint)
     for (const std::string& sentence : historyLines()) EXPECT_TRUE(isInWords(sentence));
 }
 
+// Behind the wall on which one points, the ground and another plane meet the far wall and each other.
+TEST_F(Editing, ATownLiesOnTheWallOfTheGlobeThatIsSeen)
+{
+    for (sDEObject* axis : all(vector3)) de::setState(axis, DENoDisplay);
+    build(L"sphere_by_center_and_point3", {Vec{0, 0, 0}, Vec{0, 2.5, 0}});
+    const double radius = length(placeOf(newest(point3)));
+    build(L"plane_perpendicular_bisector_of_two_points3", {Vec{0, -4, 0}, Vec{0, 4, 0}});
+    useTool(L"free_point_in_space3");
+    const Spot centre = spotOf(Vec{0, 0, 0});
+    click(Spot{centre.x, centre.y - 30});
+    const Vec away = de::vec(rep().lastPickVector.direction);
+    std::set<int> relations;
+    for (int y = -100; y <= 100; y += 5)
+        for (int x = -100; x <= 100; x += 5) {
+            move(Spot{centre.x + x, centre.y + y});
+            sDEObject* town = rep().inputs.empty() ? nullptr : rep().inputs.back();
+            const int relation = DEGetClass(DEGetControllingRelation(town));
+            if (DEGetID(town)) continue;
+            const Vec place = placeOf(town);
+            EXPECT_GT(length(place), radius - 1e-6) << x << ", " << y;
+            if (length(place) > radius + 1e-6) continue;
+            relations.insert(relation);
+            EXPECT_LT(dot(place, away), 0.2 * radius) << x << ", " << y;
+        }
+    EXPECT_EQ(relations, std::set({free_point_on_quadric3, free_point_on_conic3, points_by_three_surfaces3}));
+}
+
 TEST_F(Editing, ATraceBoundToAMeasureGrowsOnlyWhileThatIsNearZero)
 {
     const Vec lifted{3, -2, 2};
