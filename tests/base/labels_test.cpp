@@ -356,6 +356,12 @@ TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
     EXPECT_EQ(offset(name), (DELabelOffset{0.5, 0}));
     EXPECT_TRUE(move(measure, 1, 5.5));
 
+    // A wide label may be held far from the anchor beside which it begins.
+    const Label wide = put(pin, object, create(real));
+    EXPECT_EQ(point(wide, page, DEDragStartEvent, 3.5, 2), 1);
+    EXPECT_FALSE(move(wide, 3.75, 2));
+    EXPECT_EQ(offset(wide), (DELabelOffset{0.25, 0}));
+
     DELabelPosition position{page, {}};
     EXPECT_EQ(DEProcessMessage(name.label, get_label_pos, &position), 1);
     EXPECT_EQ(position.position, (DELabelOffset{1.5, 2}));

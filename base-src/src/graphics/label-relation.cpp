@@ -20,7 +20,7 @@ namespace {
 
 // Lengths in label coordinates.
 constexpr double longest_distance = 1;    // of a label from its anchor
-constexpr double target_detach_limit = 3; // of the pointer from the anchor, for a label that shows a value
+constexpr double target_detach_limit = 3; // of a label that shows a value, when it is dragged away
 constexpr double name_detach_limit = 6;   // the same for a name
 static_assert(longest_distance < target_detach_limit && longest_distance < name_detach_limit);
 
@@ -119,23 +119,25 @@ bool showsLayerOf(sDEObject* view, sDEObject* label)
 int moveLabel(sDEObject* relation, sDEObject* label, const DELabelAnchor* anchor, const DELabelOffset& grab,
               const DEInputEvent& event)
 {
-    DELabelOffset offset{};
-    if (!pointerOffset(anchor, event, offset)) return 0;
+    DELabelOffset pointer{};
+    if (!pointerOffset(anchor, event, pointer)) return 0;
     bool isFixed = !anchor;
+    double shortened = 1;
     if (anchor) {
-        const double distance = std::hypot(offset.x, offset.y);
+        // A wide label is near the anchor with its beginning, or with the letter by which it is held.
+        const double distance =
+            std::min(std::hypot(pointer.x - grab.x, pointer.y - grab.y), std::hypot(pointer.x, pointer.y));
         if (viewOf(relation)) {
             isFixed = distance >= longest_distance || !DELookupAttributeElement(relation, in_object, 0, 1, gobject);
         } else {
             const bool hasTarget = DEGetAttributeElement(relation, in_target, 0);
             isFixed = distance > (hasTarget ? target_detach_limit : name_detach_limit);
-            if (distance > longest_distance)
-                offset = {offset.x / distance * longest_distance, offset.y / distance * longest_distance};
+            if (!isFixed && distance > longest_distance) shortened = longest_distance / distance;
         }
-        if (isFixed && !pointerOffset(nullptr, event, offset)) return 0;
+        if (isFixed && !pointerOffset(nullptr, event, pointer)) return 0;
     }
     DESetAttribute(relation, in_view, isFixed, &event.box->object);
-    offset = {offset.x - grab.x, offset.y - grab.y};
+    DELabelOffset offset{(pointer.x - grab.x) * shortened, (pointer.y - grab.y) * shortened};
     return DEProcessMessage(label, set_label_offset, &offset);
 }
 
@@ -214,6 +216,19 @@ std::optional<DELabelOffset> placeIn(sDEObject* view, sDEObject* label)
     return place.position;
 }
 
+// Where the name of a point stands, or will stand once it has one.
+std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
+{
+    const int getCoordinates = DEGetStringIndex(L"get_affine_double_coordinates", 0);
+    DELabelAnchor point{0, 0, 0, 1};
+    DELabelOffset place{};
+    if (getCoordinates <= 0 || hasState(object, DENoDisplay) ||
+        DEProcessMessage(object, get_primitive_dimension, nullptr) != DEPointPrimitive ||
+        DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
+        return std::nullopt;
+    return place;
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 // Do the two labels show the same thing of the same object?
@@ -274,22 +289,25 @@ const Class<> free_label_class{
 
 void makeReadable(sDEObject* label, sDEObject* view)
 {
-    constexpr double line = 0.5, width = 1, least = 0.35; // in label coordinates
+    constexpr double line = 0.5, least = 0.35, width = 1, name_width = 0.5; // in label coordinates
     const std::optional<DELabelOffset> place = placeIn(view, label);
     if (!place) return;
-    std::vector<DELabelOffset> others;
+    std::vector<double> taken; // heights
+    const auto keepClear = [&](const std::optional<DELabelOffset>& other, double room) {
+        if (other && std::fabs(other->x - place->x) < room) taken.push_back(other->y);
+    };
     for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
         for (sDEObject* shown : usersOf(layer))
-            if (isA(shown, glabel) && shown != label)
-                if (const std::optional<DELabelOffset> other = placeIn(view, shown)) others.push_back(*other);
+            if (isA(shown, glabel) && shown != label) keepClear(placeIn(view, shown), width);
+    sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
+    for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
+        keepClear(placeOfName(view, input), name_width);
 
     DELabelOffset offset{};
     DEProcessMessage(label, get_label_offset, &offset);
     double down = 0;
-    const auto isTaken = [&](const DELabelOffset& other) {
-        return std::fabs(other.x - place->x) < width && std::fabs(other.y - (place->y - down)) < least;
-    };
-    while (std::ranges::any_of(others, isTaken)) down += line;
+    const auto isTaken = [&](double height) { return std::fabs(height - (place->y - down)) < least; };
+    while (std::ranges::any_of(taken, isTaken)) down += line;
     offset.y -= down;
     DEProcessMessage(label, set_label_offset, &offset);
 }

@@ -226,6 +226,8 @@ struct DE_EXPORT Document : Uncopied {
     // ------------------------------------------------------------------------------------------ naming.cpp
 
     bool processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty);
+    // Whether keys have gone into its name since it was made or selected.
+    bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
 
     sDEObject* labelTarget = nullptr; // what typed keys name
     NameEdit nameEdit;

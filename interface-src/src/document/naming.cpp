@@ -145,9 +145,8 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
 
 bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty)
 {
-    const bool isFirstKey = target != labelTarget || nameEdit.isOld;
     // Nobody begins a name by erasing: these keys delete the selected object, or take back the click on it.
-    if (isFirstKey && erases(key)) return false;
+    if (!isNaming(target) && erases(key)) return false;
     if (target != labelTarget) nameEdit = {};
     labelTarget = target;
     if (!target) return false;
@@ -179,10 +178,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
         if (nameEdit.composed < 0) nameEdit = before;
         return false;
     }
-    if (!label)
-        label = makeLabel(*this, named);
-    else if (isFirstKey && lastPickVector.rayValid)
-        DEProcessMessage(relation, move_label_anchor, &lastPickVector);
+    if (!label) label = makeLabel(*this, named);
     if (!label) return false;
     TKSetLabelText(getTextHandle(label), name.c_str());
     if (!isInSight(label)) bringIntoSight(label);

@@ -219,8 +219,28 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     pointAt({3, 2, 0});
     build(L"segment_by_two_points3", {Vec{3, 2, 0}, Vec{3, -2, 0}});
     type(L"s");
-    const Spot of = spotOfLabel(name), ofSegment = spotOfLabel(de::getNameLabel(newest(subline3)));
-    EXPECT_GT(std::hypot(of.x - ofSegment.x, of.y - ofSegment.y), 0.3 * resolution);
+    const auto expectApart = [&](sDEObject* one, sDEObject* other) {
+        const Spot a = spotOfLabel(de::getNameLabel(one)), b = spotOfLabel(de::getNameLabel(other));
+        EXPECT_GT(std::hypot(a.x - b.x, a.y - b.y), 0.3 * resolution);
+    };
+    expectApart(point, newest(subline3));
+    // Also when the points get their names later.
+    build(L"segment_by_two_points3", {Vec{2, 2, 0}, Vec{2, -2, 0}});
+    useTool(L"arrow_tool");
+    for (sDEObject* named : {newest(subline3), newest(point3)}) {
+        select({named});
+        type(L"t");
+    }
+    expectApart(newest(point3), newest(subline3));
+
+    // What is typed before a number leaves that where it is, and not where somebody has clicked since.
+    sDEObject* length = build(L"length_of_object3", {Vec{2, 1, 0}}, glabel);
+    useTool(L"arrow_tool");
+    const Spot before = spotOfLabel(length);
+    click({2, -1, 0});
+    select({length});
+    type(L"d = ");
+    EXPECT_NEAR(spotOfLabel(length).x, before.x, 1);
 
     hide(name);
     useTool(L"arrow_tool");
