@@ -62,7 +62,7 @@ TEST_F(ExpressionsTest, ShowTheirValue)
     } cases[] = {
         {L"1/3", L"0.33", L"1/3"},      {L"3cm*2", L"6.00 cm", L"6 cm"}, {L"2*3+x", L"2*3+x", L"2*3+x"},
         {L"2*", L"2*", L"2*"},          {L"1/0", L"1/0", L"1/0"},        {L"", L"&nbsp;", L"&nbsp;"},
-        {L"2<3", L"2&lt;3", L"2&lt;3"},
+        {L"2<3", L"2&lt;3", L"2&lt;3"}, {L"0.004", L"0.004", L"0.004"},  {L"2,3456cm", L"2.3456 cm", L"2.3456 cm"},
     };
     for (const auto& row : cases) {
         sDEObject* object = formula(row.formula);

@@ -121,23 +121,43 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
     return text;
 }
 
-std::wstring textOf(const Formula& rep, sDEObject* object, const DETextFacetRequest& request)
+int mostDecimals(std::wstring_view formula)
+{
+    size_t most = 0;
+    for (size_t at = 0; (at = formula.find_first_of(L".,", at)) != formula.npos;) {
+        const size_t start = at + 1;
+        at = std::min(formula.find_first_not_of(L"0123456789", start), formula.size());
+        most = std::max(most, at - start);
+    }
+    return static_cast<int>(most);
+}
+
+std::wstring textOf(const Formula& rep, sDEObject* object, DETextFacetRequest request)
 {
     const Real result;
     MKUnits units{};
     double value = 0;
     if (mk().MKEvaluateExpression(rep.expression, result, &units) != 1 || mk().MKGetRealDoubleValue(result, &value) < 0)
         return withValues(rep, object, request);
+    // A number that was typed is not rounded.
+    if (mk().MKGetNumberOfVariables(rep.expression) == 0)
+        request.precision = std::max(request.precision, mostDecimals(rep.expression.text()));
     std::wstring text;
     appendNumber(text, object, value, request);
     appendUnits(text, &units);
     return text;
 }
 
+// Whether the value can be typed over. It can't when it was computed from other objects.
+bool canEdit(sDEObject* object, const wchar_t& facet)
+{
+    return !DEGetControllingRelation(object) ||
+           askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(&facet)) == 1;
+}
+
 int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& request)
 {
-    const bool editable = !DEGetControllingRelation(object) ||
-                          askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
+    const bool editable = canEdit(object, *request.facet);
     std::wstring text;
     if (isDefined(object))
         htmlEncode(text, textOf(rep, object, request).c_str());
@@ -193,6 +213,7 @@ const Class<Formula> expression_class{
                  {set_expression, setFormula},
                  {get_real_facet, answerRealFacet},
                  {get_text_facet, showFacet},
+                 {can_edit_text_facet, canEdit},
                  {set_text_facet, setFacet},
                  {create_implicit_objects, createImplicitReal}},
 };

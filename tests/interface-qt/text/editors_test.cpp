@@ -503,6 +503,53 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }
 
+TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
+{
+    sDEObject* distance = buildDistance();
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("12");
+    key(Qt::Key_Return);
+    sDEObject* number = de::getFirstContainingLabel(all(expression).back());
+    sDEObject* name = de::getNameLabel(all(point3).back());
+    double length = 0;
+    DEProcessMessage(all(real).back(), get_real_double_value, &length);
+    const auto measured = [&](int decimals) { return QString::number(length, 'f', decimals) + " cm"; };
+
+    const struct {
+        sDEObject* selected;
+        const char *caption, *typed;
+        QString shown;
+    } cases[] = {
+        {distance, "", "a+b = ", "a+b = " + measured(2)},
+        {distance, "a-b = ", "+", "a-b = " + measured(3)},
+        {distance, "", "-", measured(1)},
+        {distance, "", "5", "5 " + measured(2)},
+        {number, "", "5", "5"},
+        {number, "", "-3", "-3"},
+        {number, "r = ", "5+1", "r = 6"},
+        {number, "r = ", ".0625", "r = 1/16"},
+        {number, "", "r-1 = ", "r-1 = 12"},
+        {name, "A", "1-+", "A1-+"},
+        {name, "A", "+1", "A+1"},
+    };
+    for (const auto& [selected, caption, typed, shown] : cases) {
+        useTool(L"arrow_tool");
+        de::clearDocumentSet(document(), DESelectionSet);
+        std::wstring formula = L"12";
+        DEProcessMessage(all(expression).back(), set_expression, formula.data());
+        const char* value = selected == name ? "" : "<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+        TKSetLabelText(de::getTextHandle(selected), (QString(caption) + value).toStdWString().c_str());
+        de::insertInDocumentSet(document(), DESelectionSet, selected);
+        type(typed);
+        key(Qt::Key_Return);
+        QString now;
+        constexpr int whole_text = -5;
+        TKGetTextElement(de::getTextHandle(selected), whole_text, 0, deqt::DEOutStreamToQString(now));
+        EXPECT_EQ(plainText(now).simplified().toStdString(), shown.toStdString());
+    }
+}
+
 TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
 {
     useTool(L"free_expression_tool");
