@@ -49,6 +49,15 @@ bool isArrow(int key)
     return key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down;
 }
 
+// The next sign replaces the name or number whose editor has been opened since `former` took the area's keys.
+QLineEdit* selectInNewField(const QWidget& area, const QWidget* former)
+{
+    auto* field = qobject_cast<QLineEdit*>(area.focusProxy());
+    if (!field || field == former) return nullptr;
+    field->selectAll();
+    return field;
+}
+
 int distanceToEdge(const DEInputEvent& event)
 {
     return static_cast<int>(
@@ -194,7 +203,9 @@ bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
     }
     // Something may have been completed all the same: what was pasted has been put down.
     const bool isDone = answer >= DEInputEdited && answer != DEInputDragEnded;
+    const QWidget* former = focusProxy();
     if (click && !isDone && !sendPointer(click->kind, click->pointer)) return false;
+    if (click && click->kind == DEDoubleClickEvent) selectInNewField(*this, former);
     resendMouseMoveEvent();
     return true;
 }
@@ -252,10 +263,8 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     const QWidget* former = focusProxy();
     if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) {
         // A digit that opens the editor of a number takes the place of that number.
-        auto* field = qobject_cast<QLineEdit*>(focusProxy());
-        if (key.kind != DECharacterKey || !field || field == former) return;
-        field->selectAll();
-        QCoreApplication::sendEvent(field, event);
+        QLineEdit* field = key.kind == DECharacterKey ? selectInNewField(*this, former) : nullptr;
+        if (field) QCoreApplication::sendEvent(field, event);
         return;
     }
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.

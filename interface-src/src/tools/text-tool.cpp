@@ -253,11 +253,20 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
                  [&](sDEObject* box) { return box && DEGetAttributeElement(box, in_text, 0) == rep.edited; }))
         return DEInputTaken;
     const LiveItem field = pickField(*input.event);
-    if (field.object)
+    if (field.object) {
         insertTextObject(rep.edited, field.object, field.markup);
-    else if (finish(rep, input))
-        leave(rep, input.document);
-    return rep.edited ? DEInputTaken : DEInputNotTaken;
+        return DEInputTaken;
+    }
+    // The click that ends a text also means what it hits, unless that went with the text.
+    std::vector<WeakObject> hit;
+    for (const DEPickInfo& pick : entriesOf(input.event->pickVector))
+        for (sDEObject* object : pick.objects)
+            if (object) hit.emplace_back(object);
+    if (!finish(rep, input)) return DEInputTaken;
+    leave(rep, input.document);
+    const bool isGone = std::ranges::any_of(hit, [](sDEObject* object) { return !object; });
+    return isGone ? DEInputNotTaken
+                  : DEProcessMessage(documentOf(input.document)->activeTool, process_manipulator_input, &input);
 }
 
 int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)

@@ -550,6 +550,26 @@ TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
     }
 }
 
+TEST_F(Editors, ADoubleClickGoesFromOneNameToTheNext)
+{
+    sDEObject* points[] = {makePoint({3, -3, 0}), makePoint({3, 3, 0})};
+    for (sDEObject* point : points) {
+        useTool(L"arrow_tool");
+        click(spotOf(placeOf(point)));
+        type("C");
+    }
+    for (const auto& [point, name] : {std::pair{points[0], "A"}, {points[1], "B"}}) {
+        const QPoint letter = inLabel(de::getNameLabel(point), 12) - QPoint(0, 6);
+        click(letter);
+        mouse(QTest::MouseDClick, area(), letter);
+        settle();
+        type(name);
+    }
+    click(rectOf(activeView()).topLeft() + QPoint(50, 50));
+    EXPECT_EQ(nameOfPoint(points[0]), "A");
+    EXPECT_EQ(nameOfPoint(points[1]), "B");
+}
+
 TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
 {
     useTool(L"free_expression_tool");
