@@ -117,6 +117,16 @@ TEST_F(TextKernel, OnlyTheMarkupDecidesWhetherLinesAreKept)
     EXPECT_NEAR(measure(200).height(), 2 * line, 2);
 }
 
+TEST_F(TextKernel, NoLineBeginsWithTheCommaAfterAValue)
+{
+    values = {{0, L"12345"}};
+    set("<zvobject index=0></zvobject>");
+    const int value = measure().width();
+    set("of <zvobject index=0></zvobject><font color=red>,</font> and more");
+    for (int width = value + 10; width < 4 * value; width += 2)
+        EXPECT_GT(inkOf(picture(width), Qt::red).left(), value / 2) << width;
+}
+
 TEST_F(TextKernel, AlignsFreeAndStoredLines)
 {
     for (const QString& words : {QString("<font color=red>one two</font> threeeeeeeeeeeeeeee"),
