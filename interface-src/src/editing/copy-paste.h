@@ -15,7 +15,7 @@ namespace de {
 // All answer whether something was stored.
 DE_EXPORT bool copyTextObjectToClipboard(const std::wstring& text, sDEObject* clipboard);
 DE_EXPORT bool copyBitmapObjectToClipboard(sDEObject* bitmap, sDEObject* clipboard);
-// The objects with their constructions. Points are cut loose from theirs.
+// The objects as a figure that can stand anywhere: with their constructions, but on points that are free.
 DE_EXPORT bool copyDynamicObjects(sDEObject* document, const Objects& objects, sDEObject* clipboard);
 // Just those of the objects that are members of the owner.
 DE_EXPORT bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard);
@@ -29,9 +29,9 @@ DE_EXPORT bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* ta
 DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sDEObject* clipboard, double x, double y,
                                         sDEObject** first = nullptr);
 // What was copied together stays together: text boxes go onto the page, or with a figure to the page of the view that
-// can show it. Boxes that were copied alone go where they are pasted. What they show comes along if it can be seen
-// there, or else as plain text. The pasted objects become the selection; `all` receives them with their constructions.
-// After a failure the document is as it was.
+// can show it. Boxes that come without a figure go where they are pasted, with plain numbers in another document. The
+// pasted objects become the selection; `all` receives them with their constructions. After a failure the document is as
+// it was.
 DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard,
                                    Objects* all = nullptr);
 
@@ -52,8 +52,8 @@ bool areEqual(sDEObject* a, sDEObject* b);
 bool canBeSeen(sDEObject* object);
 bool canBeSelected(sDEObject* object);
 
-// Whether it is built on something that is fixed and can't be seen, as the axes are.
-bool standsStill(sDEObject* relation);
+// The ground, the origin and the axes, which every page has. They are copied only for what is built on them.
+bool belongsToPage(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- deleting
 

@@ -1,5 +1,8 @@
 // Objects become clipboard data: the XML that a file would hold for them, under one root element.
 //
+// A copy is the same figure at another place. So it takes all that the selected objects are built on, down to the
+// points, which are free there. The ground, the origin and the axes come along only where something is built on them.
+//
 // Pasting gives every object of the data a new number, but a number that the data only mentions stays as it is, and in
 // another document it names a stranger. So a copy takes along all that its objects refer to, as far as it is the
 // document's own: inputs, the other outputs of their relations, layers, colours, the values that a text shows. In its
@@ -111,6 +114,17 @@ class Foundation {
     ObjectSet strange_;   // all that depends on something that the user left out
 };
 
+// The selection but for the page's own objects and their names, unless these are needed or nothing else is selected.
+Objects withoutPage(const Objects& selection, const ObjectSet& needed)
+{
+    Objects figure = selection;
+    std::erase_if(figure, [&](sDEObject* one) {
+        sDEObject* own = isA(one, glabel) ? DEGetAttributeElement(DEGetControllingRelation(one), in_object, 0) : one;
+        return belongsToPage(own) && !needed.contains(own);
+    });
+    return figure.empty() ? selection : figure;
+}
+
 struct Copy {
     ObjectSet objects;
     Objects leftBehind; // what they go on using in their own document
@@ -123,9 +137,9 @@ Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
     const ObjectSet constructed = findConstructed(document, selection);
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
     Objects leftBehind;
-    const auto collect = [&](auto staysBuilt, auto isShownCopy) {
+    const auto collect = [&](const Objects& first, auto staysBuilt, auto isShownCopy) {
         leftBehind.clear();
-        return reach(document, selection, admits, [&](sDEObject* object, Objects& work) {
+        return reach(document, first, admits, [&](sDEObject* object, Objects& work) {
             if (isAtHome && isA(object, text)) {
                 for (sDEObject* value : elementsOf(object, in_objects))
                     (isShownCopy(value) ? work : leftBehind).push_back(value);
@@ -136,9 +150,12 @@ Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
         });
     };
     const auto mustStayBuilt = [&](sDEObject* object) { return constructed.contains(object) || !canStandFree(object); };
-    const ObjectSet core = collect(mustStayBuilt, [](sDEObject*) { return false; });
-    const Foundation foundation(document, core);
+    const ObjectSet core = collect(withoutPage(selection, {}), mustStayBuilt, [](sDEObject*) { return false; });
+    ObjectSet given(selection);
+    for (sDEObject* object : core.objects()) given.insert(object);
+    const Foundation foundation(document, given);
     ObjectSet all = collect(
+        withoutPage(selection, core),
         [&](sDEObject* object) {
             return mustStayBuilt(object) || !core.contains(object) || foundation.carries(object);
         },
@@ -262,7 +279,8 @@ class FigureWriter {
         for (sDEObject* object : objects_) {
             if (const CommonPlanes::Plane* held = planes_.planeOf(object); held && written.insert(held->back().get()))
                 for (const OwnedObject& part : *held) tree_.add(part.get());
-            if (loose_.contains(object)) addWithNewNumber(planes_.makeFreeRelation(object).get());
+            if (loose_.contains(object) && !addTipOfAxis(object))
+                addWithNewNumber(planes_.makeFreeRelation(object).get());
             // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
             sDETreeRep* element = tree_.add(object);
             if (!element) continue;
@@ -274,19 +292,36 @@ class FigureWriter {
     bool store(int kind, sDEObject* clipboard) const { return tree_.store(kind, clipboard); }
 
   private:
-    // Nobody could drag the tips of the axes, which can't be seen. So the axes stay where they are.
-    ObjectSet findLoosePoints(const ObjectSet& copied) const
+    static ObjectSet findLoosePoints(const ObjectSet& copied)
     {
-        ObjectSet still;
-        for (sDEObject* relation : objects_)
-            if (standsStill(relation))
-                for (sDEObject* input : inputsOf(relation)) still.insert(input);
-        Objects loose = objects_;
+        Objects loose = copied.objects();
         std::erase_if(loose, [&](sDEObject* object) {
-            sDEObject* relation = DEGetControllingRelation(object);
-            return !canStandFree(object) || (relation ? copied.contains(relation) : still.contains(object));
+            return !canStandFree(object) || copied.contains(DEGetControllingRelation(object));
         });
         return ObjectSet(loose);
+    }
+
+    // Nobody could drag the tip of an axis, which can't be seen. So it follows the other end, and the axis keeps its
+    // direction.
+    bool addTipOfAxis(sDEObject* tip)
+    {
+        if (!hasState(tip, DENoDisplay)) return false;
+        for (sDEObject* relation : usersOf(tip)) {
+            sDEObject* axis = DEGetAttributeElement(relation, out_vector, 0);
+            if (!belongsToPage(axis)) continue;
+            const OwnedObject way(DECreateObject(vector3, document_, nullptr)),
+                shift(DECreateObject(object_image_by_translation3, nullptr, nullptr));
+            DEProcessMessage(way.get(), copy_value, axis);
+            setState(way.get(), DEDefined | DENoDisplay | DENoPicking);
+            DEAssignID(way.get());
+            setElement(shift.get(), in_object, DEGetAttributeElement(relation, in_origin, 0));
+            setElement(shift.get(), in_vector, way.get());
+            setElement(shift.get(), out_object, tip);
+            tree_.add(way.get());
+            addWithNewNumber(shift.get());
+            return true;
+        }
+        return false;
     }
 
     void addWithNewNumber(sDEObject* relation)

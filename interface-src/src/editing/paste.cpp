@@ -219,24 +219,11 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
     }
 }
 
-// What is built in the same way from the same objects.
-sDEObject* findTwin(sDEObject* object)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    const Objects inputs = inputsOf(relation);
-    for (sDEObject* other : usersOf(inputs.front()))
-        if (other != relation && DEGetClass(other) == DEGetClass(relation) && inputsOf(other) == inputs)
-            return DEGetAttributeElement(other, outputAttributesOf(other).front(), 0);
-    return nullptr;
-}
-
-// What nothing constructs, like the ground, is taken for the equal object that the page has already. So are the axes,
-// which stand on such objects.
+// What nothing constructs, like the ground, is taken for the equal object that the page has already.
 void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo& paper)
 {
     ObjectSet merged;
     const auto findEqual = [&](sDEObject* object) -> sDEObject* {
-        if (standsStill(DEGetControllingRelation(object))) return findTwin(object);
         if (DEGetControllingRelation(object) || !(isA(object, point3) || isA(object, plane3))) return nullptr;
         const auto equal = std::ranges::find_if(former, [&](sDEObject* other) {
             if (DEGetClass(other) != DEGetClass(object)) return false;
@@ -251,10 +238,6 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
         if (sDEObject* secondName = getNameLabel(equal) ? getNameLabel(object) : nullptr) {
             merged.insert(secondName);
             merged.insert(DEGetControllingRelation(secondName));
-        }
-        if (sDEObject* relation = DEGetControllingRelation(object)) { // which would become that of the other one
-            for (const int name : outputAttributesOf(relation)) DEClearAttribute(relation, name);
-            merged.insert(relation);
         }
         DEUnregisterObserverInAllSubjects(object); // the other one keeps its own looks
         DERedirectAllLinks(object, equal);
@@ -274,7 +257,7 @@ std::wstring withoutLiveItems(std::wstring markup)
     return markup;
 }
 
-// Of a figure that no view would show only the text boxes are left, with its values as plain text.
+// Only the text boxes are left, with the figure's values as plain text.
 void keepTextsAlone(Objects& created)
 {
     const ObjectSet figure(created);
@@ -308,11 +291,14 @@ bool canBeSelected(sDEObject* object)
                                    !isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0)));
 }
 
-bool standsStill(sDEObject* relation)
+bool belongsToPage(sDEObject* object)
 {
-    return std::ranges::any_of(inputsOf(relation), [](sDEObject* input) {
-        return isA(input, point3) && hasState(input, DENoDisplay) && !DEGetControllingRelation(input);
-    });
+    sDEObject* relation = DEGetControllingRelation(object);
+    if (!relation) return isA(object, point3) || isA(object, plane3);
+    // Nobody can move the tips of the axes.
+    return isA(object, vector3) && std::ranges::any_of(inputsOf(relation), [](sDEObject* tip) {
+               return hasState(tip, DENoDisplay) && !DEGetControllingRelation(tip);
+           });
 }
 
 void numberPages(const Objects& pages)
@@ -390,7 +376,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     queueTasksOf(created);
     DEProcessTasks(0);
     mergeFixedObjects(created, former, paper);
-    if (holder != target) keepTextsAlone(created);
+    if (!isFigure || holder != target) keepTextsAlone(created);
     if (!paper.visibleLayer || !paper.hiddenLayer || std::ranges::none_of(created, canBeSeen)) {
         destroyAll(created);
         return false;
