@@ -52,12 +52,14 @@ bool areEqual(sDEObject* a, sDEObject* b);
 bool canBeSeen(sDEObject* object);
 bool canBeSelected(sDEObject* object);
 
-// The ground, the origin and the axes, which every page has. They are copied only for what is built on them.
+// The ground, the origin and the axes, which every page has. They are copied only for what is built on them, and are
+// hidden in place of deleted.
 bool belongsToPage(sDEObject* object);
 
 // ---------------------------------------------------------------------------------------------- deleting
 
-// Takes along what depends on the objects, and what was made for them alone and is never shown.
+// All that goes when the objects are deleted: what can't exist without them, and what is there for them alone.
+ObjectSet withAllThatGoes(const Objects& objects);
 DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects);
 DE_EXPORT int deleteObject(sDEObject* object);
 // The solid that is hidden while the relation shows a part of it, or its net; null for all other relations.

@@ -1,12 +1,15 @@
-// Deleting objects. All that must go is found before the first object is destroyed:
+// Deleting objects takes what can't exist without them and what is there for them alone, and nothing else. All that
+// must go is found before the first object is destroyed:
 //
 // 1. the objects, and the relations of which nothing else would be left;
 // 2. all that depends on them;
 // 3. what is there only for one of these, like the number of a measure's label or the hidden edge on which a point
 //    stood, and again all that depends on it.
 //
-// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. A
-// solid that gave way to its parts or its net shows again when the last of these goes.
+// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. The
+// ground, the origin and the axes are hidden, and can be shown again. So all stays that was built on the ground or an
+// axis; what has the origin for a corner goes with it, as with any point. A solid that gave way to its parts or its net
+// shows again when the last of these goes.
 
 #include "copy-paste.h"
 
@@ -45,9 +48,12 @@ bool makesNothingElse(const ObjectSet& doomed, sDEObject* relation, const sDEObj
     });
 }
 
-// Whether a text that stays on its page holds the number.
-bool isShownInText(const ObjectSet& doomed, sDEObject* number)
+// Whether something that stays needs the number: what was calculated or built from a measure, or a text on its page. A
+// number that was typed goes with the label in which it stands.
+bool isUsedElsewhere(const ObjectSet& doomed, sDEObject* number)
 {
+    const auto stays = [&](sDEObject* user) { return !doomed.contains(user); };
+    if (makerOf(number) && std::ranges::any_of(usersOf(number), stays)) return true;
     Objects texts;
     DEGetMatchingObservers(number, DEValueChanged, text, DEObjectStreamToVector(texts));
     return std::ranges::any_of(texts, [&](sDEObject* one) {
@@ -63,7 +69,7 @@ void addParts(const ObjectSet& doomed, sDEObject* object, Objects& parts)
     sDEObject* number = DEGetAttributeElement(object, in_target, 0);
     sDEObject* labelled = DEGetAttributeElement(object, in_object, 0);
     const bool isNumber = number != labelled && (isA(number, real) || isA(number, expression));
-    if (isNumber && !isShownInText(doomed, number)) parts.push_back(number);
+    if (isNumber && !isUsedElsewhere(doomed, number)) parts.push_back(number);
     if (isA(labelled, angle_mark3) || isA(labelled, distance_mark3)) parts.push_back(labelled);
 }
 
@@ -74,10 +80,19 @@ void addUselessInputs(const ObjectSet& doomed, sDEObject* object, Objects& usele
             useless.push_back(input);
 }
 
-ObjectSet findDoomed(const Objects& objects)
+} // namespace
+
+ObjectSet withAllThatGoes(const Objects& objects)
 {
+    DEProcessTasks(0);
     ObjectSet doomed(objects);
-    for (sDEObject* object : objects)
+    for (sDEObject* object : objects) {
+        if (!belongsToPage(object)) continue;
+        doomed.remove(object);
+        for (sDEObject* user : isA(object, point3) ? usersOf(object) : Objects())
+            if (std::ranges::none_of(outputsOf(user), belongsToPage)) doomed.insert(user);
+    }
+    for (sDEObject* object : doomed.objects())
         if (sDEObject* relation = makerOf(object); relation && makesNothingElse(doomed, relation, object))
             doomed.insert(relation);
     DEExtendSetToOutputs(doomed);
@@ -92,15 +107,17 @@ ObjectSet findDoomed(const Objects& objects)
         grew = false;
         for (sDEObject* object : more) {
             grew |= doomed.insert(object);
-            // The mark of a measure that a text shows disappears alone.
+            // The mark of a measure that is needed disappears alone.
             const Objects made = outputsOf(makerOf(object));
-            if (std::ranges::none_of(made, [&](sDEObject* one) { return isShownInText(doomed, one); }))
+            if (std::ranges::none_of(made, [&](sDEObject* one) { return isUsedElsewhere(doomed, one); }))
                 grew |= doomed.insert(makerOf(object));
         }
         if (grew) DEExtendSetToOutputs(doomed);
     }
     return doomed;
 }
+
+namespace {
 
 // Whether a part of the solid or its net is seen in its place, or what these have given way to.
 bool isReplaced(sDEObject* solid)
@@ -119,13 +136,15 @@ bool isReplaced(sDEObject* solid)
     return false;
 }
 
-void showAgain(sDEObject* owner, sDEObject* solid)
+// Or shows it, on the other layer of its page.
+void hide(sDEObject* object, bool hides)
 {
-    if (isReplaced(solid)) return;
-    const sDEObject* layer = DEGetAttributeElement(solid, graphic_layers, 0);
-    for (sDEObject* one : membersOf(owner, page))
-        if (const DEPageInfo info = pageInfoOf(one); layer && layer == info.hiddenLayer)
-            putOnLayer(solid, info.visibleLayer);
+    const sDEObject* layer = DEGetAttributeElement(object, graphic_layers, 0);
+    for (sDEObject* one : membersOf(DEGetOwner(object), page)) {
+        const DEPageInfo info = pageInfoOf(one);
+        if (layer && layer == (hides ? info.visibleLayer : info.hiddenLayer))
+            return putOnLayer(object, hides ? info.hiddenLayer : info.visibleLayer);
+    }
 }
 
 } // namespace
@@ -149,8 +168,9 @@ sDEObject* solidReplacedBy(sDEObject* relation)
 int deleteObjects(sDEObject* owner, const Objects& objects)
 {
     if (!owner) return 0;
-    DEProcessTasks(0);
-    const ObjectSet doomed = findDoomed(objects);
+    const ObjectSet doomed = withAllThatGoes(objects);
+    for (sDEObject* object : objects)
+        if (belongsToPage(object)) hide(object, true);
     Objects destroyed, replacedSolids;
     for (sDEObject* object : doomed.objects()) {
         if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;
@@ -166,7 +186,8 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
         if (isA(object, widget)) moveWidgetInPage(owner, object, nullptr, 0, 0, false);
         DEDestroyObject(object);
     }
-    for (sDEObject* solid : replacedSolids) showAgain(owner, solid);
+    for (sDEObject* solid : replacedSolids)
+        if (!isReplaced(solid)) hide(solid, false);
     return 1;
 }
 

@@ -236,6 +236,27 @@ TEST_F(Selection, ANumberThatATextShowsOutlivesItsLabel)
     for (sDEObject* mark : all(distance_mark3)) EXPECT_TRUE(hasState(mark, DENoDisplay));
 }
 
+TEST_F(Selection, AMeasureOutlivesItsLabelWhileSomethingIsMadeFromIt)
+{
+    addSegment(a, b);
+    sDEObject *centre = addPoint(c), *label = addDistance(a, b), *ball = addMember(rep(), quadric3);
+    sDEObject* relation = addMember(rep(), sphere_by_center_and_radius3);
+    setElement(relation, in_center, centre);
+    setElement(relation, in_radius, inputOf(label, in_target));
+    setElement(relation, out_quadric, ball);
+    DEProcessMessage(relation, create_links, nullptr);
+    DEScheduleUpdateActivity(relation);
+    DEScheduleOperate(relation);
+    send(mark_document_recovery_state);
+    ASSERT_TRUE(isDefined(ball));
+    choose({label});
+    expectOneStep(L"edit_delete");
+    EXPECT_TRUE(all(glabel).empty());
+    ASSERT_EQ(all(quadric3).size(), 1);
+    EXPECT_TRUE(isDefined(all(quadric3)[0]));
+    for (sDEObject* mark : all(distance_mark3)) EXPECT_TRUE(hasState(mark, DENoDisplay));
+}
+
 TEST_F(Selection, NumbersShareTheirPrecisionOrHaveNone)
 {
     for (const Vec& place : {a, b, c}) addPoint(place);
@@ -357,6 +378,47 @@ TEST_F(Selection, DeletingTakesWhatDependsOnItWithAnyToolActive)
     expectOneStep(L"edit_delete");
     EXPECT_FALSE(withID(line));
     EXPECT_EQ(all().size(), empty + 2);
+}
+
+TEST_F(Selection, TheGroundAndTheAxesAreHiddenInPlaceOfDeleted)
+{
+    build(L"triangle_by_three_points3", {Vec{0, 0, 0}, a, b});
+    const auto isShown = [&](sDEObject* one) { return looksOf(one).layers == rep().getVisibleLayer(); };
+    choose({});
+    click({-2, -2, 0});
+    ASSERT_EQ(selection(), all(plane3));
+    expectOneStep([&] { key(DEDeleteKey); });
+    EXPECT_FALSE(isShown(all(plane3).at(0)));
+    EXPECT_EQ(all(subplane3).size(), 1) << "it stands on the ground";
+    undo();
+    EXPECT_TRUE(isShown(all(plane3).at(0)));
+    const Vec onAxis{0, 0, 0.7};
+    build(L"circle_by_axis_and_point3", {onAxis, c});
+    choose({});
+    for (const Vec& place : {onAxis, Vec{0, 0, 0}}) {
+        click(place);
+        ASSERT_EQ(selection().size(), 1);
+        expectOneStep(L"edit_delete");
+        EXPECT_EQ(all(conic3).size(), 1) << "around the axis";
+        EXPECT_EQ(all(subplane3).size(), isNear(place, onAxis)) << "a corner goes with its triangle";
+    }
+    undo(2);
+    EXPECT_EQ(all(subplane3).size(), 1);
+
+    run(L"select_all");
+    expectOneStep(L"edit_delete");
+    EXPECT_TRUE(all(subplane3).empty());
+    EXPECT_EQ(all(vector3).size(), 3);
+    for (sDEObject* one : all(gobject)) EXPECT_TRUE(hasState(one, DENoDisplay) || !isShown(one));
+    EXPECT_TRUE(build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3));
+    EXPECT_TRUE(build(L"circle_on_plane_by_center_and_point3", {Vec{3, 3, 0}, Vec{2, -3, 0}, Vec{3, -3, 0}}, conic3));
+
+    run(L"context_show_hidden");
+    choose({});
+    click({3, 3, 0});
+    EXPECT_EQ(selection(), all(plane3));
+    run(L"edit_hide_show");
+    EXPECT_TRUE(isShown(all(plane3).at(0)));
 }
 
 TEST_F(Selection, TheDeleteKeyTakesWhatIsSelectedAlsoBetweenClicks)
