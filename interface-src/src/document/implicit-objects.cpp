@@ -72,11 +72,14 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate)
     if (!candidate || isFreePoint(candidate)) return nullptr;
     // A piece of a line or a plane also belongs to a larger piece.
     const bool isPiece = isA(candidate, subline3) || isA(candidate, subplane3);
+    // Whose label was deleted while something needs the number. A new measure has one.
+    const auto isBareNumber = [](sDEObject* one) { return isA(one, real) && !getFirstContainingLabel(one); };
     for (sDEObject* other : membersOf(object, DEGetClass(candidate))) {
         if (other == candidate || !DEGetID(other) || !isDefined(other) || hasState(other, DENoPicking)) continue;
         if (hasState(other, DENoDisplay) && !DEGetControllingRelation(other)) continue;
         if (DEProcessMessage(candidate, does_belong_to, other) == 1 &&
-            (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1))
+            (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
+            std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber))
             return other;
     }
     return nullptr;

@@ -255,6 +255,8 @@ TEST_F(Selection, AMeasureOutlivesItsLabelWhileSomethingIsMadeFromIt)
     ASSERT_EQ(all(quadric3).size(), 1);
     EXPECT_TRUE(isDefined(all(quadric3)[0]));
     for (sDEObject* mark : all(distance_mark3)) EXPECT_TRUE(hasState(mark, DENoDisplay));
+    addDistance(a, b);
+    EXPECT_EQ(all(glabel).size(), 1) << "measured again";
 }
 
 TEST_F(Selection, NumbersShareTheirPrecisionOrHaveNone)
