@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -70,11 +71,26 @@ bool mayReplace(sDEObject* object, const QString& path)
     return DEProcessMessage(DEGetOwner(object), run_message_box_dialog, &question) == DEYesButton;
 }
 
+// Takes a name that is typed without its ending. Qt's dialog would refuse it, or overlook the ending after a dot.
+class OpenDialog : public QFileDialog {
+  public:
+    using QFileDialog::QFileDialog;
+
+    void accept() override
+    {
+        const QString typed = selectedFiles().value(0);
+        auto* field = findChild<QLineEdit*>("fileNameEdit"); // the desktop's own dialog has none
+        if (field && !QFileInfo::exists(typed) && QFileInfo::exists(typed + document_ending))
+            field->setText(field->text() + document_ending);
+        QFileDialog::accept();
+    }
+};
+
 QString askWhatToOpen(QWidget* parent, const QString& start)
 {
-    const QString path = QFileDialog::getOpenFileName(parent, textNamed("file_dialog_open_string"), start,
-                                                      textNamed("file_dialog_filter_string"));
-    return path.isEmpty() || path.endsWith(document_ending) || QFileInfo::exists(path) ? path : path + document_ending;
+    OpenDialog dialog(parent, textNamed("file_dialog_open_string"), start, textNamed("file_dialog_filter_string"));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
 // Only with its ending is it known which file a name would replace, so the question is not left to Qt's dialog.

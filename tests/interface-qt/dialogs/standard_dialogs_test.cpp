@@ -67,6 +67,11 @@ TEST_F(StandardDialogs, ANameGetsTheEndingOfItsFilter)
     makeFile("old.xml");
     typeName("old.xml");
     EXPECT_EQ(askForFile(DEOpenFile), "old.xml");
+    for (const char* name : {"cone-section", "cube 1.5"}) {
+        makeFile(QString(name) + ".zyv");
+        typeName(name);
+        EXPECT_EQ(askForFile(DEOpenFile), std::string(name) + ".zyv");
+    }
     answerDialog([](QWidget* dialog) { dialog->close(); });
     EXPECT_EQ(askForFile(DEOpenFile), "");
 }
