@@ -121,13 +121,6 @@ void Document::applyToolState()
     nameEdit = {.isOld = isOld};
 }
 
-void Document::takeBackClick()
-{
-    if (!toolStates.empty()) toolStates.pop_back();
-    applyToolState();
-    endLifting();
-}
-
 void Document::clearToolState(bool destroy)
 {
     if (!destroy) {
@@ -191,6 +184,11 @@ struct Clicks {
 std::vector<int> clickedIds(const wchar_t* description)
 {
     return Clicks(description).created;
+}
+
+size_t countClicks(const wchar_t* description)
+{
+    return Clicks(description).states.size();
 }
 
 // What belonged to other clicks went with the step that was taken back.

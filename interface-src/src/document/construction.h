@@ -36,6 +36,7 @@ std::optional<Vec> placeOfPoint(sDEObject* point);
 
 // The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
 std::vector<int> clickedIds(const wchar_t* description);
+size_t countClicks(const wchar_t* description);
 
 // Whether objects were made for this entry that nobody has taken.
 inline bool hasImplicitObjects(const DEPickInfo& entry)

@@ -170,12 +170,12 @@ struct DE_EXPORT Document : Uncopied {
     int setActiveTool(sDEObject* tool); // null: the default tool
     void pushToolState();
     void applyToolState();
-    void takeBackClick();
     void clearToolState(bool destroy);
     // A click is a step like any other until its construction is complete. Then the steps of the clicks give way to
     // that of the whole construction. After Escape they wait to be redone.
     bool hasLostClicks() const; // undo.cpp: a command has ended the construction, and made no step yet
     void forgetClicks();        // undo.cpp
+    void takeBackClick();       // undo.cpp
     void putClicksAside();      // undo.cpp
     std::wstring describeClicks() const;
     void takeUpClicks(); // those that were read

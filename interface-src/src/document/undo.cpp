@@ -288,6 +288,9 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
     }
+    // A page that is turned back leaves the clicks in hand, as it did when it was turned.
+    if (sDEObject* shown = DEGetMemberByID(document.object, document.pendingActivePage))
+        document.setActivePage(shown, true);
     document.ensureActiveView();
     document.ensureActivePage();
     document.takeUpClicks();
@@ -525,6 +528,27 @@ void Document::forgetClicks()
         step = isEmpty ? undoList.erase(step) : std::next(step);
     }
     clicks.dropFrom(*undoSnapshot, clicks.count());
+}
+
+// Unless something else was done since, this is the undo of the click.
+void Document::takeBackClick()
+{
+    endLifting();
+    if (toolStates.empty()) return;
+    const size_t left = toolStates.size() - 1;
+    if (undoSnapshot) {
+        const ClickSteps clicks(*this);
+        int count = 0;
+        for (StepPlace step = undoList.end(); step != clicks.first && clicks.concernsAllOf(*std::prev(step)); --step) {
+            ++count;
+            const sDETreeRep* before = findElement(*std::prev(step)->undoTree, construction_clicks);
+            if (before && countClicks(before->text) <= left) return void(undo(count));
+        }
+    }
+    if (left == 0) forgetClicks();
+    toolStates.pop_back();
+    applyToolState();
+    labelTarget = nullptr;
 }
 
 void Document::putClicksAside()

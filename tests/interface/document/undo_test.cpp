@@ -244,6 +244,58 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     EXPECT_EQ(all(subplane3).size(), 1u);
 }
 
+TEST_F(Undo, AClickThatBackspaceTookBackLeavesNoStep)
+{
+    sDEObject* existing = addPoint({3, -3, 0});
+    const int steps = undoSteps();
+    const auto begin = [&] {
+        useTool(L"polygon_by_n_coplanar_points3");
+        click({2, 2, 0});
+        type(L"AB");
+    };
+    begin();
+    click({-2, 2, 0});
+    for (int keys = 4; keys > 0; --keys) key(DEBackspaceKey); // the click, two letters, and the first click
+    EXPECT_TRUE(rep().inputs.empty());
+    EXPECT_EQ(undoSteps(), steps);
+    EXPECT_GT(redo(9), 0);
+    EXPECT_EQ(rep().inputs.size(), 2u);
+
+    // Nor does it when something else was done meanwhile, which stays.
+    key(DEEscapeKey);
+    begin();
+    drag({3, -3, 0}, {3, 0, 0});
+    for (int keys = 3; keys > 0; --keys) key(DEBackspaceKey);
+    EXPECT_TRUE(rep().inputs.empty());
+    build(L"segment_by_two_points3", {{-3, -3, 0}, {-3, 3, 0}});
+    EXPECT_EQ(undoSteps(), steps + 2);
+    undo();
+    EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
+    EXPECT_TRUE(isAt(existing, {3, 0, 0}));
+    undo();
+    EXPECT_TRUE(isAt(existing, {3, -3, 0}));
+    EXPECT_EQ(undoSteps(), steps);
+}
+
+TEST_F(Undo, ALookAtAnotherPageLeavesTheClicksInHand)
+{
+    rep().addPageFromTemplate(zyv::wide(templatePath("default")).c_str(), false);
+    send(mark_document_recovery_state);
+    sDEObject* own = activePage();
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}}) click(corner);
+    rep().gotoPage(0, DEScrollToPage);
+    EXPECT_EQ(rep().markRecoveryState(false), 1);
+    for (const auto& [way, shown] : {std::pair{DEUndoStack, 1}, {DERedoStack, 0}, {DEUndoStack, 1}}) {
+        EXPECT_EQ(way == DEUndoStack ? undo() : redo(), 1);
+        EXPECT_EQ(rep().getPageIndex(activePage()), shown);
+        EXPECT_EQ(rep().inputs.size(), 2u);
+    }
+    ASSERT_EQ(activePage(), own);
+    click({0, -2, 0});
+    EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+}
+
 TEST_F(Undo, ADocumentIsChangedWhenClosingWouldLoseSomething)
 {
     bool shownAsModified = false;
