@@ -257,7 +257,8 @@ TEST_F(DocumentLesson, SavingInTheMiddleOfAConstructionLeavesItToGoOn)
     clickAt(B);
     type("B");
     clickAt({-2, 3, 0});
-    EXPECT_EQ(memberCount("half.zyv"), before);
+    EXPECT_TRUE(isChanged());
+    EXPECT_GT(memberCount("half.zyv"), before) << "the corners are seen";
     clickAt(A);
     EXPECT_TRUE(isChanged());
     EXPECT_EQ(all(glabel).size(), 1u);

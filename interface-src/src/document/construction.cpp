@@ -1,6 +1,7 @@
 // A construction in progress: its inputs, the objects made for it, and a stack that tells how long both lists were
 // after each click. Going back to the top of the stack takes away what the pointer's last move added as a preview;
-// dropping the top first takes back a click. Until the construction is complete its objects are not stored.
+// dropping the top first takes back a click. What is seen of the clicks is stored like any other object. The rest is
+// not until the construction is complete.
 
 #include "construction.h"
 
@@ -97,6 +98,20 @@ sDEObject* newest(const Document& document, int classId)
     return nullptr;
 }
 
+// With what they are made from.
+void storeSeen(const Document& document)
+{
+    const Objects& created = document.created;
+    Objects seen;
+    std::ranges::copy_if(created, std::back_inserter(seen), [](sDEObject* made) {
+        return isA(made, gobject) && isDefined(made) && !hasState(made, DENoDisplay);
+    });
+    const ObjectSet stored(seen);
+    DEExtendSetToInputs(stored, true, document.object);
+    DEExtendSetToRelationOutputs(stored);
+    for (sDEObject* made : created) setState(made, DENoSerialize, !stored.contains(made));
+}
+
 } // namespace
 
 void Document::pushToolState()
@@ -106,6 +121,7 @@ void Document::pushToolState()
         setState(created[place], DENoPicking, false);
         insertInDocumentSet(DEPulsingSet, created[place]);
     }
+    storeSeen(*this);
     toolStates.push_back({inputs.size(), created.size()});
 }
 
@@ -207,10 +223,8 @@ void Document::takeUpClicks()
     for (const int id : clicks.created) created.push_back(DEGetMemberByID(object, id));
     for (const int id : clicks.inputs) inputs.push_back(DEGetMemberByID(object, id));
     for (sDEObject* input : inputs) setState(input, DEConstInput);
-    for (sDEObject* made : created) {
-        setState(made, DENoSerialize);
-        insertInDocumentSet(DEPulsingSet, made);
-    }
+    for (sDEObject* made : created) insertInDocumentSet(DEPulsingSet, made);
+    storeSeen(*this);
     const auto areOn = [&](sDEObject* one) { return objectsOnPage(one, inputs).size() == inputs.size(); };
     const Objects pages = getSortedPages();
     if (const auto own = std::ranges::find_if(pages, areOn); !areOn(activePage) && own != pages.end()) turnToPage(*own);

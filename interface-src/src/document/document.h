@@ -150,7 +150,8 @@ struct DE_EXPORT Document : Uncopied {
     std::vector<Step> undoList, redoList; // the next step to take stands last in both
     unsigned revision = 0;                // grows with every step that is made, undone, redone or withdrawn
     bool dirty = false;
-    int savedUndoDepth = 0; // -1: no undo or redo leads to the saved state
+    int savedUndoDepth = 0;   // -1: no undo or redo leads to the saved state
+    std::wstring savedClicks; // what the file holds of a construction in progress
 
     // ------------------------------------------------------------------------------------------ replay.cpp
 

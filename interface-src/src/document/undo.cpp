@@ -5,7 +5,8 @@
 // began to move, so that it is in no step until it rests. That step holds the whole way. Nor does anybody edit the
 // height of a text, which follows from its painting: the last snapshot takes it over.
 //
-// The clicks of a construction are steps as well, though nobody saves its objects before it is complete.
+// The clicks of a construction are steps as well, until it is complete. Whether they have changed the document is not
+// counted but seen: it has changed when a file would hold other points than it does.
 
 #include "construction.h"
 
@@ -31,7 +32,8 @@ OwnedTree takePlainSnapshot(const Document& document)
 
     DEProcessTasks(0);
     const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
-    const Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
+    Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
+    std::erase_if(unfinished, [](sDEObject* made) { return !hasState(made, DENoSerialize); });
     for (sDEObject* made : unfinished) setState(made, DENoSerialize, false);
     DEGraphicAttributesValues looks{};
     for (sDEObject* member : membersOf(document.object)) {
@@ -231,8 +233,19 @@ void showDirty(Document& document, bool dirty)
     if (std::exchange(document.dirty, dirty) != dirty) document.send(set_window_title);
 }
 
+// What a file holds of the clicks.
+std::wstring storedClicks(const Document& document)
+{
+    std::wstring text;
+    const size_t count = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
+    for (sDEObject* made : std::span(document.created).first(count))
+        if (!hasState(made, DENoSerialize))
+            DESerializeTreeRep(OwnedTree(DESerializeObject(made)).get(), DEOutStreamToString(text));
+    return text;
+}
+
 // Steps that only turned or zoomed a view don't count.
-bool differsFromFile(const Document& document)
+bool haveStepsChanged(const Document& document)
 {
     if (document.savedUndoDepth < 0) return true;
     const int ahead = document.getUndoStackSize() - document.savedUndoDepth;
@@ -241,10 +254,15 @@ bool differsFromFile(const Document& document)
            std::ranges::any_of(steps.last(std::abs(ahead)), &Document::Step::isEdit);
 }
 
+bool differsFromFile(const Document& document)
+{
+    return haveStepsChanged(document) || storedClicks(document) != document.savedClicks;
+}
+
 void clearRedo(Document& document)
 {
     const int depth = document.getUndoStackSize();
-    if (document.savedUndoDepth > depth) document.savedUndoDepth = differsFromFile(document) ? -1 : depth;
+    if (document.savedUndoDepth > depth) document.savedUndoDepth = haveStepsChanged(document) ? -1 : depth;
     document.redoList.clear();
 }
 
@@ -567,6 +585,7 @@ void Document::putClicksAside()
     clearToolState(true);
     // What was done between the clicks stays, and undo leads back to them.
     if (!areNewest) markRecoveryState(false);
+    showWhetherSaved();
 }
 
 // A change that is reported from outside is held by no step, so that no undo leads back to the saved state. What is
@@ -575,6 +594,7 @@ void Document::setDirty(bool isDirty)
 {
     const bool isTyped = isDirty && askObject(activeTool, get_text_editor_target);
     if (!isTyped) savedUndoDepth = isDirty ? -1 : getUndoStackSize();
+    if (!isDirty) savedClicks = storedClicks(*this);
     showDirty(*this, isDirty);
 }
 

@@ -55,8 +55,9 @@ class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
     // Each step is noted as it is made, but for those of clicks, which give way to that of their construction.
     void note()
     {
-        if (!rep().toolStates.empty()) return;
-        states.erase(states.upper_bound(undoSteps()), states.end());
+        const bool hasClicks = !rep().toolStates.empty();
+        states.erase(hasClicks ? states.lower_bound(undoSteps()) : states.upper_bound(undoSteps()), states.end());
+        if (hasClicks) return;
         states.try_emplace(undoSteps(), contents());
         leave();
         expectState();

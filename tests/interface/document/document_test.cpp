@@ -361,7 +361,6 @@ TEST_F(DocumentMessages, TheViewTurnsInTheMiddleOfAConstruction)
     const int before = spotOf({2, 2, 0}).x;
     EXPECT_EQ(drag(Spot{100, 100}, Spot{200, 100}, DE_MODIFIER_SECONDARY), DEInputDragEnded);
     EXPECT_NE(spotOf({2, 2, 0}).x, before);
-    EXPECT_EQ(contents().find(L"glabel"), std::wstring::npos);
     EXPECT_EQ(click({-2, 2, 0}), DEInputEdited);
     undo();
     EXPECT_TRUE(all(glabel).empty() && all(subline3).empty());
