@@ -299,6 +299,7 @@ class Workbench {
             return (request.document = zyv::readDocument(object, request.path).document) != nullptr;
         }
         case activate_tool:
+        case notify_selection_changed:
         case set_graphic_attributes_info:
         case set_view_attributes:
         case notify_menu_activated: return DEProcessMessage(current->doc, message, data);

@@ -81,21 +81,30 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
-// The newest object of the class that the user sees. Of two intersections it is the one that was clicked last; one of
-// them is undefined when it exists already.
-sDEObject* newest(const Document& document, int classId)
+// The newest object of the class that was made since so many were there, and that the user sees. Of two intersections
+// it is the one that was clicked last; one of them is undefined when it exists already.
+sDEObject* newest(const Document& document, int classId, size_t first = 0)
 {
     const Objects &created = document.created, &inputs = document.inputs;
-    for (size_t place = created.size(); place-- > 0;) {
+    for (size_t place = created.size(); place-- > first;) {
         if (isPairOfPoints(created, place)) {
             const auto pair = created.begin() + static_cast<std::ptrdiff_t>(place) - 2;
             const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), pair, pair + 2);
             if (clicked != inputs.rend()) return *clicked;
             if (isDefined(*pair)) return *pair;
         }
-        if (isA(created[place], classId) && isDefined(created[place])) return created[place];
+        const bool isSeen = !hasState(created[place], DENoDisplay) || std::ranges::count(inputs, created[place]);
+        if (isSeen && isA(created[place], classId) && isDefined(created[place])) return created[place];
     }
     return nullptr;
+}
+
+// The dot that has been made since then, or else the one that was taken.
+sDEObject* newestDot(const Document& document, Document::ToolState before)
+{
+    if (sDEObject* made = newest(document, point3, before.createdCount)) return made;
+    const Objects& inputs = document.inputs;
+    return inputs.size() > before.inputCount && isA(inputs.back(), point3) ? inputs.back() : nullptr;
 }
 
 // With what they are made from.
@@ -114,6 +123,24 @@ void storeSeen(const Document& document)
 
 } // namespace
 
+void Document::chooseLabelTarget(bool isComplete)
+{
+    labelTarget = inputs.empty() ? nullptr : inputs.back();
+    if (isComplete) {
+        labelTarget = newestDot(*this, toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{});
+        if (!labelTarget) labelTarget = newest(*this, point3);
+        // Who has named the points on the way goes on with what was built from them.
+        if (!labelTarget || getNameLabel(labelTarget)) labelTarget = newest(*this, gobject);
+    }
+    nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget)};
+}
+
+void Document::lookForDot()
+{
+    sDEObject* dot = newestDot(*this, toolStates.empty() ? ToolState{} : toolStates.back());
+    showsDot = dot && !getNameLabel(dot);
+}
+
 void Document::pushToolState()
 {
     for (size_t place = toolStates.empty() ? 0 : toolStates.back().createdCount; place < created.size(); ++place) {
@@ -128,22 +155,12 @@ void Document::pushToolState()
 void Document::applyToolState()
 {
     goBackTo(*this, toolStates.empty() ? ToolState{} : toolStates.back());
-    // What was clicked, and not the edge or face that was made for a new point to lie on.
-    const bool isOld = !inputs.empty() && !std::ranges::count(created, inputs.back());
-    const bool isClicked = isOld || (!inputs.empty() && isA(inputs.back(), gobject));
-    sDEObject* shown = isClicked ? inputs.back() : newest(*this, gobject);
-    if (!shown || shown == labelTarget || shown == getNameLabel(labelTarget)) return;
-    labelTarget = shown;
-    nameEdit = {.isOld = isOld};
 }
 
 void Document::clearToolState(bool destroy)
 {
     if (!destroy) {
-        labelTarget = newest(*this, point3);
-        // Who has named the points on the way goes on with what was built from them.
-        if (!labelTarget || getNameLabel(labelTarget)) labelTarget = newest(*this, gobject);
-        nameEdit = {};
+        chooseLabelTarget(true);
         for (sDEObject* made : created) setState(made, DENoSerialize, false);
         created.clear();
     }
@@ -217,6 +234,7 @@ void Document::takeUpClicks()
     inputs.clear();
     created.clear();
     toolStates.clear();
+    labelTarget = nullptr;
     if (clicks.states.empty()) return;
     setActiveTool(DEGetMemberByID(object, clicks.tool));
     toolStates = clicks.states;
@@ -266,6 +284,7 @@ int Document::setActiveTool(sDEObject* tool)
         for (const int set : {DESelectionSet, DELayoutSelectionSet}) de::clearDocumentSet(object, set);
     if (!isA(tool, arrow_tool)) send(replay_construction_quit);
     labelTarget = nullptr;
+    showsDot = false;
     DEProcessMessage(activeTool, notify_tool_deactivated, nullptr);
 
     activeTool = tool;

@@ -91,7 +91,8 @@ bool linkWindow(const Document& document)
 
 int selectionChanged(Document& document)
 {
-    if (!document.isInSet(DESelectionSet, document.labelTarget)) document.labelTarget = nullptr;
+    sDEObject* selected = document.onlySelected();
+    if (std::exchange(document.labelTarget, selected) != selected) document.nameEdit = {.isOld = true};
     linkWindow(document);
     return passOn;
 }

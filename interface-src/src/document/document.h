@@ -203,6 +203,7 @@ struct DE_EXPORT Document : Uncopied {
     // ------------------------------------------------------------------------------------------ input events
 
     int processInputEvent(DEInputEvent& event);                                       // routing.cpp
+    int nameDot(const DEInputEvent& move, const DEKeyEvent& key);                     // routing.cpp
     void followShift(const DEInputEvent& event);                                      // routing.cpp
     int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
@@ -230,8 +231,14 @@ struct DE_EXPORT Document : Uncopied {
     // Whether keys have gone into its name since it was made or selected.
     bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
 
-    sDEObject* labelTarget = nullptr; // what typed keys name
+    // What typed keys name: what was selected last, the newest dot that the user sees, or else the newest object. After
+    // a click it is null until the first key, since that may mean a dot that only shows at the pointer.
+    sDEObject* labelTarget = nullptr;
+    void chooseLabelTarget(bool isComplete); // construction.cpp
     NameEdit nameEdit;
+    bool showsDot = false;                // the preview has a dot without a name
+    void lookForDot();                    // construction.cpp
+    std::optional<DEKeyEvent> waitingKey; // for the click on that dot
     bool hasErasedName = false; // by the last key; if that is held down it must not go on to delete the object
 
     // ------------------------------------------------------------------------------------------ feedback.cpp

@@ -9,6 +9,8 @@
 #include "zyvde-tools.h"
 #include "zyvde-views.h"
 
+#include <cwctype>
+
 using namespace names;
 
 namespace de {
@@ -22,11 +24,30 @@ bool isOneOf(int value, std::initializer_list<int> values)
 
 // ---------------------------------------------------------------------------------------------- keys
 
-// The status of a key that went into a name, or 0.
-int typeName(Document& document, const DEKeyEvent& key)
+// A letter for a dot that only the preview shows waits until that has been clicked.
+bool waitsForClick(Document& document, const DEKeyEvent& key, bool showedDot)
 {
+    const bool beginsName =
+        key.kind == DECompositionStartKey || (key.kind == DECharacterKey && !std::iswspace(key.character));
+    if (!showedDot || !beginsName || isA(document.labelTarget, point3) || document.send(request_mouse_move_event) != 1)
+        return false;
+    document.labelTarget = nullptr;
+    document.waitingKey = key;
+    return true;
+}
+
+// The status of a key that went into a name, or 0.
+int typeName(Document& document, const DEKeyEvent& key, bool showedDot)
+{
+    if (!document.labelTarget) {
+        if (key.kind == DEDeleteKey) return DEInputNotTaken; // is for what is selected
+        document.chooseLabelTarget(false);
+        if (waitsForClick(document, key, showedDot)) return DEInputTaken;
+    }
     sDEObject* named = document.labelTarget;
     if (!named) return DEInputNotTaken;
+    // The next one ends the construction.
+    if (key.kind == DEReturnKey && std::exchange(document.nameEdit.isOpen, false)) return DEInputTaken;
     const bool isInProgress = std::ranges::count(document.created, named);
     const bool hadName = getNameLabel(named);
     if (!document.processLabelInputEvent(named, key, isInProgress))
@@ -146,6 +167,7 @@ class Turn {
         if (isClick_ && answer_ == DEConstructionComplete) showInputs();
         arrange();
         if (!isClick_) {
+            document_.lookForDot();
             if (!suspended_.empty()) {
                 const RestingTraces traces(document_);
                 DEProcessTasks(0);
@@ -154,7 +176,7 @@ class Turn {
         }
 
         document_.endLifting();
-        document_.labelTarget = nullptr; // the next key begins a name, also when the same object was clicked again
+        document_.labelTarget = nullptr;
         const Document::ToolState before =
             document_.toolStates.empty() ? Document::ToolState{} : document_.toolStates.back();
         const bool isKept = document_.inputs.size() > given_ || document_.created.size() > before.createdCount;
@@ -446,7 +468,7 @@ class Turn {
 int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarget& target)
 {
     if (event.kind == DEKeyInputEvent) {
-        if (const int status = typeName(*this, event.key)) return status;
+        if (const int status = typeName(*this, event.key, std::exchange(showsDot, false))) return status;
         switch (event.key.kind) {
         case DEEscapeKey: escape(*this); return DEInputTaken;
         case DEBackspaceKey: takeBackClick(); return DEInputTaken;

@@ -272,6 +272,20 @@ int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
 
 } // namespace
 
+// The dot at the pointer is clicked, and gets the letter.
+int Document::nameDot(const DEInputEvent& move, const DEKeyEvent& key)
+{
+    DEInputEvent click = move, letter{};
+    click.kind = DEClickEvent;
+    click.modifiers &= ~DE_MODIFIER_SHIFT; // it was down for a capital letter
+    letter.kind = DEKeyInputEvent;
+    letter.key = key;
+    processInputEvent(click);
+    const int status = processInputEvent(letter);
+    send(request_mouse_move_event);
+    return status;
+}
+
 void Document::followShift(const DEInputEvent& event)
 {
     if (event.kind == DELeaveEvent) return;
@@ -300,9 +314,11 @@ void Document::followShift(const DEInputEvent& event)
 
 int Document::processInputEvent(DEInputEvent& event)
 {
+    if (const auto key = std::exchange(waitingKey, {}); key && event.kind == DEMoveEvent) return nameDot(event, *key);
     event.serial = ++eventSerial;
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;
+    if (event.kind != DEKeyInputEvent) showsDot = false;
     if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);

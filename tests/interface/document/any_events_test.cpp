@@ -12,6 +12,10 @@ namespace {
 
 class AnyEvents : public DocumentTest, public testing::WithParamInterface<int> {
   protected:
+    AnyEvents()
+    {
+        window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    } // the next move will do
     size_t below(size_t count) { return random() % count; }
 
     // Mostly where something is: at a point, or between two.

@@ -544,6 +544,10 @@ TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
     useTool(L"arrow_tool");
     click({2, 2, 0});
     EXPECT_EQ(typeAtBothEnds(start), L"xxbcyy");
+    click({-2, 2, 0});
+    for (int clicks = 2; clicks > 0; --clicks) click({2, 2, 0}); // the second one takes up the name
+    key(DEBackspaceKey);
+    EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcy");
 }
 
 TEST_F(Construction, BothCrossingsCanBeNamed)
@@ -592,6 +596,7 @@ TEST_F(Construction, BothEndsOfAChordCanBeNamedOnTheWay)
 TEST_F(Construction, AFullyNamedConstructionPassesTheNextNameToItsResult)
 {
     sDEObject* old = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
+    type(L"W");
     useTool(L"segment_by_two_points3");
     click({-2, 2, 0});
     type(L"X");
@@ -599,6 +604,96 @@ TEST_F(Construction, AFullyNamedConstructionPassesTheNextNameToItsResult)
     type(L"s");
     EXPECT_EQ(textOf(getNameLabel(newest(subline3))), L"s");
     EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"X");
+}
+
+// Each is clicked and named, whether it was there before or not.
+TEST_F(Construction, EveryLetterGoesToThePointThatWasClickedBeforeIt)
+{
+    const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}, {2, -3, 0}};
+    const struct {
+        const wchar_t* tool;
+        size_t points;
+        bool beginsOnGround = false, endsWithReturn = false;
+    } cases[] = {
+        {L"free_point_in_space3", 1},
+        {L"segment_by_two_points3", 2},
+        {L"triangle_by_three_points3", 3},
+        {L"circle_by_three_points3", 3},
+        {L"circle_on_plane_by_center_and_point3", 2, true},
+        {L"polygon_by_n_coplanar_points3", 4, false, true},
+    };
+    // Bit by bit, which of the points are old.
+    for (const auto& [tool, points, beginsOnGround, endsWithReturn] : cases)
+        for (const unsigned old : {0u, 1u, 2u, 4u, 6u, 15u}) {
+            const int steps = undoSteps();
+            for (size_t i = 0; i < points; ++i)
+                if (old >> i & 1) build(L"free_point_in_space3", {corners[i]});
+            useTool(tool);
+            if (beginsOnGround) click({0, -2, 0});
+            std::wstring typed, found;
+            for (size_t i = 0; i < points; ++i) {
+                click(corners[i]);
+                typed += static_cast<wchar_t>(L'A' + i);
+                type(typed.substr(i));
+                if (endsWithReturn) key(DEReturnKey); // ends the name
+            }
+            if (endsWithReturn) {
+                EXPECT_TRUE(all(subplane3).empty());
+                EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+                EXPECT_EQ(all(subplane3).size(), 1u);
+            }
+            EXPECT_TRUE(rep().inputs.empty()) << tool;
+            leave();
+            for (size_t i = 0; i < points; ++i)
+                for (sDEObject* point : all(point3))
+                    if (isAt(point, corners[i])) found += textOf(getNameLabel(point));
+            EXPECT_EQ(found, typed) << tool << " with old points " << old;
+            undo(undoSteps() - steps);
+        }
+}
+
+// Whoever sees it takes it for made.
+TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
+{
+    build(L"segment_by_two_points3", {{3, -2, 0}, {1, -2, 0}});
+    build(L"segment_by_two_points3", {{2, -3, 0}, {2, -1, 0}});
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    const struct {
+        const wchar_t* tool;
+        Vec place;
+        int clicks;
+    } cases[] = {
+        {L"point_by_two_coplanar_lines3", {2, -2, 0}, 1},
+        {L"circle_on_plane_by_center_and_point3", {-2, 2, 0}, 1},
+        {L"free_point_in_space3", {-2, -2, 0}, 0},
+    };
+    for (const auto& [tool, place, clicks] : cases) {
+        useTool(tool);
+        const size_t labels = all(glabel).size();
+        for (int i = 0; i < clicks; ++i) click(place);
+        move(place);
+        type(L"S");
+        EXPECT_EQ(all(glabel).size(), labels) << tool;
+        move(place, DE_MODIFIER_SHIFT); // the window sends it again; Shift is for the capital letter
+        type(L"1");
+        ASSERT_EQ(all(glabel).size(), labels + 1) << tool;
+        EXPECT_EQ(textOf(newest(glabel)), L"S1") << tool;
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), place)) << tool;
+    }
+}
+
+TEST_F(Construction, ALetterGoesToThePointWhoseCoordinatesWereTyped)
+{
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& place : {Vec{2, 2, 0}, {-2, 2, 0}}) {
+        DEEditionCoordinates typed{1, place.x, -place.y, 0};
+        EXPECT_EQ(send(set_edition_coordinates, &typed), 1);
+        type(L"Q");
+        EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"Q");
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), {typed.x, typed.y, 0}, 1e-9));
+        select({});
+        click(place);
+    }
 }
 
 TEST_F(Construction, TheNameGoesToTheCrossingThatIsNew)
@@ -624,7 +719,6 @@ TEST_F(Construction, ANameStandsWhereItsObjectWasClickedAndGoesWithItsLastLetter
         return send(process_label_input_event, &input);
     };
     EXPECT_EQ(press({DEBackspaceKey, 0, nullptr}), 0);
-    EXPECT_EQ(rep().labelTarget, nullptr);
     type(L"g");
     DELabelAnchor anchor{};
     ASSERT_EQ(askRelation(getNameLabel(line), get_label_anchor, &anchor), 1);

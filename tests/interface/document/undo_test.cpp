@@ -995,6 +995,8 @@ TEST_F(Undo, LeavesTheLabelOfAPlaneWhereItWas)
     addPoint(corners[1]);
     DEProcessMessage(addPoint({0, 0, 6}), set_affine_double_coordinates, &corners[2].x);
     sDEObject* plane = build(L"plane_by_three_points3", {corners[0], corners[1], corners[2]}, plane3);
+    useTool(L"arrow_tool");
+    select({plane});
     type(L"A");
     sDEObject* relation = DEGetControllingRelation(getNameLabel(plane));
     const auto anchor = [&] {

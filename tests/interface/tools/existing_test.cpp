@@ -197,6 +197,8 @@ TEST_F(Existing, APlaneThroughASolidIsMeantAndNotTheFaceInFrontOfIt)
     ASSERT_EQ(DEGetClass(part), polynet_intersection_with_visible_half_space3);
     EXPECT_EQ(DEGetAttributeElement(part, in_polynet, 0), solid);
     EXPECT_EQ(DEGetAttributeElement(part, in_plane, 0), plane);
+    type(L"T"); // the hidden point that comes with a part takes no letters
+    EXPECT_EQ(textOf(de::getNameLabel(newest(polynet3))), L"T");
 }
 
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
