@@ -135,10 +135,10 @@ void Document::chooseLabelTarget(bool isComplete)
     nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget)};
 }
 
-void Document::lookForDot()
+bool Document::previewsDot() const
 {
-    sDEObject* dot = newestDot(*this, toolStates.empty() ? ToolState{} : toolStates.back());
-    showsDot = dot && !getNameLabel(dot);
+    sDEObject* dot = toolStates.empty() ? nullptr : newestDot(*this, toolStates.back());
+    return dot && !getNameLabel(dot);
 }
 
 void Document::pushToolState()
@@ -284,7 +284,6 @@ int Document::setActiveTool(sDEObject* tool)
         for (const int set : {DESelectionSet, DELayoutSelectionSet}) de::clearDocumentSet(object, set);
     if (!isA(tool, arrow_tool)) send(replay_construction_quit);
     labelTarget = nullptr;
-    showsDot = false;
     DEProcessMessage(activeTool, notify_tool_deactivated, nullptr);
 
     activeTool = tool;

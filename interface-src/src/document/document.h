@@ -236,8 +236,8 @@ struct DE_EXPORT Document : Uncopied {
     sDEObject* labelTarget = nullptr;
     void chooseLabelTarget(bool isComplete); // construction.cpp
     NameEdit nameEdit;
-    bool showsDot = false;                // the preview has a dot without a name
-    void lookForDot();                    // construction.cpp
+    bool previewsDot() const;             // construction.cpp: one without a name, after the first click
+    bool showedDot = false;               // until this event
     std::optional<DEKeyEvent> waitingKey; // for the click on that dot
     bool hasErasedName = false; // by the last key; if that is held down it must not go on to delete the object
 

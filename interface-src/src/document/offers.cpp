@@ -25,11 +25,12 @@ bool isOneOf(int value, std::initializer_list<int> values)
 // ---------------------------------------------------------------------------------------------- keys
 
 // A letter for a dot that only the preview shows waits until that has been clicked.
-bool waitsForClick(Document& document, const DEKeyEvent& key, bool showedDot)
+bool waitsForClick(Document& document, const DEKeyEvent& key)
 {
     const bool beginsName =
         key.kind == DECompositionStartKey || (key.kind == DECharacterKey && !std::iswspace(key.character));
-    if (!showedDot || !beginsName || isA(document.labelTarget, point3) || document.send(request_mouse_move_event) != 1)
+    if (!document.showedDot || !beginsName || isA(document.labelTarget, point3) ||
+        document.send(request_mouse_move_event) != 1)
         return false;
     document.labelTarget = nullptr;
     document.waitingKey = key;
@@ -37,12 +38,12 @@ bool waitsForClick(Document& document, const DEKeyEvent& key, bool showedDot)
 }
 
 // The status of a key that went into a name, or 0.
-int typeName(Document& document, const DEKeyEvent& key, bool showedDot)
+int typeName(Document& document, const DEKeyEvent& key)
 {
     if (!document.labelTarget) {
         if (key.kind == DEDeleteKey) return DEInputNotTaken; // is for what is selected
         document.chooseLabelTarget(false);
-        if (waitsForClick(document, key, showedDot)) return DEInputTaken;
+        if (waitsForClick(document, key)) return DEInputTaken;
     }
     sDEObject* named = document.labelTarget;
     if (!named) return DEInputNotTaken;
@@ -167,7 +168,6 @@ class Turn {
         if (isClick_ && answer_ == DEConstructionComplete) showInputs();
         arrange();
         if (!isClick_) {
-            document_.lookForDot();
             if (!suspended_.empty()) {
                 const RestingTraces traces(document_);
                 DEProcessTasks(0);
@@ -468,7 +468,7 @@ class Turn {
 int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarget& target)
 {
     if (event.kind == DEKeyInputEvent) {
-        if (const int status = typeName(*this, event.key, std::exchange(showsDot, false))) return status;
+        if (const int status = typeName(*this, event.key)) return status;
         switch (event.key.kind) {
         case DEEscapeKey: escape(*this); return DEInputTaken;
         case DEBackspaceKey: takeBackClick(); return DEInputTaken;

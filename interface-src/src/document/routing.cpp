@@ -318,7 +318,6 @@ int Document::processInputEvent(DEInputEvent& event)
     event.serial = ++eventSerial;
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;
-    if (event.kind != DEKeyInputEvent) showsDot = false;
     if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);
@@ -333,6 +332,7 @@ int Document::processInputEvent(DEInputEvent& event)
     clearDocumentSet(DEHighlightedSet);
     destroyHints();
     clearDocumentSet(DEHintSet);
+    showedDot = previewsDot();
     applyToolState();
     const bool hadClicks = !toolStates.empty();
 

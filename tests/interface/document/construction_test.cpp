@@ -661,16 +661,18 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
     const struct {
         const wchar_t* tool;
         Vec place;
-        int clicks;
     } cases[] = {
-        {L"point_by_two_coplanar_lines3", {2, -2, 0}, 1},
-        {L"circle_on_plane_by_center_and_point3", {-2, 2, 0}, 1},
-        {L"free_point_in_space3", {-2, -2, 0}, 0},
+        {L"point_by_two_coplanar_lines3", {2, -2, 0}},
+        {L"circle_on_plane_by_center_and_point3", {-2, 2, 0}},
     };
-    for (const auto& [tool, place, clicks] : cases) {
+    for (const auto& [tool, place] : cases) {
         useTool(tool);
         const size_t labels = all(glabel).size();
-        for (int i = 0; i < clicks; ++i) click(place);
+        move(place);
+        type(L"X"); // nothing was begun yet
+        move(place);
+        EXPECT_EQ(all(glabel).size(), labels) << tool;
+        click(place);
         move(place);
         type(L"S");
         EXPECT_EQ(all(glabel).size(), labels) << tool;
