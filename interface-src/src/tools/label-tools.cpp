@@ -80,13 +80,15 @@ bool finish(Placement& rep)
     return true;
 }
 
-bool openEditor(Placement& rep, sDEObject* label, sDEObject* view)
+constexpr int first_item = 1;
+
+bool openEditor(Placement& rep, sDEObject* label, sDEObject* view, int item = first_item)
 {
     rep.label = label;
     clearDocumentSet(DEGetOwner(view), DESelectionSet);
     insertInDocumentSet(DEGetOwner(view), DESelectionSet, label);
-    constexpr int first_item = 1, far_away = 1 << 20; // behind what was typed before
-    TKEditText(getTextHandle(label), view, first_item, far_away, 0);
+    constexpr int far_away = 1 << 20; // behind what was typed before
+    TKEditText(getTextHandle(label), view, item, far_away, 0);
     return true;
 }
 
@@ -126,15 +128,30 @@ void goOn(sDEObject* tool, Placement& rep)
     }
 }
 
+// A label's number or equation under the pointer that was typed before. The words around it stand for it.
+const DEPickInfo* findTyped(const DEInputEvent& event)
+{
+    for (const DEPickInfo& pick : entriesOf(event.pickVector)) {
+        sDEObject* label = isA(pick.implicit[0], glabel) ? pick.implicit[0] : nullptr;
+        sDEObject* value = label && pick.element <= 0 ? getLabelTarget(label) : pick.objects[1];
+        if (label && isA(value, expression) && canTypeOver(value)) return &pick;
+    }
+    return nullptr;
+}
+
 int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
 {
     if (!input.event) return -1;
     DEInputEvent& event = *input.event;
     sDEObject* view = event.pickVector ? viewAt(event, gview3) : nullptr;
+    const DEPickInfo* typed = view && !rep.label ? findTyped(event) : nullptr;
     if (event.kind == DEMoveEvent) {
         if (view) event.cursor = DETextCursor;
+        if (typed) input.target = typed->implicit[0];
         return view != nullptr;
     }
+    if (event.kind == DEClickEvent && typed)
+        return openEditor(rep, typed->implicit[0], view, std::max(typed->element, first_item));
     if (event.kind == DEClickEvent && !rep.label) return view && beginPlacement(rep, view, event);
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey && !rep.label)

@@ -53,6 +53,13 @@ inline constexpr const wchar_t* value_markup = L"<zvobject index=0 facet=x preci
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
                                         const std::wstring& markup);
 
+// Whether a number was typed, and not computed from other objects.
+inline bool canTypeOver(sDEObject* number)
+{
+    wchar_t value[] = L"x";
+    return DEProcessMessage(number, names::can_edit_text_facet, value) == 1;
+}
+
 // Says beside the label or text that what was typed there can't be used.
 void showRefusal(DEProcessManipulatorInput& input, sDEObject* text);
 

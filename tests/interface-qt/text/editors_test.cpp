@@ -616,8 +616,8 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
         QApplication::sendEvent(line(), &question);
         return question.value(Qt::ImCursorRectangle).toRectF().center().toPoint();
     };
-    const QPoint place = rectOf(activeView()).center() + QPoint(50, -100);
     for (const bool mends : {true, false}) {
+        const QPoint place = rectOf(activeView()).center() + QPoint(mends ? 50 : 150, -100);
         useTool(L"free_expression_tool");
         click(place);
         ASSERT_TRUE(line());
@@ -674,6 +674,38 @@ TEST_F(Editors, ANumberLeavesNothingWhenItIsDroppedButStaysOnceItIsSaved)
     command(L"edit_redo_menu");
     EXPECT_EQ(all(expression).size(), 2);
     EXPECT_EQ(undoSteps(), steps);
+}
+
+TEST_F(Editors, TheToolOfANumberChangesTheNumberThatItHits)
+{
+    const QPoint place = rectOf(activeView()).center() + QPoint(50, -100);
+    useTool(L"free_expression_tool");
+    click(place);
+    type("5");
+    key(Qt::Key_Return);
+    sDEObject* label = all(glabel).back();
+    const int steps = undoSteps();
+    for (const bool isNamed : {false, true}) {
+        if (isNamed) TKSetLabelText(de::getTextHandle(label), (L"r = " + markupOf(label).toStdWString()).c_str());
+        click(inLabel(label, 8));
+        ASSERT_TRUE(line());
+        EXPECT_EQ(line()->text(), isNamed ? "57" : "5");
+        type("7");
+        key(isNamed ? Qt::Key_Escape : Qt::Key_Return);
+        EXPECT_FALSE(line());
+    }
+    EXPECT_EQ(undoSteps(), steps + 1);
+    EXPECT_EQ(activeTool(), named(L"free_expression_tool"));
+
+    // Beside it there is another one.
+    click(place + QPoint(0, 60));
+    type("6");
+    key(Qt::Key_Return);
+    EXPECT_EQ(all(expression).size(), 2);
+    useTool(L"text_tool");
+    click(inLabel(label, 45));
+    ASSERT_TRUE(line());
+    EXPECT_EQ(line()->text(), "57");
 }
 
 TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
