@@ -507,6 +507,8 @@ DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);
 DE_EXPORT sMKExpression* getMKExpression(sDEObject* expression);
+// A formula of the kernel, and so of a document, as somebody would type it.
+DE_EXPORT std::wstring typedFormula(const std::wstring& kernel);
 DE_EXPORT int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real);
 
 // Both take over the objects and the relation, and destroy them unless the answer is 1.

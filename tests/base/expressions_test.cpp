@@ -2,6 +2,9 @@
 
 #include "module_fixture.h"
 
+#include <cmath>
+#include <random>
+
 using namespace names;
 
 namespace {
@@ -47,6 +50,13 @@ class ExpressionsTest : public ModuleTest {
         if (!all.starts_with(start) || !all.ends_with(end)) return all;
         const size_t from = all.find(L'>', start.size()) + 1;
         return all.substr(from, all.size() - from - end.size());
+    }
+    // What its editor begins with.
+    static std::wstring offered(sDEObject* object)
+    {
+        const std::wstring all = facet(object, L"x"), start = L" typed=\"";
+        const size_t from = all.find(start) + start.size();
+        return all.substr(from, all.find(L'"', from) - from);
     }
     static int edit(sDEObject* object, const wchar_t* text)
     {
@@ -144,7 +154,7 @@ TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
         {L"3", L"x-3^2"}, {L"1.5", L"x-(3/2)^2"}, {L"1.4142135623730951", L"x-(&#8730;2)^2"}};
     for (const auto& [value, expected] : values)
         EXPECT_EQ(shown(result(formula(L"x-$0^2"), {number(value)}), 2, 1), expected);
-    EXPECT_EQ(shown(result(formula(L"-x^2-y^2+2*-$0^3"), {number(L"3")}), 0), L"(-x)^2-y^2+2*(-3)^3");
+    EXPECT_EQ(shown(result(formula(L"-x^2-y^2+2*-$0^3"), {number(L"3")}), 0), L"-x^2-y^2+2*-3^3");
     EXPECT_EQ(shown(result(formula(L"tan($0)"), {number(L"90", angle_dimension)}), 0), L"tan(90&#176;)");
     for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0²\u00d73", L"$0\u00d73",
                                  L"$0:2", L"$0!", L"3\u00b7$0", L"\u2212$0", L"a$0"})
@@ -166,6 +176,7 @@ TEST_F(ExpressionsTest, DescribeTheirFormula)
         {L"2+3", L"2+3"},
         {L"$0*$1", L"value of " + first + L"*b"},
         {L"$1.x", L"value of b<sub>x</sub>"},
+        {L"-$0^2+$1.x^2^3", L"value of -" + first + L"^2+b<sub>x</sub>^(2^3)"},
         {L"$0.yé/$1.é", L"value of " + first + L"<sub>y</sub>&#233;/b<sub>&#233;</sub>"},
         {L"$1.", L"value of b."},
     };
@@ -192,7 +203,7 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         {L"2³+3¹²", L"<value>2^3+3^12</value>"},
         {L"2⁻¹", L"<value>2^-1</value>"},
         {L"2³⁻¹*2⁽1+1)", L"<value>2^(3-1)*2^(1+1)</value>"},
-        {L"7,50 cm²", L"<value>7,50 cm2</value>"},
+        {L"7,50 cm²", L"<value>7,50 *1cm^2</value>"},
         {L"(2cm)³", L"<value>(2cm)^3</value>"},
         {L"²", nullptr},
         {L"√3", L"<value>sqrt(3)</value>"},
@@ -208,6 +219,183 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
             EXPECT_EQ(xml(text), before) << typed;
     }
     EXPECT_EQ(shown(output, 3), L"1.732");
+}
+
+// What is typed means what it means in mathematics. It is offered for editing in the same way, so that whoever only
+// looks at it and confirms changes nothing, and so is a formula of an older document, which went by other rules.
+TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
+{
+    const auto confirm = [&](sDEObject* object, const wchar_t* shownText) {
+        const std::wstring before = offered(object);
+        EXPECT_EQ(edit(object, before.c_str()), 1) << before;
+        EXPECT_EQ(shown(object), shownText) << before;
+        EXPECT_EQ(offered(object), before);
+    };
+    const struct {
+        const wchar_t *typed, *shown, *offered = typed;
+    } typed[] = {
+        {L"-3^2", L"-9.00"},
+        {L"- 3^2 + 10", L"1.00"},
+        {L"(-3)^2", L"9.00"},
+        {L"--3^2", L"9.00"},
+        {L"2*-3^2", L"-18.00"},
+        {L"2^3^2", L"512.00", L"2^(3^2)"},
+        {L"(2^3)^2", L"64.00"},
+        {L"2^-1", L"0.50"},
+        {L"4^-2^-1", L"0.50", L"4^(-2^-1)"},
+        {L"3^(1+1)*2", L"18.00"},
+        {L"-sqrt(16)^2+2*3", L"-10.00"},
+        {L"-√9^2", L"-9.00", L"-sqrt(9)^2"},
+        {L"-3²", L"-9.00", L"-3^2"},
+        {L"-(2-5)^2", L"-9.00"},
+        {L"-(2^2+1)", L"-5.00"},
+        {L"-cos(60deg)^2", L"-0.25"},
+        {L"-sin(-1^2*30deg)", L"0.50"},
+        {L"-1e-1^2", L"-0.01"},
+        {L"5cm^2", L"5.00 cm^2"},
+        {L"5 cm^2", L"5.00 cm^2"},
+        {L"1,5cm²", L"1.50 cm^2", L"1,5cm^2"},
+        {L"5cm2", L"5.00 cm^2"},
+        {L"(5cm)^2", L"25.00 cm^2"},
+        {L"-5cm^2", L"-5.00 cm^2"},
+        {L"-1cm^2", L"-1.00 cm^2"},
+        {L"20cm^2-2cm*3cm", L"14.00 cm^2"},
+        {L"10cm^3/2cm", L"5.00 cm^2"},
+        {L"10cm^3/2cm^2", L"5.00 cm"},
+        {L"12cm^2/(2cm)^2", L"3.00"},
+        {L"4cm^-1", L"4.00 cm^-1"},
+        {L"2*pi cm^2", L"6.28 cm^2"},
+        {L"3*10^-2 cm", L"0.03 cm"},
+        {L"3*10^2 cm^2", L"300.00 cm^2"},
+        {L"2^2^3cm", L"256.00 cm", L"2^(2^3)*1cm"},
+        {L"3*10^-1deg", L"0.30&#176;"},
+        {L"-x^2-y^2-z^2+9", L"-x^2-y^2-z^2+9"},
+        {L"(-x)^2-(5cm)^2*y", L"(-x)^2-(5cm)^2*y"},
+    };
+    for (const auto& row : typed) {
+        sDEObject* object = formula(row.typed);
+        EXPECT_EQ(shown(object), row.shown) << row.typed;
+        EXPECT_EQ(offered(object), row.offered);
+        confirm(object, row.shown);
+    }
+    const struct {
+        const wchar_t *stored, *shown, *offered;
+    } old[] = {
+        {L"-3^2", L"9.00", L"(-3)^2"},
+        {L"2^3^2", L"64.00", L"(2^3)^2"},
+        {L"5cm^2", L"25.00 cm^2", L"(5cm)^2"},
+        {L"2^3cm^2", L"64.00 cm^2", L"(2^3cm)^2"},
+        {L"-(x^2)-3", L"-x^2-3", L"-x^2-3"},
+        {L"-x^2+y", L"(-x)^2+y", L"(-x)^2+y"},
+        {L"2 * -x ^2", L"2 * (-x) ^2", L"2 * (-x) ^2"},
+        {L"6/2*1cm^2", L"3.00 cm^2", L"6/2*1cm^2"},
+    };
+    for (const auto& row : old) {
+        sDEObject* object = create(expression);
+        parse(object, value, row.stored);
+        EXPECT_EQ(shown(object), row.shown) << row.stored;
+        EXPECT_EQ(offered(object), row.offered);
+        confirm(object, row.shown);
+    }
+    for (const wchar_t* wrong : {L"-2^", L"2^3^", L"-^2", L"(-3^2", L"2^3)^2", L"-3^2*", L"()", L"^"})
+        EXPECT_EQ(offered(formula(wrong)), wrong);
+}
+
+// A formula that is written by the rules of mathematics, with its value.
+struct Written {
+    std::wstring text;
+    double value;
+};
+
+class Writer {
+  public:
+    Written sum(int depth)
+    {
+        Written all = product(depth);
+        for (int more = pick(2); more > 0; --more) {
+            const Written next = product(depth);
+            const bool adds = pick(2);
+            all = {all.text + (adds ? L"+" : L" - ") + next.text, all.value + (adds ? next.value : -next.value)};
+        }
+        return all;
+    }
+
+  private:
+    Written product(int depth)
+    {
+        Written all = power(depth);
+        for (int more = pick(3) / 2; more > 0; --more) {
+            const Written next = power(depth);
+            const bool divides = pick(2) && next.value != 0;
+            all = {all.text + (divides ? L"/" : L"*") + next.text,
+                   divides ? all.value / next.value : all.value * next.value};
+        }
+        return all;
+    }
+    Written power(int depth)
+    {
+        const bool isNegative = pick(3) == 0;
+        Written all = operand(depth);
+        if (pick(2)) {
+            const Written exponent = pick(4) ? Written{L"2", 2} : pick(2) ? Written{L"-1^3", -1} : Written{L"2^1^2", 2};
+            if (all.value != 0) all = {all.text + L"^" + exponent.text, std::pow(all.value, exponent.value)};
+        }
+        return isNegative ? Written{L"-" + all.text, -all.value} : all;
+    }
+    Written operand(int depth)
+    {
+        if (depth == 0 || pick(3)) {
+            const int number = 1 + pick(4);
+            return pick(4) ? Written{std::to_wstring(number), 1. * number}
+                           : Written{std::to_wstring(number) + L"e-1", number / 10.};
+        }
+        const Written inner = sum(depth - 1);
+        if (inner.value >= 0 && pick(3) == 0) return {L"sqrt(" + inner.text + L")", std::sqrt(inner.value)};
+        return {L"(" + inner.text + L")", inner.value};
+    }
+    int pick(int count) { return static_cast<int>(random_() % count); }
+
+    std::mt19937 random_{43};
+};
+
+TEST_F(ExpressionsTest, KeepTheirValueWhenTheyAreOpenedAndConfirmed)
+{
+    const auto valueOf = [](sDEObject* object) {
+        const de::Real number;
+        DERealFacetRequest request{L"x", number, {}, DERealUndefined};
+        double value = NAN;
+        if (DEProcessMessage(object, get_real_facet, &request) == 1 && request.state == DERealFinite)
+            de::mk().MKGetRealDoubleValue(number, &value);
+        return std::tuple(std::isnan(value) ? L"none" : std::to_wstring(value), request.units.length);
+    };
+    const auto confirm = [&](sDEObject* object) {
+        const std::wstring text = offered(object);
+        EXPECT_EQ(edit(object, text.c_str()), 1) << text;
+        return text;
+    };
+    sDEObject* object = create(expression);
+    Writer writer;
+    for (int i = 0; i < 2000; ++i) {
+        const Written written = writer.sum(3);
+        DEProcessMessage(object, set_expression, const_cast<wchar_t*>(written.text.c_str()));
+        const auto before = valueOf(object);
+        const de::Real number;
+        ASSERT_EQ(de::evaluateExpressionToReal(written.text.c_str(), number), 1) << written.text;
+        double read = 0;
+        de::mk().MKGetRealDoubleValue(number, &read);
+        ASSERT_NEAR(read, written.value, 1e-9 * std::max(1., std::abs(written.value))) << written.text;
+        const std::wstring opened = confirm(object);
+        ASSERT_EQ(valueOf(object), before) << written.text << L" " << opened;
+
+        // In a document the same signs may mean something else, which stays.
+        std::wstring stored = written.text;
+        for (size_t at = 0; (at = stored.find(L'2', at)) != stored.npos; at += 1)
+            if (i % 2 && stored[at + 1] != L'e') stored.insert(at + 1, L" cm");
+        parse(object, value, stored.c_str());
+        const auto old = valueOf(object);
+        const std::wstring reopened = confirm(object);
+        ASSERT_EQ(valueOf(object), old) << stored << L" " << reopened;
+    }
 }
 
 // Two reals that show the same facet of the same object belong together.

@@ -3,7 +3,7 @@
 
 #include "zyvde-class.h"
 
-#include "texts/roots.h"
+#include "typed-formula.h"
 #include "zyvde-base.h"
 
 #include <cwchar>
@@ -92,6 +92,7 @@ int describe(sDEObject* relation, const DETextFacetRequest& request)
     std::wstring source, text;
     if (!formula || mk().MKSerializeExpression(getMKExpression(formula), MKOutStreamToString(source)) < 0) return 0;
 
+    source = typedFormula(source);
     const auto append = [&](std::wstring piece) {
         htmlEncode(piece, piece.c_str());
         text += piece;
@@ -145,11 +146,10 @@ bool setFacet(sDEObject* relation, const DESetTextFacetRequest& request)
 {
     if (!request.facet || !request.value || std::wstring_view(request.facet) != L"x") return false;
     sDEObject* formula = formulaOf(relation);
-    std::wstring text = request.value;
+    std::wstring text = kernelFormula(request.value);
     const Expression trial;
     const Real value;
     MKUnits units{};
-    readSigns(text);
     return formula && mk().MKInitializeExpression(trial, text.c_str()) == 1 &&
            mk().MKGetNumberOfVariables(trial) == 0 && mk().MKEvaluateExpression(trial, value, &units) == 1 &&
            DEProcessMessage(formula, set_expression, text.data()) == 1;

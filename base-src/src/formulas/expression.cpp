@@ -2,7 +2,7 @@
 
 #include "zyvde-class.h"
 
-#include "texts/roots.h"
+#include "typed-formula.h"
 #include "zyvde-base.h"
 
 #include <algorithm>
@@ -32,10 +32,9 @@ bool isNameCharacter(wchar_t c)
 }
 
 // The kernel's answer, which is 1 for a formula.
-int compile(sMKExpression* expression, std::wstring text)
+int compile(sMKExpression* expression, const wchar_t* typed)
 {
-    readSigns(text);
-    const int answer = mk().MKInitializeExpression(expression, text.c_str());
+    const int answer = mk().MKInitializeExpression(expression, kernelFormula(typed).c_str());
     for (int i = 0; i < mk().MKGetNumberOfVariables(expression); ++i) {
         std::wstring name;
         mk().MKGetVariableName(expression, i, MKOutStreamToString(name));
@@ -72,20 +71,6 @@ int answerRealFacet(sDEObject* object, const Formula& rep, DERealFacetRequest& r
 
 // ---------------------------------------------------------------------------------------------- shown text
 
-// A sign belongs to the number behind it before that is raised, so -x^2 is (-x)^2. It would be read otherwise.
-std::wstring withRaisedSigns(std::wstring formula)
-{
-    for (size_t sign = 0; (sign = formula.find(L'-', sign)) != formula.npos; ++sign) {
-        const size_t before = sign ? formula.find_last_not_of(L' ', sign - 1) : formula.npos;
-        const size_t end = formula.find_first_of(L"+-*/^()", sign + 1);
-        const bool isLeading = before == formula.npos || std::wcschr(L"+-*/(", formula[before]);
-        if (!isLeading || end == formula.npos || formula[end] != L'^') continue;
-        formula.insert(end, 1, L')');
-        formula.insert(sign++, 1, L'(');
-    }
-    return formula;
-}
-
 // The formula with the numbers that are known in the places of their variables.
 std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacetRequest& request)
 {
@@ -105,7 +90,7 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
         values[name] = isOneNumber ? text : L"(" + text + L")";
     }
 
-    const std::wstring formula = withRaisedSigns(rep.expression.text());
+    const std::wstring formula = typedFormula(rep.expression.text());
     std::wstring text, word;
     for (const wchar_t c : formula + L' ') {
         if (c > L' ' && !std::wcschr(L"+-*/^()", c)) {
@@ -163,7 +148,7 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
         htmlEncode(text, textOf(rep, object, request).c_str());
     else if (editable) {
         // Whatever was typed can be mended; an empty formula needs a place to type in.
-        htmlEncode(text, rep.expression.text().c_str());
+        htmlEncode(text, typedFormula(rep.expression.text()).c_str());
         if (text.empty()) text = L"&nbsp;";
     } else {
         appendStringValue(object, L"real_state_undefined_string", text);
@@ -172,7 +157,7 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
     std::wstring start = L"<zvsex><zvanchor index=0 facet=x";
     if (editable) {
         std::wstring typed;
-        htmlEncode(typed, rep.expression.text().c_str());
+        htmlEncode(typed, typedFormula(rep.expression.text()).c_str());
         start += L" typed=\"" + typed + L"\" edit=1";
     }
     text = start + L">" + text + L"</zvanchor></zvsex>";
@@ -196,7 +181,7 @@ int setFacet(sDEObject* object, DESetTextFacetRequest& request)
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
     std::wstring text = request.value ? request.value : L"";
-    const bool isFormula = compile(trial, text) == 1;
+    const bool isFormula = compile(trial, text.c_str()) == 1;
     if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
     return isFormula;
 }

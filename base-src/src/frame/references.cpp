@@ -2,7 +2,7 @@
 
 #include "zyvde-class.h"
 
-#include "texts/roots.h"
+#include "formulas/typed-formula.h"
 #include "zyvde-base.h"
 
 using namespace names;
@@ -117,10 +117,9 @@ int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)
     try {
         const Expression compiled;
         MKUnits units{};
-        std::wstring text = expression;
-        readSigns(text);
-        return mk().MKInitializeExpression(compiled, text.c_str()) == 1 && mk().MKGetNumberOfVariables(compiled) == 0 &&
-               mk().MKEvaluateExpression(compiled, real, &units) == 1 && !units.angle && !units.length && !units.time;
+        return mk().MKInitializeExpression(compiled, kernelFormula(expression).c_str()) == 1 &&
+               mk().MKGetNumberOfVariables(compiled) == 0 && mk().MKEvaluateExpression(compiled, real, &units) == 1 &&
+               !units.angle && !units.length && !units.time;
     } catch (...) {
         return -1;
     }

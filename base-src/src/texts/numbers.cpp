@@ -2,7 +2,6 @@
 
 #include "zyvde-class.h"
 
-#include "roots.h"
 #include "zyvde-base.h"
 
 #include <algorithm>
@@ -156,46 +155,6 @@ int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_
         appendInt(text, d);
     }
     return 1;
-}
-
-namespace {
-
-void nameRoots(std::wstring& text)
-{
-    for (size_t sign; (sign = text.find(root_sign)) != text.npos;) {
-        if (text[sign + 1] != L'(') {
-            const wchar_t *start = text.c_str() + sign + 1, *end = nullptr;
-            int radicand = 0;
-            if (DEParseInt(start, &end, &radicand) <= 0) return;
-            text.insert(end - text.c_str(), L")").insert(sign + 1, L"(");
-        }
-        const bool isFactor = sign && (std::iswalnum(text[sign - 1]) || text[sign - 1] == L')');
-        text.replace(sign, 1, isFactor ? L"*sqrt" : L"sqrt");
-    }
-}
-
-// On many keyboards "^" and "2" arrive as one raised digit.
-void lowerPowers(std::wstring& text)
-{
-    constexpr std::wstring_view raised_signs = L"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾", plain = L"0123456789+-()", unit = L"cm";
-    for (size_t at = 0, end; (at = text.find_first_of(raised_signs, at)) != text.npos; at = end) {
-        end = std::min(text.find_first_not_of(raised_signs, at), text.size());
-        for (size_t i = at; i < end; ++i) text[i] = plain[raised_signs.find(text[i])];
-        const std::wstring_view before = std::wstring_view(text).substr(0, at);
-        // The powers of a unit are units with a name of their own.
-        if (before.ends_with(unit) && (at == unit.size() || !std::iswalpha(before[at - unit.size() - 1]))) continue;
-        const bool isSum = text[at] != L'(' && text.find_first_of(L"+-", at + 1) < end;
-        if (isSum) text.insert(end, 1, L')');
-        text.insert(at, isSum ? L"^(" : L"^");
-    }
-}
-
-} // namespace
-
-void readSigns(std::wstring& text)
-{
-    nameRoots(text);
-    lowerPowers(text);
 }
 
 void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request)

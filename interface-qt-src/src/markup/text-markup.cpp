@@ -43,14 +43,16 @@ const QRegularExpression& formulaIndex()
     return pattern;
 }
 
-// Where the exponent ends that a circumflex at `at` starts; `at` when it starts none.
+// Where the exponent ends that a circumflex at `at` starts; `at` when it starts none. Only a whole number is raised: of
+// 2^-x and x^2.5 a part would be, and they would read as something else.
 qsizetype exponentEnd(QStringView formula, qsizetype at)
 {
     qsizetype end = at + 1;
     if (formula[at] != u'^' || end == formula.size()) return at;
     if (formula[end] == u'+' || formula[end] == u'-') ++end;
     while (end < formula.size() && formula[end].isDigit()) ++end;
-    return end == formula.size() || (end > at + 1 && formula[end] != u'^') ? end : at;
+    const bool goesOn = end < formula.size() && QStringView(u"^.,").contains(formula[end]);
+    return formula[end - 1].isDigit() && !goesOn ? end : at;
 }
 
 QString classOf(QChar c)

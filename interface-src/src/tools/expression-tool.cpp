@@ -178,7 +178,7 @@ Formula formulaOf(sDEObject* document, sDEObject* result)
         std::wstring kernel;
         mk().MKGetExpression(handle, MKOutStreamToString(kernel));
         formula.edited = Used(result);
-        takeText(formula, kernel, elementsOf(relation, in_objects));
+        takeText(formula, typedFormula(kernel), elementsOf(relation, in_objects));
     }
     return formula;
 }

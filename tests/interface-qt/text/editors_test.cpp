@@ -824,7 +824,9 @@ TEST_F(Editors, ATypedNumberIsOfferedForEditingAsItWasTyped)
         {"2*sqrt(2)*1cm", 7 * std::sqrt(2), {0, 1, 0}},
         {"1/3", 7. / 3, {}},
         {"1e-7", 7e-7, {}},
-        {"4cm^-1", 1 / 7., {0, -1, 0}},
+        {"4cm^-1", 7, {0, -1, 0}},
+        {"3-2^2", 3, {}},
+        {"2.5cm^2", 7.5, {0, 2, 0}},
     };
     const auto read = [](sDEObject* number) {
         const de::Real real;

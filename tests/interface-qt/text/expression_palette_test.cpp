@@ -43,6 +43,40 @@ TEST_F(Calculator, ComputesWithClickedValuesWhileTheUserTypes)
                 de::getFirstContainingLabel(all(expression).back()));
 }
 
+// The rules of a formula in an older document differ, so that it is shown with other brackets.
+TEST_F(Calculator, OffersAFormulaSoThatItMeansWhatItComputes)
+{
+    sDEObject* distance = buildDistance();
+    open();
+    type("-");
+    click(inLabel(distance, 12));
+    type("^2+1.5cm^2");
+    key(Qt::Key_Return);
+    sDEObject *relation = all(expression_instance).back(), *source = DEGetAttributeElement(relation, in_expression, 0);
+    sDEObject *result = DEGetAttributeElement(relation, out_expression, 0),
+              *label = de::getFirstContainingLabel(result);
+    const auto shown = [&] {
+        std::wstring text;
+        de::appendTextFacet(result, L"x", text);
+        return text;
+    };
+    for (const char* formula : {"-a^2+1.5cm^2", "(-a)^2+(1.5cm)^2"}) {
+        if (formula[0] == '(') {
+            de::mk().MKInitializeExpression(de::getMKExpression(source), L"-$0^2+1.5cm^2");
+            DEScheduleOperate(relation);
+            settle();
+        }
+        const std::wstring before = shown();
+        EXPECT_EQ(before.find(L">-") == before.npos, formula[0] == '(');
+        useTool(L"arrow_tool");
+        mouse(QTest::MouseDClick, area(), inLabel(label, 5));
+        settle();
+        EXPECT_EQ(line->text().toStdString(), formula);
+        key(Qt::Key_Return);
+        EXPECT_EQ(shown(), before);
+    }
+}
+
 TEST_F(Calculator, UndoIsTheLinesWhileItHasTyping)
 {
     open();

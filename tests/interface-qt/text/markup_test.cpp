@@ -38,6 +38,8 @@ TEST(Markup, FormulasAreSplitIntoClasses)
         {"x^-12", "<zvsvar>x</zvsvar><zvsexp>-12</zvsexp>"},
         {"2^3^4", "<zvsnum>2</zvsnum><zvsnor>^</zvsnor><zvsnum>3</zvsnum><zvsexp>4</zvsexp>"},
         {"a^b", "<zvsnor>a^b</zvsnor>"},
+        {"a^-b", "<zvsnor>a^</zvsnor><zvsnum>-</zvsnum><zvsnor>b</zvsnor>"},
+        {"a^2.5", "<zvsnor>a^</zvsnor><zvsnum>2.5</zvsnum>"},
         {"3,5°X", "<zvsnum>3,5°</zvsnum><zvsnor>X</zvsnor>"},
         {"1<b>&lt;</b>", "<zvsnum>1</zvsnum><b><zvsnor>&lt;</zvsnor></b>"}};
     for (const auto& [formula, markup] : cases) EXPECT_EQ(beautifyExpression(formula).toStdString(), markup);

@@ -1,0 +1,204 @@
+// 1. Signs that no formula has are replaced: roots get their name, and raised digits come down.
+// 2. One walk splits what stands in each pair of brackets into terms, and the terms at their "^".
+// 3. The terms are put together again from the inside, with the brackets that the other language needs.
+
+#include "typed-formula.h"
+
+#include "zyvde-base.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <ranges>
+#include <vector>
+
+namespace de {
+
+namespace {
+
+constexpr const wchar_t *blanks = L" \t\r\n", *signs_and_blanks = L"+- \t\r\n";
+
+void nameRoots(std::wstring& text)
+{
+    constexpr wchar_t root_sign = L'\u221a';
+    for (size_t sign; (sign = text.find(root_sign)) != text.npos;) {
+        if (text[sign + 1] != L'(') {
+            const wchar_t *start = text.c_str() + sign + 1, *end = nullptr;
+            int radicand = 0;
+            if (DEParseInt(start, &end, &radicand) <= 0) return;
+            text.insert(end - text.c_str(), L")").insert(sign + 1, L"(");
+        }
+        const bool isFactor = sign && (std::iswalnum(text[sign - 1]) || text[sign - 1] == L')');
+        text.replace(sign, 1, isFactor ? L"*sqrt" : L"sqrt");
+    }
+}
+
+// On many keyboards "^" and "2" arrive as one raised digit.
+void lowerPowers(std::wstring& text)
+{
+    constexpr std::wstring_view raised_signs = L"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾", plain = L"0123456789+-()";
+    for (size_t at = 0, end; (at = text.find_first_of(raised_signs, at)) != text.npos; at = end) {
+        end = std::min(text.find_first_not_of(raised_signs, at), text.size());
+        for (size_t i = at; i < end; ++i) text[i] = plain[raised_signs.find(text[i])];
+        const bool isSum = text[at] != L'(' && text.find_first_of(L"+-", at + 1) < end;
+        if (isSum) text.insert(end, 1, L')');
+        text.insert(at, isSum ? L"^(" : L"^");
+    }
+}
+
+// ---------------------------------------------------------------------------------------------- terms
+
+// What stands between two operators that are no "^". Each operand has its signs and blanks.
+struct Term {
+    wchar_t before = 0; // the operator
+    std::vector<std::wstring> operands{1};
+
+    // Units go with their number: behind 1/5 cm another unit divides, too.
+    wchar_t operatorOfUnit() const { return before == L'/' ? L'/' : L'*'; }
+};
+
+std::wstring_view withoutSign(std::wstring_view operand)
+{
+    operand.remove_prefix(std::min(operand.find_first_not_of(signs_and_blanks), operand.size()));
+    return operand.substr(0, operand.find_last_not_of(blanks) + 1);
+}
+
+bool isNegative(std::wstring_view operand)
+{
+    return operand.substr(0, operand.find_first_not_of(signs_and_blanks)).find(L'-') != operand.npos;
+}
+
+bool isNumber(std::wstring_view operand)
+{
+    const std::wstring_view number = withoutSign(operand);
+    if (number == L"pi" || number == L"Pi" || number == L"PI") return true;
+    return !number.empty() && !std::wcschr(L"eE", number[0]) &&
+           number.find_first_not_of(L"0123456789.,eE+-") == number.npos;
+}
+
+// Where the unit of a length, area or volume begins.
+size_t findUnit(std::wstring_view operand)
+{
+    const size_t unit = operand.rfind(L"cm");
+    if (unit == operand.npos || !isNumber(operand.substr(0, unit))) return operand.npos;
+    const std::wstring_view power = withoutSign(operand.substr(unit + 2));
+    return power.empty() || power == L"2" || power == L"3" ? unit : operand.npos;
+}
+
+// A single centimetre is the same, whether it is raised with its number or without.
+bool isUnitAlone(std::wstring_view operand)
+{
+    const size_t unit = findUnit(operand);
+    return unit != operand.npos && withoutSign(operand.substr(0, unit)) == L"1";
+}
+
+void putInBrackets(std::wstring& text, size_t start)
+{
+    text.insert(std::min(start, text.size()), 1, L'(');
+    text.insert(text.find_last_not_of(blanks) + 1, 1, L')');
+}
+
+std::wstring writeForKernel(std::vector<Term> terms)
+{
+    std::wstring text;
+    for (size_t at = 0; at < terms.size(); ++at) {
+        std::vector<std::wstring>& operands = terms[at].operands;
+        for (size_t i = 0; i < operands.size(); ++i) {
+            // The kernel itself gives the unit behind a single power to all of it, as in 10^-2 cm.
+            const size_t unit = findUnit(operands[i]);
+            const bool isLast = i + 1 == operands.size();
+            if (unit == std::wstring::npos || (isLast ? i < 2 : i == 0 && isUnitAlone(operands[i]))) continue;
+            Term raised{terms[at].operatorOfUnit(), {L'1' + operands[i].substr(unit)}};
+            raised.operands.insert(raised.operands.end(), operands.begin() + i + 1, operands.end());
+            operands[i].erase(unit);
+            operands.resize(i + 1);
+            terms.insert(terms.begin() + at + 1, std::move(raised));
+            break;
+        }
+        const Term& term = terms[at];
+        std::wstring power = term.operands.back();
+        for (size_t i = term.operands.size() - 1; i-- > 0;) {
+            const std::wstring& base = term.operands[i];
+            power = base + L'^' + power;
+            if (isNegative(base)) putInBrackets(power, base.find_first_not_of(signs_and_blanks));
+            if (i > 0) putInBrackets(power, base.find_first_not_of(blanks));
+        }
+        if (term.before) text += term.before;
+        text += power;
+    }
+    return text;
+}
+
+std::wstring writeAsTyped(std::vector<Term> terms)
+{
+    std::wstring text;
+    for (size_t at = 0; at < terms.size(); ++at) {
+        const auto& [before, operands] = terms[at];
+        std::wstring power = operands[0];
+        for (size_t i = 1; i < operands.size(); ++i) {
+            const bool isPlain = !isNegative(power) && (findUnit(power) == power.npos || isUnitAlone(power));
+            if (i > 1 || !isPlain) putInBrackets(power, power.find_first_not_of(blanks));
+            power += L'^' + operands[i];
+        }
+        const bool isRaisedUnit = operands.size() == 2 && operands[0].starts_with(L"1cm") && isUnitAlone(operands[0]);
+        if (isRaisedUnit && at && before == terms[at - 1].operatorOfUnit() &&
+            std::ranges::all_of(terms[at - 1].operands, isNumber))
+            power.erase(0, 1);
+        else if (before)
+            text += before;
+        text += power;
+    }
+    return text;
+}
+
+std::wstring translate(const std::wstring& formula, bool isTyped)
+{
+    const auto write = isTyped ? writeForKernel : writeAsTyped;
+    std::vector<std::vector<Term>> open{{Term{}}}; // for each bracket around this place
+    for (size_t i = 0; i < formula.size(); ++i) {
+        const wchar_t c = formula[i];
+        std::vector<Term>& terms = open.back();
+        std::wstring& operand = terms.back().operands.back();
+        const bool isSign = c == L'+' || c == L'-', isBegun = !withoutSign(operand).empty();
+        const bool isInNumber = isSign && operand.size() > 1 && std::wcschr(L"eE", operand.back()) &&
+                                std::wcschr(L"0123456789.,", operand[operand.size() - 2]);
+        if (!isBegun && std::wcschr(L"*/^", c)) return formula;
+        if (c == L'(')
+            open.push_back({Term{}});
+        else if (c == L')') {
+            if (open.size() == 1) return formula;
+            const bool isPower = terms.size() == 1 && terms[0].operands.size() > 1;
+            std::wstring inner = write(std::move(terms));
+            open.pop_back();
+            const Term& term = open.back().back();
+            std::wstring& outer = open.back().back().operands.back();
+            const size_t next = formula.find_first_not_of(blanks, i + 1);
+            const bool isRaised = term.operands.size() > 1 || (next != formula.npos && formula[next] == L'^');
+            // The sign in front of a power needs no brackets when it is typed.
+            const bool isPlain = !isTyped && isPower && !isRaised && withoutSign(outer).empty() && isNegative(outer);
+            outer += isPlain ? inner : L'(' + inner + L')';
+        } else if (c == L'^')
+            terms.back().operands.emplace_back();
+        else if (c == L'*' || c == L'/' || (isSign && isBegun && !isInNumber))
+            terms.push_back({c});
+        else
+            operand += c;
+    }
+    const bool isWhole = open.size() == 1 && !withoutSign(open[0].back().operands.back()).empty();
+    return isWhole ? write(std::move(open[0])) : formula;
+}
+
+} // namespace
+
+std::wstring kernelFormula(std::wstring typed)
+{
+    nameRoots(typed);
+    lowerPowers(typed);
+    return translate(typed, true);
+}
+
+std::wstring typedFormula(const std::wstring& kernel)
+{
+    return translate(kernel, false);
+}
+
+} // namespace de

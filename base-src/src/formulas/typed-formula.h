@@ -1,0 +1,18 @@
+// The two languages of a formula. People type what mathematics means: a power comes before the sign in front of it and
+// before a unit, and powers of powers go from the right. The kernel, and with it every document, reads from the left,
+// and takes signs and units for a part of their number:
+//
+//     typed     -x^2      (-x)^2    2^3^2      5cm^2      (5cm)^2    2√3          x²
+//     kernel    -(x^2)    -x^2      2^(3^2)    5*1cm^2    5cm^2      2*sqrt(3)    x^2
+#pragma once
+
+#include <string>
+
+namespace de {
+
+// What is written for the kernel here means the same when it is read as typed. What makes no sense stays as it is.
+std::wstring kernelFormula(std::wstring typed);
+
+// The way back, typedFormula, is in zyvde-base.h.
+
+} // namespace de
