@@ -87,7 +87,9 @@ static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, sMKNetElement&
         if (vertex.auxiliary) continue;
         const double distance = asSeen ? length(cross(direction, vertex.world - origin)) / length(direction)
                                        : length(hit->place - vertex.local) * std::fabs(face.mapping.scale);
-        if (distance > ray.distance) continue;
+        // Seen from above, the corners of a cube lie on each other, and the upper one is meant.
+        const int farther = sign(distance - ray.distance);
+        if (farther > 0 || (farther == 0 && hit->depth > ray.depth)) continue;
         ray.distance = distance;
         ray.depth = hit->depth;
         element = {f, v};

@@ -294,8 +294,8 @@ TEST_F(ReferencePolyhedraTest, KeepAClickedCorner)
     DEDestroyObject(clicked.point);
     EXPECT_TRUE(hasCorner(solid, {4, 2, 0}));
     {
-        Drag drag(*this, {DEGetControllingRelation(solid), solid}, {{4, 2, 20}, {4, 2, 0}});
-        EXPECT_EQ(drag.to({{4, 2, 20}, {1, 4, 0}}), 1);
+        Drag drag(*this, {DEGetControllingRelation(solid), solid}, {{9, 2, 20}, {4, 2, 0}});
+        EXPECT_EQ(drag.to({{9, 2, 20}, {1, 4, 0}}), 1);
         EXPECT_TRUE(hasCorner(solid, {1, 4, 0}));
         EXPECT_TRUE(hasCorner(solid, {1, 0, 0}));
         // Above the horizon, the polyhedron waits.
@@ -316,9 +316,9 @@ TEST_F(ReferencePolyhedraTest, CornersOfANetReshapeThePolyhedron)
     sDEObject* net = build(polynet_free_folding_from_polynet3, {solid});
     const double size = area(solid);
     {
-        Drag drag(*this, {DEGetControllingRelation(net), net}, {{4, 2, 20}, {4, 2, 0}});
+        Drag drag(*this, {DEGetControllingRelation(net), net}, {{9, 2, 20}, {4, 2, 0}});
         ASSERT_EQ(drag.started, 1);
-        EXPECT_EQ(drag.to({{4, 2, 20}, {1, 8, 0}}), 1);
+        EXPECT_EQ(drag.to({{9, 2, 20}, {1, 8, 0}}), 1);
         EXPECT_TRUE(hasCorner(solid, {1, 8, 0}));
         EXPECT_NEAR(area(solid), 4 * size, 1e-7);
         EXPECT_NEAR(area(net), 4 * size, 1e-7);

@@ -214,6 +214,12 @@ struct DE_EXPORT Document : Uncopied {
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
     sDEObject* findExistingDouble(sDEObject* candidate);
 
+    bool isUnderPointer(sDEObject* made, const DEInputEvent& event); // an object that is not in the picture yet
+    // A click on a corner takes the figure, and counts as one on the corner's very place. There the first letter finds
+    // or makes the point that it names.
+    void aimLastClickAt(sDEObject* corner);
+    sDEObject* takeClickedCorner(sDEObject* figure); // null after a click elsewhere
+
     DEPickVector lastPickVector{}; // the ray of the last click, without entries
     sDEObject* manipulatorOwner = nullptr;
     void* manipulationData = nullptr;

@@ -177,4 +177,57 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     return true;
 }
 
+// ---------------------------------------------------------------------------------------------- corners
+
+bool Document::isUnderPointer(sDEObject* made, const DEInputEvent& event)
+{
+    putOnVisibleLayer(made);
+    return event.renderRequest && std::ranges::count(pickAgain(*this, *event.renderRequest), made);
+}
+
+namespace {
+
+// From the ray to the place, at a right angle.
+Vec aside(const DEPickVector& ray, const Vec& place)
+{
+    const Vec way = place - vec(ray.origin), along = vec(ray.direction);
+    return way - dot(way, along) * along;
+}
+
+} // namespace
+
+void Document::aimLastClickAt(sDEObject* corner)
+{
+    const std::optional<Vec> place = placeOfPoint(corner);
+    if (!place) return;
+    const Vec origin = vec(lastPickVector.origin) + aside(lastPickVector, *place);
+    std::ranges::copy(std::array{origin.x, origin.y, origin.z}, lastPickVector.origin);
+}
+
+sDEObject* Document::takeClickedCorner(sDEObject* figure)
+{
+    constexpr double exactly = 1e-6;
+    DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
+    DEPickVector ray = lastPickVector;
+    ray.count = ray.capacity = 1;
+    ray.entries = &corner;
+    if (!figure || !ray.rayValid || !isA(getActiveView(), gview3) || !createImplicitObjects(ray, 0)) return nullptr;
+    sDEObject* point = corner.implicit[0];
+    const std::optional<Vec> place = placeOfPoint(point);
+    sDEObject* existing = nullptr;
+    if (!place || length(aside(ray, *place)) > exactly || (existing = findExistingDouble(point))) {
+        destroyImplicitObjects(corner);
+        if (existing) bringIntoSight(existing);
+        return existing;
+    }
+    putOnVisibleLayer(point);
+    for (sDEObject* made : corner.implicit) {
+        if (!made) continue;
+        DEAssignID(made);
+        DEScheduleUpdateActivity(made);
+    }
+    insertInDocumentSet(DEPulsingSet, point);
+    return point;
+}
+
 } // namespace de

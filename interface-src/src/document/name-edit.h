@@ -4,6 +4,7 @@
 #include "zyvde-base.h"
 #include "zyvde-objects.h"
 
+#include <cwctype>
 #include <optional>
 #include <string>
 
@@ -18,6 +19,11 @@ struct NameEdit {
     // False, with the name unchanged, for a key that means nothing here.
     DE_EXPORT bool key(const DEKeyEvent& event, std::wstring& name);
 };
+
+inline bool beginsName(const DEKeyEvent& key)
+{
+    return key.kind == DECompositionStartKey || (key.kind == DECharacterKey && !std::iswspace(key.character));
+}
 
 inline bool erases(const DEKeyEvent& key)
 {

@@ -9,8 +9,6 @@
 #include "zyvde-tools.h"
 #include "zyvde-views.h"
 
-#include <cwctype>
-
 using namespace names;
 
 namespace de {
@@ -27,9 +25,7 @@ bool isOneOf(int value, std::initializer_list<int> values)
 // A letter for a dot that only the preview shows waits until that has been clicked.
 bool waitsForClick(Document& document, const DEKeyEvent& key)
 {
-    const bool beginsName =
-        key.kind == DECompositionStartKey || (key.kind == DECharacterKey && !std::iswspace(key.character));
-    if (!document.showedDot || !beginsName || isA(document.labelTarget, point3) ||
+    if (!document.showedDot || !beginsName(key) || isA(document.labelTarget, point3) ||
         document.send(request_mouse_move_event) != 1)
         return false;
     document.labelTarget = nullptr;

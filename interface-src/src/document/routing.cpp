@@ -321,8 +321,8 @@ int Document::processInputEvent(DEInputEvent& event)
     if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);
-        // A name that is typed stands where the last click was.
-        if (event.kind != DEKeyInputEvent && event.kind != DELeaveEvent) {
+        // A name that is typed stands where the last click was, however the view has been turned since then.
+        if (event.kind != DEKeyInputEvent && event.kind != DELeaveEvent && !(event.modifiers & DE_MODIFIER_SECONDARY)) {
             lastPickVector = event.pickVector ? *event.pickVector : DEPickVector{};
             lastPickVector.count = lastPickVector.capacity = 0;
             lastPickVector.entries = nullptr;

@@ -62,6 +62,7 @@ bool runCommand(sDEObject* tool, sDEObject* receiver, int entry)
 struct Pointed {
     sDEObject* object = nullptr;
     const DEPickInfo* pick = nullptr;
+    std::vector<TemporaryObject> corner = {}; // the one of the object that is nearest to the pointer
 
     bool isLink() const { return isA(object, tview) && pick->facet > 0 && pick->facet == resourceID(L"link"); }
 };
@@ -71,12 +72,27 @@ Pointed findPointed(const DEProcessManipulatorInput& input, bool withButtons)
 {
     const auto picks = entriesOf(input.event);
     for (const DEPickInfo& pick : picks) {
-        const ArrowCandidate candidate(input, static_cast<int>(&pick - picks.data()));
+        ArrowCandidate candidate(input, static_cast<int>(&pick - picks.data()));
         sDEObject* object = candidate.object && !candidate.corner.empty() ? pick.objects[0] : candidate.object;
         if (isA(object, names::tool) && (!withButtons || hasState(pick.objects[1], DESelected))) continue;
-        if (object) return {object, &pick};
+        if (object) return {object, &pick, std::move(candidate.corner)};
     }
     return {};
+}
+
+// Whoever points at a corner and types names the corner, as a dot on it shows, though a click takes the whole figure.
+// The tip of a vector is where one grabs that.
+bool isOnCorner(const Pointed& pointed, const DEProcessManipulatorInput& input)
+{
+    return !pointed.corner.empty() && !isA(pointed.object, vector3) &&
+           documentOf(input.document)->isUnderPointer(pointed.corner[0], *input.event);
+}
+
+Pointed findClicked(const DEProcessManipulatorInput& input, bool withButtons)
+{
+    Pointed clicked = findPointed(input, withButtons);
+    if (isOnCorner(clicked, input)) documentOf(input.document)->aimLastClickAt(clicked.corner[0]);
+    return clicked;
 }
 
 // Some constructions do something of their own under the pointer: a net shows the hinge, and lays it flat.
@@ -137,7 +153,7 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
     clearDocumentSet(input.document, DELayoutSelectionSet);
     if (!event.pickVector) return DEInputNotTaken;
 
-    const Pointed clicked = findPointed(input, !withShift);
+    const Pointed clicked = findClicked(input, !withShift);
     if (isA(clicked.object, names::tool))
         DEProcessMessage(input.document, activate_tool, clicked.object);
     else if (clicked.isLink() && !hasState(clicked.object, DESelected))
@@ -192,7 +208,7 @@ int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
     const DEInputEvent& event = *input.event;
     if (selectsNothing(tool)) return DEInputTaken;
     if (!viewAt(event) || !event.pickVector) return DEInputNotTaken;
-    const Pointed clicked = findPointed(input, true);
+    const Pointed clicked = findClicked(input, true);
     sDEObject* target = isA(clicked.object, glabel)
                             ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 1, 0)
                             : nullptr;
@@ -222,7 +238,7 @@ void offer(DEProcessManipulatorInput& input, sDEObject* object)
     input.tip = resourceID(L"arrow_hover_manipulation_string");
 }
 
-void hoverOver(const Pointed& pointed, DEProcessManipulatorInput& input)
+void hoverOver(Pointed& pointed, DEProcessManipulatorInput& input)
 {
     DEInputEvent& event = *input.event;
     sDEObject* object = pointed.object;
@@ -239,6 +255,10 @@ void hoverOver(const Pointed& pointed, DEProcessManipulatorInput& input)
         const bool isTextView = isA(object, tview);
         if (isTextView) DEProcessMessage(object, process_manipulator_input, &input);
         offer(input, object);
+        if (isOnCorner(pointed, input)) {
+            insertInDocumentSet(input.document, DEHighlightedSet, pointed.corner[0]);
+            for (TemporaryObject& shown : pointed.corner) handOver(input.hints, Objects{shown.release()});
+        }
         if (isTextView && event.cursor != DEDragCursor) return; // over an edge that resizes it
         const bool isText = isTextView || (isA(object, glabel) && viewAt(event, gview3));
         event.cursor = isText && isInDocumentSet(input.document, DESelectionSet, object) ? DETextCursor : DEHandCursor;
@@ -251,7 +271,7 @@ bool hover(sDEObject* tool, DEProcessManipulatorInput& input)
     if (hasState(view, DESelected))
         input.event->cursor = DEMoveAllCursor;
     else if (input.event->pickVector) {
-        const Pointed pointed = findPointed(input, true);
+        Pointed pointed = findPointed(input, true);
         if (!pointed.object) return false;
         hoverOver(pointed, input);
     } else if (view && selectsViews(tool))
@@ -308,8 +328,10 @@ int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKe
 int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
-    if (sDEObject* selected = documentOf(document)->onlySelected())
-        if (const int answer = typeOn(selected, tool, document, key)) return answer;
+    sDEObject* selected = documentOf(document)->onlySelected();
+    if (sDEObject* corner = beginsName(key) ? documentOf(document)->takeClickedCorner(selected) : nullptr)
+        select(document, DESelectionSet, selected = corner, false);
+    if (const int answer = selected ? typeOn(selected, tool, document, key) : 0) return answer;
     // A key that is held down was pressed to erase a name, or has deleted its object already.
     if (erases(key) && !(event.modifiers & DE_MODIFIER_REPEATED)) runCommand(tool, document, edit_delete_menu);
     if (key.kind == DEEscapeKey)

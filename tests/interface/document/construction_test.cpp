@@ -684,6 +684,42 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
     }
 }
 
+TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
+{
+    const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}}, last{3, -4, 0}, onGround{-2, 2, 0}, turned{-3, 2, 0};
+    for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
+        sDEObject* figure = build(tool, {onGround, Vec{2, -3, 0}, corners[0]});
+        useTool(L"arrow_tool");
+        for (const Vec& corner : corners) {
+            const int steps = undoSteps();
+            const size_t points = all(point3).size();
+            click(last); // the wrong one, which is left as it was
+            click(corner);
+            EXPECT_EQ(selection(), de::Objects{figure});
+            type(L"A");
+            EXPECT_EQ(undoSteps(), steps + 1);
+            type(L"1");
+            ASSERT_EQ(all(point3).size(), points + 1);
+            EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"A1");
+            EXPECT_TRUE(isAt(newest(point3), corner));
+        }
+        click(last);
+        drag(onGround, turned, DE_MODIFIER_SECONDARY); // turns the view
+        type(L"L");
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), last));
+        undo(2);
+
+        click({2.4, -3.4, 0});
+        type(L"K");
+        EXPECT_EQ(textOf(getNameLabel(figure)), L"K");
+        key(DEEscapeKey);
+        click(last);
+        key(DEDeleteKey);
+        EXPECT_TRUE(all(DEGetClass(figure)).empty());
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Construction, ALetterGoesToThePointWhoseCoordinatesWereTyped)
 {
     useTool(L"polygon_by_n_coplanar_points3");
