@@ -104,9 +104,11 @@ void readLabel(const Hit& hit, Readings& readings)
     const int facet = DEProcessMessage(hit.object, get_label_picked_facet, &element);
     DEPickInfo& whole = readings.add(DEPickText, hit, hit.object, subject);
     if (element > 0) std::tie(whole.facet, whole.element) = std::pair(facet, element);
-    if (facet > 0 && subject) {
+    // The caption of a typed number means the number.
+    const int value = facet == 0 && isA(shown, expression) ? names::x : facet;
+    if (value > 0 && subject) {
         DEPickInfo& part = readings.add(DEPickFacet, hit, subject, hit.object);
-        std::tie(part.facet, part.element) = std::pair(facet, std::max(element, 0));
+        std::tie(part.facet, part.element) = std::pair(value, std::max(element, 0));
     }
     if (facet == 0 && named && !shown) readings.add(DEPickNamedObject, hit, named);
 }

@@ -370,6 +370,21 @@ TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
     EXPECT_NEAR(std::stod(shown(result)), 12, 0.3);
 }
 
+TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
+{
+    write(L"2", {200, 100});
+    sDEObject* number = newest(glabel);
+    texts.answers[tk_pick_text_element] = [](void* data) { return *static_cast<TKPickTextRequest*>(data)->facet = 0; };
+    for (const auto& [tool, centre] : {std::pair{L"sphere_by_center_and_radius3", std::vector{A}},
+                                       {L"circle_on_plane_by_center_and_radius3", std::vector{C, A}}}) {
+        useTool(tool);
+        for (const Vec& place : centre) click(place);
+        move(spotOfLabel(number));
+        EXPECT_EQ(tip(), "...with this number as radius");
+        EXPECT_EQ(click(spotOfLabel(number)), DEInputEdited);
+    }
+}
+
 TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 {
     const Vec corner{1, -1, 2};
