@@ -82,6 +82,24 @@ class DocumentLesson : public Lesson {
     }
 };
 
+TEST_F(DocumentLesson, AButtonOfTheToolBarHoldsWhatWasChosenThere)
+{
+    const QPoint place = spotOf(B), inNumber = place + QPoint(7, -10);
+    pickTool("free_expression_tool");
+    click(place);
+    type("12");
+    key(Qt::Key_Return);
+    pickTool("arrow_tool");
+    click(inNumber);
+    type("5"); // the text tool corrects the number
+    EXPECT_EQ(deqt::nameOf(activeTool()), "text_tool");
+    key(Qt::Key_Return);
+    press(mainWindow(), "texts_toolset");
+    settle();
+    EXPECT_EQ(deqt::nameOf(activeTool()), "free_expression_tool");
+    key(Qt::Key_Escape);
+}
+
 TEST_F(DocumentLesson, HistoryReplayPagesAndViews)
 {
     buildFigure();

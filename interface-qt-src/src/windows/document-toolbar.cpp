@@ -64,15 +64,17 @@ class ToolGroup : public QToolButton {
         item->setObjectName(nameOf(tool));
         item->setData(QVariant::fromValue(tool));
         items_ << item;
-        if (!current_) setCurrent(item);
+        if (!chosen_) setCurrent(chosen_ = item);
     }
     void addSeparator() { list_->addSeparator(); } // Qt leaves out those that separate nothing
 
     sDEObject* currentTool() const { return toolOf(current_); }
+    // For as long as it is active. A tool that nobody chose here, such as the one that corrects a number, leaves the
+    // button to the one that was.
     bool showTool(sDEObject* tool)
     {
         const auto item = std::ranges::find(items_, tool, toolOf);
-        if (item != items_.end()) setCurrent(*item);
+        setCurrent(item != items_.end() ? *item : chosen_);
         return item != items_.end();
     }
     void step(int step)
@@ -135,7 +137,7 @@ class ToolGroup : public QToolButton {
 
     void choose(QAction* item)
     {
-        setCurrent(item);
+        setCurrent(chosen_ = item);
         if (item) bar_->selectTool(this);
     }
 
@@ -164,7 +166,7 @@ class ToolGroup : public QToolButton {
     DocumentToolBar* bar_;
     QMenu* list_;
     QList<QAction*> items_;
-    QAction* current_ = nullptr;
+    QAction *current_ = nullptr, *chosen_ = nullptr;
     QTimer holdTimer_;
 };
 
@@ -221,14 +223,17 @@ void DocumentToolBar::setCurrent(sDEObject* tool)
     if (std::exchange(current_, tool) == tool) return;
     bool found = false;
     for (ToolGroup* group : groups_) {
-        group->setChecked(!found && group->showTool(tool));
+        group->setChecked(group->showTool(found ? nullptr : tool));
         found |= group->isChecked();
     }
 }
 
 void DocumentToolBar::selectTool(ToolGroup* chosen)
 {
-    for (ToolGroup* group : groups_) group->setChecked(group == chosen);
+    for (ToolGroup* group : groups_) {
+        if (group != chosen) group->showTool(nullptr);
+        group->setChecked(group == chosen);
+    }
     emit toolActivated(current_ = chosen->currentTool());
 }
 
