@@ -348,7 +348,7 @@ TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
     EXPECT_EQ(point(name, page, DEDragEndEvent, 1.75, 2), 1);
 
     EXPECT_FALSE(move(name, 1, 7));
-    EXPECT_EQ(offset(name), (DELabelOffset{0, 1}));
+    EXPECT_EQ(offset(name), (DELabelOffset{0, 5})) << "where it is dropped";
     EXPECT_TRUE(move(name, 1, 9));
     EXPECT_EQ(offset(name), (DELabelOffset{1, 9}));
     EXPECT_TRUE(move(name, 1, 4));

@@ -19,10 +19,9 @@ namespace de {
 namespace {
 
 // Lengths in label coordinates.
-constexpr double longest_distance = 1;    // of a label from its anchor
 constexpr double target_detach_limit = 3; // of a label that shows a value, when it is dragged away
 constexpr double name_detach_limit = 6;   // the same for a name
-static_assert(longest_distance < target_detach_limit && longest_distance < name_detach_limit);
+constexpr double attach_limit = 1;        // of both, on the way back
 
 // Views belong to a module that comes later.
 bool isView(sDEObject* object)
@@ -122,22 +121,20 @@ int moveLabel(sDEObject* relation, sDEObject* label, const DELabelAnchor* anchor
     DELabelOffset pointer{};
     if (!pointerOffset(anchor, event, pointer)) return 0;
     bool isFixed = !anchor;
-    double shortened = 1;
     if (anchor) {
         // A wide label is near the anchor with its beginning, or with the letter by which it is held.
         const double distance =
             std::min(std::hypot(pointer.x - grab.x, pointer.y - grab.y), std::hypot(pointer.x, pointer.y));
         if (viewOf(relation)) {
-            isFixed = distance >= longest_distance || !DELookupAttributeElement(relation, in_object, 0, 1, gobject);
+            isFixed = distance >= attach_limit || !DELookupAttributeElement(relation, in_object, 0, 1, gobject);
         } else {
             const bool hasTarget = DEGetAttributeElement(relation, in_target, 0);
             isFixed = distance > (hasTarget ? target_detach_limit : name_detach_limit);
-            if (!isFixed && distance > longest_distance) shortened = longest_distance / distance;
         }
         if (isFixed && !pointerOffset(nullptr, event, pointer)) return 0;
     }
     DESetAttribute(relation, in_view, isFixed, &event.box->object);
-    DELabelOffset offset{(pointer.x - grab.x) * shortened, (pointer.y - grab.y) * shortened};
+    DELabelOffset offset{pointer.x - grab.x, pointer.y - grab.y};
     return DEProcessMessage(label, set_label_offset, &offset);
 }
 
