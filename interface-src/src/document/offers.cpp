@@ -426,7 +426,8 @@ class Turn {
         }
     }
 
-    // What was to be constructed exists already. It is brought into sight, and its label to the pointer.
+    // What was to be constructed exists already. It pulses where it is. Only a label that was out of sight comes to the
+    // pointer.
     void showExisting(bool madeNothing)
     {
         const auto isNew = [&](sDEObject* one) { return std::ranges::count(document_.created, one) > 0; };
@@ -434,13 +435,16 @@ class Turn {
         const auto isPlaced = [](sDEObject* one) { return isA(one, point3) && !hasState(one, DENoDisplay); };
         if (madeNothing && std::ranges::none_of(existing_, isNew) && std::ranges::none_of(document_.created, isPlaced))
             document_.clearToolState(true);
+        // A number is seen, and named, by its label.
+        for (sDEObject*& one : existing_)
+            if (!isA(one, gobject)) one = getFirstContainingLabel(one);
         std::erase_if(existing_, [&](sDEObject* one) { return DEGetOwner(one) != document_.object; });
         for (sDEObject* one : existing_) {
+            const bool isHidden = !document_.isInSight(one);
             for (sDEObject* shown : document_.bringIntoSight(one)) document_.insertInDocumentSet(DEPulsingSet, shown);
-            sDEObject* label = isA(one, glabel) ? one : isA(one, gobject) ? nullptr : getFirstContainingLabel(one);
-            if (!label) continue;
-            askRelation(label, set_position_from_pick_vector, &document_.lastPickVector);
-            makeReadable(label, document_.getActiveView());
+            if (!isA(one, glabel) || !isHidden) continue;
+            askRelation(one, set_position_from_pick_vector, &document_.lastPickVector);
+            makeReadable(one, document_.getActiveView());
         }
     }
 

@@ -252,4 +252,49 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     EXPECT_TRUE(rep().isInSight(name));
 }
 
+TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
+{
+    cube();
+    const Vec from{3, -3, 0}, to{3, 3, 0}, third{-2, 3, 0}, onEdge{3, 1, 0}, onSolid{0.8, 0.2, 1.2};
+    build(L"segment_by_two_points3", {from, to});
+    pointAt(third);
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> first, again;
+    } cases[] = {
+        {L"volume_of_object3", {onSolid}, {onSolid + Vec{0, 0, 0.5}}},
+        {L"area_of_object3", {onSolid}, {onSolid + Vec{0, 0, 0.5}}},
+        {L"length_of_object3", {onEdge}, {-1 * onEdge + 2 * Vec{3, 0, 0}}},
+        {L"angle_by_three_points3", {from, to, third}, {third, to, from}},
+        {L"coordinates_tool", {onEdge}, {onEdge + Vec{0, 1, 0}}},
+    };
+    int x = 60;
+    for (const auto& [tool, first, again] : cases) {
+        const auto ask = [&](const std::vector<Vec>& places) {
+            useTool(tool);
+            for (const Vec& place : places) click(place);
+            leave();
+        };
+        ask(first);
+        sDEObject* label = newest(glabel);
+        useTool(L"arrow_tool");
+        drag(spotOfLabel(label), Spot{x += 110, 80});
+        const Spot put = spotOfLabel(label);
+
+        ask(again);
+        EXPECT_EQ(newest(glabel), label) << tool;
+        EXPECT_EQ(spotOfLabel(label).x, put.x) << tool;
+        EXPECT_EQ(spotOfLabel(label).y, put.y) << tool;
+        EXPECT_TRUE(de::hasState(label, DEPulsing)) << tool;
+        type(L"n = ");
+        EXPECT_TRUE(textOf(label).starts_with(L"n = <")) << tool;
+
+        // One that can't be seen comes to the click.
+        hide(label);
+        ask(again);
+        EXPECT_TRUE(rep().isInSight(label)) << tool;
+        EXPECT_GT(spotOfLabel(label).y, put.y + 50) << tool;
+    }
+}
+
 } // namespace
