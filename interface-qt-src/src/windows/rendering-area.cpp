@@ -180,6 +180,7 @@ void DocumentRenderingArea::layOut()
                          along(middle.y(), half.y(), pageBefore.top(), pageBefore.bottom(), page.top(), page.bottom())};
     }
     applyOffset();
+    if (button_ == Up) resendMouseMoveEvent(); // the pointer is over something else now
 }
 
 void DocumentRenderingArea::resizeEvent(QResizeEvent* event)

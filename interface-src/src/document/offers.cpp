@@ -394,6 +394,11 @@ class Turn {
 
     void showTip()
     {
+        // A key has no place of its own. The pointer brings the tip back, and the preview.
+        if (event_.kind == DECommitEvent) {
+            document_.send(request_mouse_move_event);
+            return;
+        }
         tip_.x = event_.x + 16;
         tip_.y = event_.y - 25;
         tip_.alignBottom = true;

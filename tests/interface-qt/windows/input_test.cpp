@@ -323,6 +323,20 @@ TEST_F(Input, TheWheelScrollsAndClicksStillHit)
     EXPECT_EQ(drawing().offset().y(), 0);
 }
 
+TEST_F(Input, ATipGoesWhenThePageShrinksAwayFromThePointer)
+{
+    const auto showsTip = [&] {
+        DEWidgetValues box{};
+        DEProcessMessage(named(L"tooltip_view"), get_widget_values, &box);
+        return box.width > 0;
+    };
+    useTool(L"arrow_tool");
+    move(spotOf({3, -3, 0}));
+    EXPECT_TRUE(waitFor(showsTip));
+    command(L"document_scale_1_4_menu");
+    EXPECT_TRUE(waitFor([&] { return !showsTip(); }));
+}
+
 TEST_F(Input, CommandsWorkOnThePageThatIsInSight)
 {
     const auto active = [&] { return de::askObject(document(), get_active_page); };

@@ -107,6 +107,8 @@ TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
     useTool(L"polygon_by_n_coplanar_points3");
     for (const Vec corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}, {2, -2, 0}}) EXPECT_EQ(click(corner), DEInputTaken);
     EXPECT_EQ(key(DEReturnKey), DEInputEdited);
+    key(DEReturnKey);
+    EXPECT_EQ(tooltip(), L"") << "a key has no place";
     for (const Vec corner : {Vec{2, 2, 0}, {3.5, 3, 0}, {3.5, 0, 0}}) click(corner);
     EXPECT_EQ(click({2, 2, 0}), DEInputEdited);
     leave();
