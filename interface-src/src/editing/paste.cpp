@@ -2,6 +2,7 @@
 
 #include "copy-paste.h"
 
+#include "views/elements.h"
 #include "zyvde-class.h"
 #include "zyvde-document.h"
 #include "zyvde-views.h"
@@ -10,6 +11,7 @@
 #include <cmath>
 #include <functional>
 #include <ranges>
+#include <tuple>
 #include <utility>
 
 using namespace names;
@@ -132,36 +134,44 @@ Objects pagesAmong(const Objects& objects)
     return pages;
 }
 
-// Where something of this size begins: as wished while it fits, and without a wish in the middle.
-double placeWithin(double room, double size, double wish)
+// A view without a wished place goes to the middle or, if it would cover something there, to where it covers least of
+// what is on the page: free room comes first.
+void placeFreely(DEViewValues& placed, const DEPageInfo& paper, const Objects& onPage)
 {
-    return wish < 0 ? (room - size) / 2 : std::min(wish, room - size);
+    constexpr double step = 0.5, gap = 0.5, most = 200; // steps, on a page of any size
+    const double across = paper.width - placed.width, down = paper.height - placed.height;
+    std::vector<Rectangle> others;
+    for (sDEObject* other : onPage) others.push_back(rectangleOf(other).value_or(Rectangle{}));
+    const auto rate = [&](double x, double y) {
+        double covered = 0;
+        for (const Rectangle& other : others) {
+            const double width = std::min(x + placed.width, other.x + other.width) - std::max(x, other.x) + gap;
+            const double height = std::min(y + placed.height, other.y + other.height) - std::max(y, other.y) + gap;
+            covered += std::max(width, 0.0) * std::max(height, 0.0);
+        }
+        return std::tuple(covered, std::hypot(x - across / 2, y - down / 2), x, y);
+    };
+    auto best = rate(across / 2, down / 2);
+    for (int row = 0; row <= std::min(most, down / step); ++row)
+        for (int column = 0; column <= std::min(most, across / step); ++column)
+            best = std::min(best, rate(column * step, row * step));
+    std::tie(std::ignore, std::ignore, placed.x, placed.y) = best;
 }
 
 void putOnPage(sDEObject* pasted, sDEObject* target, double left, double top)
 {
     const DEPageInfo paper = pageInfoOf(target);
+    Objects onPage = elementsOf(target, views);
     DEViewValues values{};
     if (DEProcessMessage(pasted, get_view_values, &values) == 1 && values.width > 0 && values.height > 0) {
         values.width = std::min(values.width, paper.width);
         values.height = std::min(values.height, paper.height);
-        values.x = placeWithin(paper.width, values.width, left);
-        values.y = placeWithin(paper.height, values.height, top);
+        values.x = std::min(left, paper.width - values.width);
+        values.y = std::min(top, paper.height - values.height);
+        if (left < 0 || top < 0) placeFreely(values, paper, onPage);
     } else {
         const double side = std::min(paper.width, paper.height);
         values = {side / 2, side / 2, side / 4, side / 4, 0};
-    }
-    // In the middle it would lie on the last one that was put there, and hide it.
-    Objects onPage = elementsOf(target, views);
-    const auto isAtSameCorner = [&](sDEObject* other) {
-        DEViewValues there{};
-        return DEProcessMessage(other, get_view_values, &there) == 1 && std::fabs(there.x - values.x) < 0.01 &&
-               std::fabs(there.y - values.y) < 0.01;
-    };
-    while (left < 0 && top < 0 && std::ranges::any_of(onPage, isAtSameCorner) &&
-           values.x + values.width + 1 <= paper.width && values.y + values.height + 1 <= paper.height) {
-        ++values.x;
-        ++values.y;
     }
     setElement(pasted, layers, paper.visibleLayer);
     DEProcessMessage(pasted, set_view_values, &values);

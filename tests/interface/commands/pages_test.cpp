@@ -446,9 +446,16 @@ TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
     expectOneStep(L"document_insert_view");
     expectOneStep(L"document_insert_default_view");
     expectOneStep(L"document_insert_default_view");
-    ASSERT_EQ(all(gview3).size(), 4);
-    EXPECT_NEAR(valuesOf(all(gview3)[3]).x, valuesOf(all(gview3)[2]).x + 1, 1e-9)
-        << "the second is seen beside the first";
+    // Free room is taken first, and what has to be covered is still seen.
+    const Objects shown = all(gview3);
+    ASSERT_EQ(shown.size(), 4);
+    const DEViewValues former = valuesOf(first);
+    EXPECT_GT(valuesOf(shown[1]).y, former.y + former.height);
+    for (size_t i = 1; i < shown.size(); ++i)
+        for (size_t k = 1; k < i; ++k) {
+            const DEViewValues one = valuesOf(shown[i]), other = valuesOf(shown[k]);
+            EXPECT_GT(std::max(std::fabs(one.x - other.x) / one.width, std::fabs(one.y - other.y) / one.height), 0.5);
+        }
 }
 
 TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
