@@ -96,6 +96,15 @@ int isBesidePlane(const Picks& picks)
     return tellsSide ? passesBetweenFaces(picks) : 0;
 }
 
+// After the solid the plane is expected. Whoever then points at its border, where alone a section can be reached from
+// outside, doesn't mean a point there. Nor is a new point meant anywhere before all else is known.
+bool isPointExpected(const Picks& picks, int place, sDEObject* entry)
+{
+    const bool isNew =
+        entry == DEDereference(picks.input.objects[picks.count() - 1]) && isPickedObjectImplicit(&picks.input);
+    return place != 2 || picks.count() == 3 || !(picks[0] || isNew);
+}
+
 // ---------------------------------------------------------------------------------------------- visible cuts
 
 // The user looked at the plane when he cut the solid, and the part behind the plane stayed. The orientation remembers
@@ -178,7 +187,8 @@ const Construction derived_polyhedra[] = {
      .compute = cut,
      .tool = {.help = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
               .then = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
-              .check = isBesidePlane},
+              .check = isBesidePlane,
+              .fits = isPointExpected},
      .on = {common_objects},
      .description = "piwhs3_cut"},
 

@@ -201,6 +201,36 @@ TEST_F(Existing, APlaneThroughASolidIsMeantAndNotTheFaceInFrontOfIt)
     EXPECT_EQ(textOf(de::getNameLabel(newest(polynet3))), L"T");
 }
 
+TEST_F(Existing, ASectionInsideASolidIsReachedAtItsBorder)
+{
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec top{0, 0, height}, left = top + Vec{-1, -1.5, 0}, right = top + Vec{1, 1.5, 0}, low{1.5, -1, 0},
+                                 back = top + Vec{-1.5, 1, 0}, onSide{1.1, 0.8, 1.2},
+                                 onBorder = 0.3 * left + 0.7 * right;
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> clicks;
+    } cases[] = {
+        {L"polynet_intersection_with_visible_half_space3", {onSide, onBorder}},
+        {L"polynet_intersection_with_half_space3", {onSide, onBorder, back}},
+        {L"polynet_intersection_with_half_space3", {onSide, left, back}},
+        {L"polynet_intersection_with_half_space3", {onBorder, 1 / 3. * (left + right + low), back}},
+    };
+    for (const auto& [tool, clicks] : cases) {
+        sDEObject* solid = cube();
+        sDEObject* section = build(L"triangle_by_three_points3", {left, right, low}, subplane3);
+        const int steps = undoSteps();
+        useTool(tool);
+        for (const Vec& place : clicks) click(place);
+        leave();
+        EXPECT_EQ(undoSteps(), steps + 1) << tool;
+        sDEObject* part = makerOfNewest(polynet3);
+        EXPECT_EQ(DEGetAttributeElement(part, in_polynet, 0), solid) << tool;
+        EXPECT_EQ(DEGetAttributeElement(part, in_plane, 0), section) << tool;
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
