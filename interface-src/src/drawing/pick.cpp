@@ -46,6 +46,7 @@ int classOf(int type)
 
 struct Hit : DEGLPickInfo {
     int dimension;
+    bool isPoint() const { return dimension == DEPointPrimitive && isA(DEDereference(object), point3); }
 };
 
 DEGraphicAttributesValues looksOf(const Hit& hit)
@@ -174,22 +175,27 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));
     Readings readings;
     std::uint32_t occluderZ = UINT32_MAX, nearestWall = UINT32_MAX;
+    for (const Hit& hit : hits)
+        if (hit.dimension == DESurfacePrimitive) {
+            const int style = looksOf(hit).surfaceStyle;
+            if (style == DESolidSurface) occluderZ = std::min(occluderZ, hit.wall);
+            if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
+        }
+    // Who points at a dot doesn't mean the one beside it, even if that is nearer.
+    if (std::ranges::any_of(hits,
+                            [&](const Hit& hit) { return hit.isPoint() && !hit.isAside && hit.zmin <= occluderZ; }))
+        std::erase_if(hits, [](const Hit& hit) { return hit.isAside; });
+
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
         readValue(hit, readings);
         if (hit.dimension < DEPointPrimitive || (occluderZ < hit.zmin && looksOf(hit).state & DENoHiddenParts))
             continue;
         // The dots of a trace are no points that could be meant.
-        if (hit.dimension == DEPointPrimitive)
-            readings.add({isA(DEDereference(hit.object), point3) ? DEPickPoint : DEPickCurve}, hit);
+        if (hit.dimension == DEPointPrimitive) readings.add({hit.isPoint() ? DEPickPoint : DEPickCurve}, hit);
         if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
-        if (hit.dimension == DESurfacePrimitive) {
-            const int style = looksOf(hit).surfaceStyle;
-            if (style == DESolidSurface) occluderZ = std::min(occluderZ, hit.wall);
-            if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
-        }
         if (hit.dimension != DEPointPrimitive)
             readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
     }

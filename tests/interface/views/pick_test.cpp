@@ -73,6 +73,27 @@ TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
     }
 }
 
+TEST_F(PickTest, OfDotsThatNearlyTouchTheOneUnderThePointerComesFirst)
+{
+    const auto dot = [&](const Vec& place, const wchar_t* colour) { return dress(point(place), point_color, colour); };
+    for (const double apart : {0.1, 0.17, 0.2, 0.25, 0.3}) {
+        clearStage();
+        sDEObject *near = dot({2, apart, 0}, L"red"), *far = dot({-1, 0, 0}, L"blue");
+        const Picture shown = picture();
+        const Spot middle = pixelOf({});
+        int seen = 0;
+        for (int y = middle.y - 10; y < middle.y + 10; ++y)
+            for (int x = middle.x - 10; x < middle.x + 25; ++x) {
+                const Pixel pixel = shown.at(x, y);
+                if (std::abs(pixel.red - pixel.blue) < 100) continue;
+                ++seen;
+                ASSERT_EQ(pick({x, y}).front().objects[0], pixel.red > pixel.blue ? near : far)
+                    << apart << " at " << x << ", " << y;
+            }
+        EXPECT_GT(seen, 40);
+    }
+}
+
 // Such as a face that was taken from its solid. Rounding mustn't decide.
 TEST_F(PickTest, OfSurfacesInOnePlaceTheNewerLiesOnTop)
 {
