@@ -17,13 +17,13 @@ namespace {
 
 bool hasFigureSelected(const Document& document)
 {
-    return !document.selection().empty();
+    return !document.objectsOnActivePage(DESelectionSet).empty();
 }
 
 // What hangs at the pointer is no part of the document yet.
 Objects storedSelection(const Document& document)
 {
-    Objects selection = document.selection();
+    Objects selection = document.objectsOnActivePage(DESelectionSet);
     std::erase_if(selection, [](sDEObject* one) { return hasState(one, DENoSerialize); });
     return selection;
 }
@@ -211,13 +211,10 @@ sDEObject* otherLayerOf(Document& document, const Objects& pages, sDEObject* mem
     return document.getVisibleLayer();
 }
 
-// Without the net that a view shows from another page, wherever it lies there.
-Objects objectsToHide(Document& document)
+Objects objectsToHide(const Document& document)
 {
-    Objects own{document.getVisibleLayer(), document.getHiddenLayer()}, selection = storedSelection(document);
-    for (sDEObject* element : elementsOf(document.activePage, views))
-        std::ranges::copy(elementsOf(element, layers), std::back_inserter(own));
-    std::erase_if(selection, [&](sDEObject* selected) { return !std::ranges::count(own, layerOf(selected)); });
+    Objects selection = storedSelection(document);
+    std::erase_if(selection, [](sDEObject* selected) { return !isA(selected, gobject); }); // text boxes
     return selection;
 }
 
@@ -309,7 +306,8 @@ const MenuCommands edit_commands{
     .entries = {
         {edit_cut_menu, cut,
          [](Document& document, sDEObject*) {
-             return enabledIf(!std::ranges::all_of(document.selection(), belongsToPage) && !hasViewsSelected(document));
+             return enabledIf(!std::ranges::all_of(storedSelection(document), belongsToPage) &&
+                              !hasViewsSelected(document));
          }},
         {edit_copy_menu, copySelection,
          [](Document& document, sDEObject*) { return enabledIf(hasFigureSelected(document)); }},

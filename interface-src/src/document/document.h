@@ -55,12 +55,13 @@ struct DE_EXPORT Document : Uncopied {
     bool clearDocumentSet(int set);
     Objects objectsInSet(int set) const { return sets[set].members.objects(); } // oldest first
     // What commands and keys work on. Objects of other pages stay selected, but are left alone.
-    Objects selection() const { return objectsOnActivePage(DESelectionSet); }
     Objects objectsOnActivePage(int set) const;                    // pages.cpp
     Objects objectsOnPage(sDEObject* page, Objects objects) const; // pages.cpp
-    sDEObject* onlySelected() const                                // null for none and for several
+    // With the net that a view shows from another page: its looks can be changed here, and nothing else.
+    Objects selection() const;      // pages.cpp
+    sDEObject* onlySelected() const // null for none and for several
     {
-        const Objects selected = selection();
+        const Objects selected = objectsOnActivePage(DESelectionSet);
         return selected.size() == 1 ? selected.front() : nullptr;
     }
     bool isInSet(int set, sDEObject* member) const { return sets[set].members.contains(member); }

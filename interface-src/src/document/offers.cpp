@@ -5,6 +5,7 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
+#include "tools/tool.h"
 
 #include "zyvde-tools.h"
 #include "zyvde-views.h"
@@ -152,7 +153,7 @@ class Turn {
     {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
-            tip_ = {refusal_.value_or(0)};
+            tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
             if (tip_.text && !isClick_) showTip();
             return DEInputNotTaken;
         }

@@ -163,10 +163,18 @@ bool Document::writeActiveLayout(sDETreeRep& node) const
     return addId(active_page, pendingActivePage, activePage) && addId(active_view, pendingActiveView, activeView);
 }
 
-// What the views of the page show belongs to it as well, such as the net that was built on another one.
 Objects Document::objectsOnActivePage(int set) const
 {
     return objectsOnPage(activePage, objectsInSet(set));
+}
+
+Objects Document::selection() const
+{
+    Objects selected = objectsOnActivePage(DESelectionSet);
+    for (sDEObject* element : elementsOf(activePage, views))
+        for (sDEObject* net : elementsOf(element, target_polynet))
+            if (isInSet(DESelectionSet, net) && !std::ranges::count(selected, net)) selected.push_back(net);
+    return selected;
 }
 
 Objects Document::objectsOnPage(sDEObject* shown, Objects found) const
@@ -179,9 +187,7 @@ Objects Document::objectsOnPage(sDEObject* shown, Objects found) const
         parts.insert(parts.end(), {info.visibleLayer, info.hiddenLayer});
         for (sDEObject* element : elementsOf(one, views)) {
             parts.push_back(element);
-            if (one == shown)
-                for (const int attribute : {layers, target_polynet})
-                    std::ranges::copy(elementsOf(element, attribute), std::back_inserter(parts));
+            if (one == shown) std::ranges::copy(elementsOf(element, layers), std::back_inserter(parts));
         }
     }
     std::erase_if(found, [&](sDEObject* member) {

@@ -95,6 +95,14 @@ Pointed findClicked(const DEProcessManipulatorInput& input, bool withButtons)
     return clicked;
 }
 
+// The view that is pointed at itself: at its edge, or at the net of which it is only a picture.
+sDEObject* viewPointedAt(const DEInputEvent& event)
+{
+    const auto picks = entriesOf(event.pickVector);
+    const bool isOnNet = viewAt(event, gnetview3) && !picks.empty() && isA(picks.front().objects[0], polynet3);
+    return !event.pickVector || isOnNet ? viewAt(event) : nullptr;
+}
+
 // Some constructions do something of their own under the pointer: a net shows the hinge, and lays it flat.
 bool isTakenByRelation(sDEObject* object, DEProcessManipulatorInput& input)
 {
@@ -142,8 +150,9 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
 {
     const DEInputEvent& event = *input.event;
     const bool withShift = event.modifiers & DE_MODIFIER_SHIFT;
-    if (viewAt(event) && !event.pickVector && !selectsNothing(tool) && selectsViews(tool)) {
-        select(input.document, DELayoutSelectionSet, viewAt(event), withShift);
+    sDEObject* view = viewPointedAt(event);
+    if (view && !selectsNothing(tool) && selectsViews(tool)) {
+        select(input.document, DELayoutSelectionSet, view, withShift);
         return DEInputTaken;
     }
     if (!event.box) {
@@ -151,7 +160,7 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
         return DEInputNotTaken;
     }
     clearDocumentSet(input.document, DELayoutSelectionSet);
-    if (!event.pickVector) return DEInputNotTaken;
+    if (!event.pickVector || view) return DEInputNotTaken;
 
     const Pointed clicked = findClicked(input, !withShift);
     if (isA(clicked.object, names::tool))
@@ -267,15 +276,16 @@ void hoverOver(Pointed& pointed, DEProcessManipulatorInput& input)
 
 bool hover(sDEObject* tool, DEProcessManipulatorInput& input)
 {
-    sDEObject* view = viewAt(*input.event);
-    if (hasState(view, DESelected))
+    sDEObject* view = viewPointedAt(*input.event);
+    if (hasState(viewAt(*input.event), DESelected))
         input.event->cursor = DEMoveAllCursor;
-    else if (input.event->pickVector) {
+    else if (view && selectsViews(tool))
+        offer(input, view);
+    else if (input.event->pickVector && !view) {
         Pointed pointed = findPointed(input, true);
         if (!pointed.object) return false;
         hoverOver(pointed, input);
-    } else if (view && selectsViews(tool))
-        offer(input, view);
+    }
     return true;
 }
 

@@ -382,6 +382,37 @@ TEST_F(Pages, ANetIsWholeAlsoBehindASmallPage)
     EXPECT_EQ(valuesOf(activeView()), (DEViewValues{enlarged.width, enlarged.height, 0, 0, 0}));
 }
 
+TEST_F(Pages, ThePageOfANetLeavesTheFigureAsItIs)
+{
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    run(L"document_insert_net_page");
+    const Spot onNet{static_cast<int>(21 * resolution / 2), static_cast<int>(29.7 * resolution / 2)};
+    const Objects figure = all(gobject), seen = shown(polynet3);
+    const auto expectWhole = [&] { EXPECT_EQ(std::pair(all(gobject), shown(polynet3)), std::pair(figure, seen)); };
+
+    choose({net}); // on its own page
+    EXPECT_EQ(stateOf(L"edit_delete") & stateOf(L"edit_cut") & stateOf(L"edit_hide_show"), DEMenuGrayed);
+    type(L"N");
+    key(DEDeleteKey);
+    run(L"edit_hide_show");
+    expectWhole();
+    choose({net});
+    expectOneStep(L"large_point_size"); // the picture shows the looks of the net
+
+    choose({});
+    click(onNet);
+    EXPECT_EQ(documentSet(doc, DELayoutSelectionSet), Objects{activeView()});
+    key(DEDeleteKey);
+    EXPECT_EQ(elementsOf(activePage(), views), Objects());
+    expectWhole();
+    undo();
+    clearDocumentSet(doc, DELayoutSelectionSet);
+    useTool(L"length_of_object3");
+    move(onNet);
+    EXPECT_NE(tooltip().find(L"picture"), std::wstring::npos);
+}
+
 TEST_F(Pages, WhatIsMadeOnTheNetsPageGoesWhereItCanBeSeen)
 {
     build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
