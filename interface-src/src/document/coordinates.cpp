@@ -59,9 +59,11 @@ bool addPoint(Document& document, double* place)
     }
     if (DEProcessMessage(point.get(), set_affine_double_coordinates, place) != 1) return false;
     relation.release();
-    DEProcessTasks(0); // the palette asks for the coordinates as soon as the point is selected
+    DEProcessTasks(0);
     insertInDocumentSet(document.object, DEPulsingSet, point.get());
-    insertInDocumentSet(document.object, DESelectionSet, point.release());
+    // It takes a name, but isn't selected: the next coordinates are for another point.
+    document.labelTarget = point.release();
+    document.nameEdit = {};
     return true;
 }
 
@@ -73,6 +75,7 @@ int setCoordinates(Document& document, const DEEditionCoordinates& coordinates)
     double place[3] = {coordinates.x, coordinates.y, coordinates.z};
     if (target ? DEProcessMessage(target, set_affine_double_coordinates, place) != 1 : !addPoint(document, place))
         return -1;
+    if (target) document.expectNameOf(document.onlySelected());
     document.markRecoveryState();
     document.send(activate_document);
     return 1;
@@ -91,8 +94,7 @@ bool linkWindow(const Document& document)
 
 int selectionChanged(Document& document)
 {
-    sDEObject* selected = document.onlySelected();
-    if (std::exchange(document.labelTarget, selected) != selected) document.nameEdit = {.isOld = true};
+    document.expectNameOf(document.onlySelected());
     linkWindow(document);
     return passOn;
 }

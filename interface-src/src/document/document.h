@@ -238,10 +238,13 @@ struct DE_EXPORT Document : Uncopied {
     // Whether keys have gone into its name since it was made or selected.
     bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
 
-    // What typed keys name: what was selected last, the newest dot that the user sees, or else the newest object. After
-    // a click it is null until the first key, since that may mean a dot that only shows at the pointer.
+    // What typed keys name: what was selected, dragged or made by its coordinates last, the newest dot that the user
+    // sees, or else the newest object. After a click it is null until the first key, since that may mean a dot that
+    // only shows at the pointer.
     sDEObject* labelTarget = nullptr;
-    void chooseLabelTarget(bool isComplete); // construction.cpp
+    void expectNameOf(sDEObject* existing);          // the keys add to the name that it has
+    sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
+    void chooseLabelTarget(bool isComplete);         // construction.cpp
     NameEdit nameEdit;
     bool previewsDot() const;             // construction.cpp: one without a name, after the first click
     bool showedDot = false;               // until this event

@@ -143,6 +143,17 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
 
 } // namespace
 
+void Document::expectNameOf(sDEObject* existing)
+{
+    if (std::exchange(labelTarget, existing) != existing) nameEdit = {.isOld = true};
+}
+
+sDEObject* Document::meantBy(const DEKeyEvent& key) const
+{
+    const bool isForSelection = !labelTarget || (key.kind == DEDeleteKey && !selection().empty());
+    return isForSelection ? onlySelected() : labelTarget;
+}
+
 bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty)
 {
     // Nobody begins a name by erasing: these keys delete the selected object, or take back the click on it.

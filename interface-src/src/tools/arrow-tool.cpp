@@ -150,6 +150,8 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
 {
     const DEInputEvent& event = *input.event;
     const bool withShift = event.modifiers & DE_MODIFIER_SHIFT;
+    Document& document = *documentOf(input.document);
+    document.expectNameOf(document.onlySelected()); // and no longer of what was dragged
     sDEObject* view = viewPointedAt(event);
     if (view && !selectsNothing(tool) && selectsViews(tool)) {
         select(input.document, DELayoutSelectionSet, view, withShift);
@@ -308,15 +310,15 @@ bool opensNumber(sDEObject* tool, sDEObject* selected)
     return view && editValue(DEGetMemberByID(tool, text_tool), selected, view) == 1;
 }
 
-// Nothing when no number is selected.
-std::optional<int> changePrecision(sDEObject* document, int change)
+// Nothing when the label shows no number.
+std::optional<int> changePrecision(sDEObject* label, int change)
 {
     constexpr int most_decimals = 10;
     int decimals = 0;
-    if (DEProcessMessage(document, get_selection_numerical_precision, &decimals) != 1) return {};
+    if (DEProcessMessage(label, get_number_precision, &decimals) != 1) return {};
     int wanted = decimals + change;
     const bool isChanged = std::min(decimals, wanted) >= 0 && std::max(decimals, wanted) <= most_decimals &&
-                           DEProcessMessage(document, set_selection_numerical_precision, &wanted) == 1;
+                           DEProcessMessage(label, set_number_precision, &wanted) == 1;
     return isChanged ? DEInputEdited : DEInputTaken;
 }
 
@@ -327,7 +329,7 @@ int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKe
     if (!documentOf(document)->isNaming(selected)) {
         if (isOneOf(key, L"0123456789.,-") && opensNumber(tool, selected)) return DEInputTaken;
         if (isOneOf(key, L"+-"))
-            if (const std::optional<int> answer = changePrecision(document, key.character == L'+' ? 1 : -1))
+            if (const std::optional<int> answer = changePrecision(selected, key.character == L'+' ? 1 : -1))
                 return *answer;
     }
     DEProcessLabelInputEvent naming{selected, &key};
@@ -338,14 +340,16 @@ int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKe
 int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
-    sDEObject* selected = documentOf(document)->onlySelected();
-    if (sDEObject* corner = beginsName(key) ? documentOf(document)->takeClickedCorner(selected) : nullptr)
-        select(document, DESelectionSet, selected = corner, false);
-    if (const int answer = selected ? typeOn(selected, tool, document, key) : 0) return answer;
+    sDEObject* named = documentOf(document)->meantBy(key);
+    if (sDEObject* corner = beginsName(key) ? documentOf(document)->takeClickedCorner(named) : nullptr)
+        select(document, DESelectionSet, named = corner, false);
+    if (const int answer = named ? typeOn(named, tool, document, key) : 0) return answer;
     // A key that is held down was pressed to erase a name, or has deleted its object already.
     if (erases(key) && !(event.modifiers & DE_MODIFIER_REPEATED)) runCommand(tool, document, edit_delete_menu);
-    if (key.kind == DEEscapeKey)
+    if (key.kind == DEEscapeKey) {
         for (const int set : {DESelectionSet, DELayoutSelectionSet}) clearDocumentSet(document, set);
+        documentOf(document)->labelTarget = nullptr;
+    }
     return DEInputNotTaken;
 }
 

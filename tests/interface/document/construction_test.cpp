@@ -724,14 +724,22 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
 
 TEST_F(Construction, ALetterGoesToThePointWhoseCoordinatesWereTyped)
 {
-    useTool(L"polygon_by_n_coplanar_points3");
-    for (const Vec& place : {Vec{2, 2, 0}, {-2, 2, 0}}) {
-        DEEditionCoordinates typed{1, place.x, -place.y, 0};
+    const auto typePoint = [&](DEEditionCoordinates typed) {
         EXPECT_EQ(send(set_edition_coordinates, &typed), 1);
         type(L"Q");
         EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"Q");
         EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), {typed.x, typed.y, 0}, 1e-9));
-        select({});
+    };
+    useTool(L"arrow_tool");
+    typePoint({1, 1, 0, 0});
+    typePoint({1, 1, 1, 0});
+    key(DEEscapeKey);
+    type(L"R");
+    EXPECT_EQ(textOf(newest(glabel)), L"Q");
+
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& place : {Vec{2, 2, 0}, {-2, 2, 0}}) {
+        typePoint({1, place.x, -place.y, 0});
         click(place);
     }
 }

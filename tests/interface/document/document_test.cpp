@@ -242,7 +242,8 @@ TEST_F(DocumentMessages, TypedCoordinatesMakeAPointOrMoveTheSelectedOne)
     place = {1, 1, 2, 3};
     ASSERT_EQ(send(set_edition_coordinates, &place), 1);
     sDEObject* point = newest(point3);
-    EXPECT_EQ(selection(), Objects{point});
+    EXPECT_TRUE(selection().empty()) << "the next coordinates are for another point";
+    select({point});
     EXPECT_EQ(send(set_edition_coordinates, &place), -1);
 
     // The label with its coordinates stands for the point.
