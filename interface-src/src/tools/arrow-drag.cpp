@@ -173,6 +173,9 @@ int endDrag(DEProcessManipulatorInput& input)
         drag->move->end(input);
     else
         drag->forward(input);
+    // What was dragged is still marked at the pointer, and takes the next letters. A corner is no object of its own.
+    sDEObject* dragged = drag->target;
+    documentOf(input.document)->expectNameOf(isA(dragged, gobject) && drag->corner.empty() ? dragged : nullptr);
     input.event->cursor = drag->move ? DEArrowCursor : DEHandCursor;
     return drag->leftView ? DEInputEditedInPassing : DEInputDragEnded;
 }

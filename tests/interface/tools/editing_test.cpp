@@ -140,6 +140,31 @@ TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
     EXPECT_NEAR(spotOfLabel(label).x, 300, 15);
 }
 
+TEST_F(Editing, WhatWasDraggedLastTakesTheLettersButNotDelete)
+{
+    sDEObject *a = pointAt(A), *b = pointAt(B);
+    sDEObject* label = build(L"distance_between_two_objects3", {A, B}, glabel);
+    useTool(L"arrow_tool");
+    drag(spotOfLabel(label), Spot{300, 150});
+    type(L"+d = ");
+    EXPECT_EQ(textOf(label).find(L"d = <"), 0u) << "the first sign changes the decimals";
+    drag(B, B + way);
+    type(L"B");
+    EXPECT_EQ(textOf(de::getNameLabel(b)), L"B");
+    click(Spot{200, 100});
+    type(L"x");
+    EXPECT_EQ(textOf(de::getNameLabel(b)), L"B");
+
+    build(L"free_point_in_space3", {C});
+    useTool(L"arrow_tool");
+    click(C);
+    drag(A, A + way);
+    type(L"A");
+    key(DEDeleteKey);
+    EXPECT_EQ(textOf(de::getNameLabel(a)), L"A");
+    EXPECT_EQ(all(free_point_in_space3).size() + all(free_point_on_plane3).size(), 2u);
+}
+
 TEST_F(Editing, ADoubleClickOnNothingFitsTheView)
 {
     de::Objects commands;
