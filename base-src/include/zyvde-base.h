@@ -622,5 +622,8 @@ DE_EXPORT int TKSetFacetAttribute(sTKHandle* text, int item, const wchar_t* face
                                   const wchar_t* value);
 DE_EXPORT int TKGetFacetAttribute(sTKHandle* text, int item, const wchar_t* facet, const wchar_t* attribute,
                                   sDEOutStream* out);
+// Besides its elements, the whole text: in the form for copying, or as it is but for what the live items show, which is
+// written between their tags.
+enum { TKTextForCopying = -5, TKTextWithValues = -6 };
 DE_EXPORT int TKGetTextElement(sTKHandle* text, int element, int attribute, sDEOutStream* out);
 } // extern "C"

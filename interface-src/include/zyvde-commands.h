@@ -82,8 +82,7 @@ enum DEClipboardDataType {
     DEClipboardFigure,      // objects with their constructions; never leaves the program
     DEClipboardDocument,    // a page with all that it shows, or a whole document
     DEClipboardInterObject, // what one object of a document hands to another in a drag
-    // The same two for their own document, without what they only use there:
-    DEClipboardFigureAtHome,
+    // The same for its own document, without what it only uses there:
     DEClipboardDocumentAtHome
 };
 

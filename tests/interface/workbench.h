@@ -312,7 +312,7 @@ class Workbench {
         return answer != de::passOn ? answer : DEGetClassMessageProc(names::object)(object, message, data);
     }
 
-    // Every character is 8 by 16 pixels, and nothing is drawn.
+    // Every character is 8 by 16 pixels, nothing is drawn, and every live item shows 4 cm.
     static de::SharedAnswers textAnswers()
     {
         using namespace names;
@@ -345,7 +345,14 @@ class Workbench {
             {tk_is_in_edit, toListener},
             {tk_insert_text, toListener},
             {tk_pick_text_element, toListener},
-            {tk_get_text_element, toListener}};
+            {tk_get_text_element, [](int message, TKGetElementRequest& request) {
+                 if (const int answer = current->texts.hear(message, &request); answer != de::passOn) return answer;
+                 constexpr std::wstring_view emptyItem = L"></zvobject>";
+                 std::wstring markup = request.text->markup;
+                 for (size_t at = 0; (at = markup.find(emptyItem, at)) != markup.npos;) markup.insert(++at, L"4 cm");
+                 if (request.element == TKTextWithValues) de::put(request.out, markup);
+                 return int{request.element == TKTextWithValues};
+             }}};
     }
 
     static inline Workbench* current = nullptr;

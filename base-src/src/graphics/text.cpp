@@ -30,10 +30,8 @@ bool writeMarkup(const Text& rep, std::wstring& markup)
 int showFacet(sDEObject* object, const Text& rep, DETextFacetRequest& request)
 {
     if (!request.out) return -1;
-    if (request.facet && std::wstring_view(request.facet) == L"richtext") {
-        constexpr int wholeText = -5; // in the form for copying
-        return TKGetTextElement(rep.text.handle(), wholeText, 0, request.out) == 1;
-    }
+    if (request.facet && std::wstring_view(request.facet) == L"richtext")
+        return TKGetTextElement(rep.text.handle(), TKTextForCopying, 0, request.out) == 1;
     const long long count = DEGetAttributeSize(object, in_objects);
     if (count == 0) return 0;
     // Items may count from the end.

@@ -27,6 +27,13 @@ QString documentName(sDEObject* textOwner)
     return area->property(property).toString();
 }
 
+// What a live item shows at this moment.
+QString wordsOf(sDEObject* owner, const Element& item)
+{
+    const std::optional<QString> value = resolveDEObject(owner, item.attributes);
+    return value ? writeRuns(readValue(*value).runs, {}, false) : item.content;
+}
+
 } // namespace
 
 QWidget* screenWindowOf(sDEObject* object)
@@ -67,11 +74,17 @@ int TKIGetHtmlString(sTKHandle* text, sDEOutStream* out)
     return 1;
 }
 
+QString makeStringWithValues(sDEObject* owner, QString markup)
+{
+    replaceLiveItems(markup,
+                     [&](Element& item) { return buildTag(u"zvobject"_s, item.attributes, wordsOf(owner, item)); });
+    return markup;
+}
+
 QString makeCopyString(sDEObject* owner, QString markup)
 {
     replaceLiveItems(markup, [&](Element& item) {
-        const std::optional<QString> value = resolveDEObject(owner, item.attributes);
-        const QString shown = value ? writeRuns(readValue(*value).runs, {}, false) : item.content;
+        const QString shown = wordsOf(owner, item);
         const std::optional<int> index = numberIn(item.attributes, u"index"_s);
         sDEObject* object = owner && index ? DEGetAttributeElement(owner, in_objects, *index) : nullptr;
         if (!object || !DEGetID(object)) return shown;

@@ -47,6 +47,7 @@ QWidget* screenWindowOf(sDEObject* object);
 // With what its live items and formulas show at this moment; empty when a live item can't be read.
 QString makeHtmlString(sDEObject* owner, QString markup);
 QString makeCopyString(sDEObject* owner, QString markup);
+QString makeStringWithValues(sDEObject* owner, QString markup);
 
 // `mode` is an EditMode or the id of a live item; `object` is the view in which the text is shown.
 int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point);

@@ -52,7 +52,7 @@ namespace {
 bool isDrawingOnPaper = false;
 
 // The ids of picked links: this bit, 12 bits for the paragraph and 16 for the character.
-constexpr int link_element = 0x10000000, whole_text = -5;
+constexpr int link_element = 0x10000000;
 
 int linkFacet()
 {
@@ -220,8 +220,10 @@ int getElement(const TKGetElementRequest& request)
 {
     if (!isText(request.text) || !request.out) return 0;
     sTKHandle& text = *request.text;
-    if (request.element == whole_text)
+    if (request.element == TKTextForCopying)
         return answerWith(request.out, makeCopyString(text.owner, toQString(text.markup())));
+    if (request.element == TKTextWithValues)
+        return answerWith(request.out, makeStringWithValues(text.owner, toQString(text.markup())));
     TextDocument& document = text.update();
     if (const LiveItem* item = document.item(request.element); item && item->isLive())
         return answerWith(request.out, buildTag(u"zvobject"_s, item->attributes(), {}));

@@ -139,6 +139,7 @@ sDEObject* Document::turnToSpaceView()
     if (wanted != activeView) {
         turnToPage(DEGetControllingRelation(wanted));
         scrollLayout(wanted, DEScrollToNewObject);
+        beginStepHere();
     }
     return wanted;
 }
@@ -315,7 +316,9 @@ void Document::removePage(sDEObject* page)
     Objects orphans = dependents();
     std::erase_if(orphans, [](sDEObject* one) { return !isA(one, view) && !isA(one, widget); });
     for (sDEObject* one : orphans) removeView(one);
-    destroyWithRelations(dependents());
+    const Objects going = dependents();
+    writeOutLostValues(ObjectSet(going));
+    destroyWithRelations(going);
 }
 
 void Document::removeView(sDEObject* view)

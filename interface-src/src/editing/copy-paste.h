@@ -67,6 +67,19 @@ sDEObject* solidReplacedBy(sDEObject* relation);
 // Shows or hides the object together with its name.
 void putOnLayer(sDEObject* object, sDEObject* layer);
 
+// ---------------------------------------------------------------------------------------------- live values
+
+// A text keeps what it shows of objects that are lost or about to go, as plain words. The second does this for all
+// texts that stay.
+void writeOutLostValues(sDEObject* words, const ObjectSet& going);
+void writeOutLostValues(const ObjectSet& going);
+// The element of a copied text gets the words of its live items.
+void addShownValues(sDEObject* words, sDETreeRep& element);
+// The texts in data that is to be pasted lose the values that are neither there nor among the known objects.
+void removeLostValues(const sDETreeRep& data, const Objects& known);
+// Takes a part out of the element of an object, and answers its text.
+std::wstring takeElement(sDETreeRep& element, int name);
+
 // ---------------------------------------------------------------------------------------------- placing
 
 // Gives the pages the numbers 1, 2, 3 ... in this order.

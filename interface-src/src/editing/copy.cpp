@@ -5,9 +5,11 @@
 //
 // Pasting gives every object of the data a new number, but a number that the data only mentions stays as it is, and in
 // another document it names a stranger. So a copy takes along all that its objects refer to, as far as it is the
-// document's own: inputs, the other outputs of their relations, layers, colours, the values that a text shows. In its
-// own document a copy can go on using what stays behind, such as the solid of a net on another page. So that has data
-// of its own, beside a list of what it counts on.
+// document's own: inputs, the other outputs of their relations, layers, colours.
+//
+// A text takes only those values along that belong to the copied figure or page. In its own document it goes on showing
+// the others, elsewhere it keeps their words. So the clipboard lists what a copy goes on using at home. That can also
+// be the solid of a net on another page, which comes along elsewhere: pages have data of their own at home.
 
 #include "common-planes.h"
 #include "copy-paste.h"
@@ -130,9 +132,8 @@ struct Copy {
     Objects leftBehind; // what they go on using in their own document
 };
 
-// The selection with all that it needs. In its own document a text goes on showing the same values, but for those that
-// belong to the copied figure.
-Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
+// The selection with all that it needs.
+Copy findFigure(sDEObject* document, const Objects& selection)
 {
     const ObjectSet constructed = findConstructed(document, selection);
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
@@ -140,7 +141,7 @@ Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
     const auto collect = [&](const Objects& first, auto staysBuilt, auto isShownCopy) {
         leftBehind.clear();
         return reach(document, first, admits, [&](sDEObject* object, Objects& work) {
-            if (isAtHome && isA(object, text)) {
+            if (isA(object, text)) {
                 for (sDEObject* value : elementsOf(object, in_objects))
                     (isShownCopy(value) ? work : leftBehind).push_back(value);
             } else {
@@ -170,21 +171,34 @@ Copy findPages(sDEObject* document, const Objects& sources, bool isAtHome)
     ObjectSet pages(sources), ownLayers, leftBehind;
     for (sDEObject* source : sources)
         for (sDEObject* own : {pageInfoOf(source).visibleLayer, pageInfoOf(source).hiddenLayer}) ownLayers.insert(own);
+    const auto isForeign = [&](sDEObject* object) {
+        sDEObject* itsLayer = isA(object, layer) ? object : DEGetAttributeElement(object, graphic_layers, 0);
+        return itsLayer && !ownLayers.contains(itsLayer);
+    };
     const auto admits = [&](sDEObject* object) {
         if (isA(object, page)) return pages.contains(object);
         if (isA(object, view)) return pages.contains(DEGetControllingRelation(object));
+        if (!isForeign(object)) return true;
         const bool isLayer = isA(object, layer);
-        sDEObject* itsLayer = isLayer ? object : DEGetAttributeElement(object, graphic_layers, 0);
-        if (!itsLayer || ownLayers.contains(itsLayer)) return true;
         if (isAtHome && !isLayer) leftBehind.insert(object);
         return !isAtHome && !isLayer;
+    };
+    const auto addAll = [](sDEObject* object, Objects& work) {
+        addReferences(object, work);
+        work.push_back(DEGetControllingRelation(object));
+    };
+    const auto isOwnValue = [&](sDEObject* value) {
+        const auto isNoPage = [](sDEObject* object) { return !isPageOrView(object); };
+        const ObjectSet needed = reach(document, {value, getFirstContainingLabel(value)}, isNoPage, addAll);
+        return std::ranges::none_of(needed.objects(), isForeign);
     };
     Objects first = withOutputs(ownLayers.objects()).objects();
     std::erase_if(first, [](sDEObject* object) { return !DEGetAttributeElement(object, graphic_layers, 0); });
     first.insert(first.end(), sources.begin(), sources.end());
-    ObjectSet copied = reach(document, first, admits, [](sDEObject* object, Objects& work) {
-        addReferences(object, work);
-        work.push_back(DEGetControllingRelation(object));
+    ObjectSet copied = reach(document, first, admits, [&](sDEObject* object, Objects& work) {
+        if (!isA(object, text)) return addAll(object, work);
+        for (sDEObject* value : elementsOf(object, in_objects))
+            isOwnValue(value) ? work.push_back(value) : void(leftBehind.insert(value));
     });
     return {std::move(copied), leftBehind.objects()};
 }
@@ -213,6 +227,7 @@ class ObjectTree {
     {
         sDETreeRep* element = root_ && !hasState(object, DENoSerialize) ? DESerializeObject(object) : nullptr;
         if (!element) return nullptr;
+        if (isA(object, text)) addShownValues(object, *element);
         (last_ ? last_->next : root_->child) = element;
         last_ = element;
         if (isA(object, page) && !DEGetAttributeSize(object, layers))
@@ -254,15 +269,7 @@ bool storeMembers(sDEObject* owner, const Objects& objects, int kind, sDEObject*
 // Who pastes it must tell what was selected from what has only come along.
 void markAsSelected(sDETreeRep& element)
 {
-    std::wstring bits = L"selected";
-    sDETreeRep** place = &element.child;
-    while (*place && (*place)->name != state) place = &(*place)->next;
-    if (*place) {
-        const OwnedTree former(*place);
-        *place = std::exchange(former->next, nullptr);
-        bits += L' ' + std::wstring(former->text);
-    }
-    addElement(&element, state, bits);
+    addElement(&element, state, L"selected " + takeElement(element, state));
 }
 
 // The elements of a figure, and relations for the points that are cut loose from theirs.
@@ -342,17 +349,6 @@ class FigureWriter {
     int number_ = 0;
 };
 
-// The clipboard remembers what the copy uses in its own document, which has data of its own if there is such a thing.
-template <class Find, class Store>
-bool storeBoth(Find find, Store store, int kind, int kindAtHome, sDEObject* clipboard)
-{
-    const Copy atHome = find(true);
-    setElements(clipboard, in_objects, atHome.leftBehind);
-    if (atHome.leftBehind.empty()) return store(atHome, kind);
-    store(atHome, kindAtHome);
-    return store(find(false), kind);
-}
-
 } // namespace
 
 bool copyTextObjectToClipboard(const std::wstring& markup, sDEObject* clipboard)
@@ -372,11 +368,9 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
-    return storeBoth([&](bool isAtHome) { return findFigure(document, selection, isAtHome); },
-                     [&](const Copy& copy, int kind) {
-                         return FigureWriter(document, copy.objects, ObjectSet(selection)).store(kind, clipboard);
-                     },
-                     DEClipboardFigure, DEClipboardFigureAtHome, clipboard);
+    const Copy copy = findFigure(document, selection);
+    setElements(clipboard, in_objects, copy.leftBehind);
+    return FigureWriter(document, copy.objects, ObjectSet(selection)).store(DEClipboardFigure, clipboard);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)
@@ -394,10 +388,14 @@ bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEO
                             : isA(target, page) ? Objects{target}
                                                 : Objects{DEGetControllingRelation(target)};
     if (!std::ranges::all_of(sources, [](sDEObject* source) { return isA(source, page); })) return false;
-    return storeBoth(
-        [&](bool isAtHome) { return findPages(document, sources, isAtHome); },
-        [&](const Copy& copy, int kind) { return storeMembers(document, copy.objects.objects(), kind, clipboard); },
-        DEClipboardDocument, DEClipboardDocumentAtHome, clipboard);
+    const auto store = [&](const Copy& copy, int kind) {
+        return storeMembers(document, copy.objects.objects(), kind, clipboard);
+    };
+    const Copy atHome = findPages(document, sources, true);
+    setElements(clipboard, in_objects, atHome.leftBehind);
+    if (atHome.leftBehind.empty()) return store(atHome, DEClipboardDocument);
+    store(atHome, DEClipboardDocumentAtHome);
+    return store(findPages(document, sources, false), DEClipboardDocument);
 }
 
 } // namespace de

@@ -181,6 +181,7 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
         if (sDEObject* solid = solidReplacedBy(object); solid && !doomed.contains(solid))
             replacedSolids.push_back(solid);
     }
+    writeOutLostValues(ObjectSet(destroyed));
     // The youngest first: they stand last in the long lists of who observes a layer or a colour.
     for (sDEObject* object : destroyed | std::views::reverse) {
         if (isA(object, widget)) moveWidgetInPage(owner, object, nullptr, 0, 0, false);

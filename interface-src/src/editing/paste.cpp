@@ -56,7 +56,7 @@ const char* dataOf(sDEObject* clipboard, int kind)
 }
 
 // A copied relation may have left something behind that it makes, such as the mark of a distance on another page, whose
-// value a text of the copied page shows. That has its maker already.
+// value a formula of the copied page uses. That has its maker already.
 void dropForeignOutputs(const Objects& created)
 {
     const ObjectSet own(created);
@@ -68,12 +68,13 @@ void dropForeignOutputs(const Objects& created)
 }
 
 // The new members, not linked yet. All of the data or nothing: half a construction is of no use.
-Objects createObjects(sDEObject* document, const char* bytes)
+Objects createObjects(sDEObject* document, const char* bytes, const Objects& usedAtHome = {})
 {
     if (!bytes) return {};
     DEProcessTasks(0);
     const OwnedTree tree(DEParseTreeRepFromString(bytes, static_cast<int>(std::string_view(bytes).size())));
     if (tree && holdsOnlyContents(tree.get())) {
+        removeLostValues(*tree, usedAtHome);
         const auto known = std::ssize(membersOf(document));
         int problems = 0;
         DEParseAndCloneObjectElementsChecked(tree.get(), document, &problems);
@@ -81,6 +82,8 @@ Objects createObjects(sDEObject* document, const char* bytes)
         created.erase(created.begin(), created.begin() + known);
         if (!problems && !created.empty()) {
             dropForeignOutputs(created);
+            for (sDEObject* one : created)
+                if (isA(one, text)) writeOutLostValues(one, {});
             return created;
         }
         destroyAll(created);
@@ -110,9 +113,9 @@ void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSe
 // In its own document a copy goes on using what it used, as far as that is still there.
 Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind, int kindAtHome)
 {
-    const Objects used = elementsOf(clipboard, in_objects);
-    const bool isAtHome = std::ranges::count(used, document, DEGetOwner) > 0;
-    Objects created = createObjects(document, dataOf(clipboard, isAtHome ? kindAtHome : kind));
+    Objects used = elementsOf(clipboard, in_objects);
+    std::erase_if(used, [=](sDEObject* one) { return !one || DEGetOwner(one) != document; });
+    Objects created = createObjects(document, dataOf(clipboard, used.empty() ? kind : kindAtHome), used);
     ObjectSet known(created);
     for (sDEObject* one : used) known.insert(one);
     forgetStrangers(document, created, known);
@@ -256,30 +259,14 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
     destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
 }
 
-// ---------------------------------------------------------------------------------------------- texts
-
-// Without the signs of live items, which hold what they show.
-std::wstring withoutLiveItems(std::wstring markup)
-{
-    for (const std::wstring_view sign : {L"<zvobject", L"</zvobject"})
-        for (size_t from; (from = markup.find(sign)) != markup.npos;)
-            markup.erase(from, markup.find(L'>', from) + 1 - from);
-    return markup;
-}
-
-// Only the text boxes are left, with the figure's values as plain text.
+// Only the text boxes are left.
 void keepTextsAlone(Objects& created)
 {
-    const ObjectSet figure(created);
-    for (sDEObject* words : only(created, text)) {
-        const Objects shown = elementsOf(words, in_objects);
-        if (std::ranges::none_of(shown, [&](sDEObject* value) { return figure.contains(value); })) continue;
-        std::wstring markup;
-        appendTextFacet(words, L"richtext", markup);
-        DEClearAttribute(words, in_objects);
-        TKTextParse(getTextHandle(words), withoutLiveItems(markup).c_str());
-    }
-    destroyIf(created, [](sDEObject* object) { return !isA(object, widget) && !isA(object, text); });
+    const auto isOfFigure = [](sDEObject* object) { return !isA(object, widget) && !isA(object, text); };
+    Objects figure = created;
+    std::erase_if(figure, std::not_fn(isOfFigure));
+    writeOutLostValues(ObjectSet(figure));
+    destroyIf(created, isOfFigure);
 }
 
 } // namespace
@@ -369,7 +356,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
 {
     if (!document || !target) return false;
     const Objects former = membersOf(document, gobject);
-    Objects created = createCopies(document, clipboard, DEClipboardFigure, DEClipboardFigureAtHome);
+    Objects created = createCopies(document, clipboard, DEClipboardFigure, DEClipboardFigure);
     if (created.empty()) return false;
 
     ObjectSet wasSelected;
@@ -386,7 +373,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
     queueTasksOf(created);
     DEProcessTasks(0);
     mergeFixedObjects(created, former, paper);
-    if (!isFigure || holder != target) keepTextsAlone(created);
+    if (isFigure && holder != target) keepTextsAlone(created);
     if (!paper.visibleLayer || !paper.hiddenLayer || std::ranges::none_of(created, canBeSeen)) {
         destroyAll(created);
         return false;

@@ -544,8 +544,7 @@ TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
         type(typed);
         key(Qt::Key_Return);
         QString now;
-        constexpr int whole_text = -5;
-        TKGetTextElement(de::getTextHandle(selected), whole_text, 0, deqt::DEOutStreamToQString(now));
+        TKGetTextElement(de::getTextHandle(selected), TKTextForCopying, 0, deqt::DEOutStreamToQString(now));
         EXPECT_EQ(plainText(now).simplified().toStdString(), shown.toStdString());
     }
 }

@@ -240,6 +240,14 @@ TEST_F(TextKernel, IndicesAreLoweredAndExponentsRaised)
     EXPECT_GT(exponent.top(), 0);
 }
 
+TEST_F(TextKernel, AWholeTextHasTheWordsOfItsValuesInTheirItems)
+{
+    values[0] = L"<zvsex>25 cm</zvsex>";
+    set("It is <zvobject facet=x index=0>9 m</zvobject>, not <zvobject facet=x index=7>3 m</zvobject>.");
+    EXPECT_EQ(written([](sTKHandle* handle, sDEOutStream* out) { TKGetTextElement(handle, TKTextWithValues, 0, out); }),
+              "It is <zvobject facet=x index=0>25 cm</zvobject>, not <zvobject facet=x index=7>3 m</zvobject>.");
+}
+
 TEST_F(TextKernel, PicksItemsPartsLinksAndMentions)
 {
     values[3] = L"(<zvanchor index=0 facet=x><font color=red>11</font></zvanchor>; "
@@ -309,7 +317,8 @@ TEST_F(TextKernel, SurvivesHostileMarkup)
         for (int x = 0; x < 100; x += 7) pick(x, 8);
         written(TKIGetHtmlString);
         written(TKGetLabelText);
-        written([](sTKHandle* whole, sDEOutStream* out) { TKGetTextElement(whole, -5, 0, out); });
+        for (const int whole : {TKTextForCopying, TKTextWithValues})
+            written([=](sTKHandle* handle, sDEOutStream* out) { TKGetTextElement(handle, whole, 0, out); });
     };
     for (const char* piece : {"<b>", "<ul><li>a", "<blockquote>a", "<zvobject index=0>", "</p>", "<", "&", "<a b=\"",
                               "<!--", "<big>W", "<zvsex>", "a<zvsl/>", "<zvobject index=0></zvobject>"})

@@ -824,11 +824,7 @@ TEST_F(Clipboard, ATextStaysWithItsFigureOrBringsPlainNumbers)
     sDEObject* box = newest(tview);
     DEWidgetValues place{3, 1, 10, 20};
     DEProcessMessage(box, set_widget_values, &place);
-    texts.answers[tk_get_text_element] = [](void* data) {
-        de::put(static_cast<TKGetElementRequest*>(data)->out,
-                L"It is <zvobject id=7 precision=1>4.0 cm</zvobject> long.");
-        return 1;
-    };
+    TKTextParse(getTextHandle(newest(text)), L"It is <zvobject index=0 precision=1></zvobject> long.");
     const struct {
         const char* page;
         bool isBehindAView; // a page like that of a new document comes before it
@@ -857,11 +853,38 @@ TEST_F(Clipboard, ATextStaysWithItsFigureOrBringsPlainNumbers)
         EXPECT_EQ(pageInfoOf(DEGetControllingRelation(pastedBox)).number, c.pageOfText);
         EXPECT_EQ(std::ssize(all(point3)) - pointsBefore, c.points);
         EXPECT_EQ(isDefined(DEGetAttributeElement(words, in_objects, 0)), c.isAlive);
-        EXPECT_EQ(textOf(words) == L"It is 4.0 cm long.", !c.isAlive);
+        EXPECT_EQ(textOf(words),
+                  c.isAlive ? L"It is <zvobject index=0 precision=1></zvobject> long." : L"It is 4 cm long.");
         if (c.withFigure) continue;
         EXPECT_EQ(selection(), Objects{pastedBox});
         DEProcessMessage(pastedBox, get_widget_values, &place);
         EXPECT_NEAR(place.x, 10 + 100 / resolution, 1e-9);
+    }
+}
+
+TEST_F(Clipboard, ATextKeepsTheWordsOfValuesThatGo)
+{
+    sDEObject* segment = addSegment(a, b);
+    sDEObject* length = build(L"length_of_object3", {middle}, real);
+    useTool(L"arrow_tool");
+    run(L"document_insert_empty_page");
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    sDEObject *words = newest(text), *own = addPoint(c);
+    const std::wstring alive = L"<zvobject facet=x index=0></zvobject> from <zvobject index=1></zvobject>";
+    setElements(words, in_objects, Objects{length, own});
+    TKTextParse(getTextHandle(words), alive.c_str());
+    send(mark_document_recovery_state);
+    const int id = DEGetID(words), number = DEGetID(segment);
+    run(L"document_goto_previous_page");
+    for (const wchar_t* command : {L"edit_cut", L"edit_delete", L"document_remove_page"}) {
+        SCOPED_TRACE(testing::PrintToString(std::wstring(command)));
+        choose({withID(number)});
+        expectOneStep(command);
+        EXPECT_EQ(textOf(withID(id)), L"4 cm from <zvobject index=1></zvobject>");
+        EXPECT_TRUE(isA(DEGetAttributeElement(withID(id), in_objects, 1), point3));
+        undo();
+        EXPECT_EQ(textOf(withID(id)), alive);
     }
 }
 

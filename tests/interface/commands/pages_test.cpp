@@ -296,28 +296,43 @@ TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
         makers += DEGetAttributeElement(relation, out_distance_mark, 0) == mark;
     EXPECT_EQ(makers, 1);
     EXPECT_EQ(DEGetControllingRelation(mark), maker);
-    EXPECT_TRUE(DEGetAttributeElement(newest(text), in_objects, 0));
+    EXPECT_EQ(elementsOf(newest(text), in_objects), Objects{distance});
 }
 
-TEST_F(Pages, ACopyInAnotherDocumentBringsWhatItShowsFromAnotherPage)
+TEST_F(Pages, ACopyInAnotherDocumentBringsANetFromAnotherPageButOnlyTheWordsOfValues)
 {
-    sDEObject* solid = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
     sDEObject* volume = build(L"volume_of_object3", {Vec{3, 0, std::sqrt(2)}}, real);
-    ASSERT_TRUE(isA(solid, polynet3) && isA(volume, real));
+    build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    run(L"document_insert_net_page");
     run(L"document_insert_empty_page");
+    addSegment(a, b);
+    sDEObject* own = build(L"length_of_object3", {Vec{3, 0, 0}}, real);
+    useTool(L"arrow_tool");
     run(L"document_insert_current_tool");
     key(DEReturnKey);
-    setElement(newest(text), in_objects, volume);
-    run(L"document_copy_page");
+    setElements(newest(text), in_objects, Objects{volume, own});
+    TKTextParse(getTextHandle(newest(text)), L"<zvobject index=0></zvobject>, <zvobject index=1></zvobject>");
 
-    open(templatePath("default"));
-    for (const double x : {-3.0, -2.0, -1.0}) addSegment({x, -3, 0}, {x, 3, 0}); // they take the numbers
-    EXPECT_EQ(run(L"edit_paste"), 1);
-    sDEObject* shownVolume = DEGetAttributeElement(newest(text), in_objects, 0);
-    ASSERT_EQ(DEGetClass(DEGetControllingRelation(shownVolume)), volume_of_object3);
-    sDEObject* brought = newest(polynet3);
-    EXPECT_EQ(looksOf(brought).layers, pageInfoOf(activePage()).hiddenLayer);
-    EXPECT_TRUE(isDefined(brought) && isDefined(shownVolume));
+    sDEObject* const home = doc;
+    const auto copyTo = [&] {
+        doc = home;
+        run(L"document_copy_page");
+        open(templatePath("default"));
+        for (const double x : {-3.0, -2.0, -1.0}) addSegment({x, -3, 0}, {x, 3, 0}); // they take the numbers
+        EXPECT_EQ(run(L"edit_paste"), 1);
+    };
+    copyTo();
+    EXPECT_EQ(textOf(newest(text)), L"4 cm, <zvobject index=1></zvobject>");
+    EXPECT_EQ(elementsOf(newest(text), in_objects), (Objects{nullptr, newest(real)}));
+    EXPECT_EQ(all(polynet3), Objects()) << "and no second figure";
+
+    doc = home;
+    run(L"document_goto_previous_page");
+    copyTo();
+    sDEObject* net = DEGetAttributeElement(activeView(), target_polynet, 0);
+    EXPECT_TRUE(isDefined(net));
+    EXPECT_EQ(looksOf(net).layers, pageInfoOf(activePage()).hiddenLayer);
     EXPECT_EQ(shown(polynet3), Objects());
 }
 
