@@ -168,18 +168,24 @@ int cut(Document& document, const DEMenuActivated& chosen)
 
 // ---------------------------------------------------------------------------------------------- selecting
 
+// The figure in the active view, and the text boxes of the page: a copy of all that leaves out the sentences is none.
 int selectAll(Document& document, const DEMenuActivated&)
 {
     clearDocumentSet(document.object, DESelectionSet);
     DEViewInfo shown{};
-    if (DEProcessMessage(document.getActiveView(), get_view_info, &shown) != 1) return 0;
+    const bool hasView = DEProcessMessage(document.getActiveView(), get_view_info, &shown) == 1;
     const std::span shownLayers(shown.attributes.layers, shown.attributes.nLayers);
     Objects all = membersOf(document.object, gobject);
     std::erase_if(all, [&](sDEObject* member) {
-        return DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) ||
-               !document.isShownInReplay(member) ||
-               !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0));
+        return !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0));
     });
+    std::ranges::copy_if(elementsOf(document.getActivePage(), views), std::back_inserter(all),
+                         [](sDEObject* one) { return isA(one, widget); });
+    std::erase_if(all, [&](sDEObject* member) {
+        return DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) ||
+               !document.isShownInReplay(member);
+    });
+    if (!hasView && all.empty()) return 0;
     // Or Delete would take the view in place of what it shows.
     clearDocumentSet(document.object, DELayoutSelectionSet);
     insertInDocumentSet(document.object, DESelectionSet, all);

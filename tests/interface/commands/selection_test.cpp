@@ -311,6 +311,9 @@ TEST_F(Selection, SelectAllTakesWhatTheViewShows)
         return std::ranges::count(selection(), object) == 1;
     };
     EXPECT_TRUE(isSelectedWithAll(point));
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    EXPECT_TRUE(isSelectedWithAll(newest(tview)));
     for (sDEObject* selected : selection()) EXPECT_FALSE(hasState(selected, DENoDisplay));
     EXPECT_EQ(run(L"select_none"), 1);
     EXPECT_EQ(stateOf(L"edit_hide_show"), DEMenuGrayed);
