@@ -186,7 +186,8 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     const bool begins = !rep.move;
     if (begins) {
         DEProcessTasks(0); // only its links tell on which page a new text box is
-        rep.move = SelectionMove::begin(hanging, nullptr, own, SelectionMove::Placed);
+        rep.move = SelectionMove::begin(hanging, nullptr, own,
+                                        rep.isForWriting ? SelectionMove::Written : SelectionMove::Placed);
     }
     if (rep.move) rep.move->move(hanging, own);
     if (rep.move && begins) {

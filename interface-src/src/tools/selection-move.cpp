@@ -394,7 +394,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     dropMovingSupports(roots);
     const std::optional<Freedom> freedom = manner == Dragged ? commonFreedom(roots) : freedomOfCopy(roots);
     if (manner == Dragged ? roots.moved.empty() && roots.constraints.empty() : !freedom) {
-        const bool hangs = manner == Dragged || move->hangByTheMiddle(objects, event);
+        const bool hangs = manner == Dragged || move->hang(objects, event, manner);
         return hangs && std::ranges::any_of(objects, standsOnPage) ? std::move(move) : nullptr;
     }
     const DEPickVector* ray = event.pickVector;
@@ -429,7 +429,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
 }
 
 // False while the pointer isn't over the view of a label.
-bool SelectionMove::hangByTheMiddle(Selection objects, const DEInputEvent& event)
+bool SelectionMove::hang(Selection objects, const DEInputEvent& event, Manner manner)
 {
     double x = 0, y = 0;
     int count = 0;
@@ -445,7 +445,7 @@ bool SelectionMove::hangByTheMiddle(Selection objects, const DEInputEvent& event
         int origin[2] = {};
         if (DEProcessMessage(DEGetOwner(widget), get_object_layout_in_window, &layout) != 1) continue;
         DEProcessMessage(DEGetOwner(widget), map_picked_coord_in_window, origin);
-        add((layout.x - origin[0] + layout.width / 2) * event.unitsPerPixelX,
+        add((layout.x - origin[0] + (manner == Written ? 0 : layout.width / 2)) * event.unitsPerPixelX,
             (layout.y - origin[1] + layout.height / 2) * event.unitsPerPixelY);
     }
     for (sDEObject* label : only(objects, isLabelInView)) {

@@ -14,7 +14,8 @@ class DE_EXPORT SelectionMove {
   public:
     enum Manner {
         Dragged, // by hand: the selection comes under the pointer, and locked objects refuse
-        Placed   // new: all hangs from the pointer by its middle, and goes as far as it can
+        Placed,  // new: all hangs from the pointer by its middle, and goes as far as it can
+        Written  // a new text box: hangs by its beginning, where somebody will write
     };
     using Selection = std::span<sDEObject* const>;
 
@@ -35,7 +36,7 @@ class DE_EXPORT SelectionMove {
   private:
     SelectionMove() = default;
 
-    bool hangByTheMiddle(Selection objects, const DEInputEvent& event);
+    bool hang(Selection objects, const DEInputEvent& event, Manner manner);
     bool makeGuide(sDEObject* document, const Vec& start);
     int forward(DEProcessManipulatorInput& input, int kind);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);

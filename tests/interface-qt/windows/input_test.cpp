@@ -369,6 +369,18 @@ TEST_F(Input, UndoingANewPageShowsTheFigureAgain)
     EXPECT_GT((boxOf(first) & QRectF(area()->rect())).height(), 0.8 * area()->height());
 }
 
+TEST_F(Input, ATextBeginsWhereOneClicks)
+{
+    for (const QPoint place : {QPoint(60, 40), area()->rect().center()}) {
+        command(L"normal_text_view_menu");
+        click(place);
+        const QRectF box = boxOf(selection().at(0));
+        EXPECT_NEAR(box.left(), place.x(), 2);
+        EXPECT_TRUE(box.top() < place.y() && place.y() < box.bottom());
+        key(Qt::Key_Escape);
+    }
+}
+
 TEST_F(Input, TheWindowFollowsTheCaret)
 {
     command(L"normal_text_view_menu");
