@@ -502,8 +502,8 @@ DE_EXPORT sDEObject* getLabelTarget(sDEObject* label);
 DE_EXPORT bool isNameLabel(sDEObject* label);
 DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
 DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
-// Two numbers on top of each other can't be read. So a new label goes down, line by line, until no other begins where
-// it does. The points between which its object was drawn may still get their names.
+// Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new label
+// takes the nearest place where neither happens. The points of its object may still get their names.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);
 DE_EXPORT sMKExpression* getMKExpression(sDEObject* expression);

@@ -226,6 +226,49 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     return place;
 }
 
+// Nothing for a label that stands at a fixed place.
+std::optional<DELabelOffset> anchorIn(sDEObject* view, sDEObject* label)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    DELabelAnchor anchor{};
+    DELabelOffset place{};
+    if (!relation || isFixed(relation) || hasState(label, DENoDisplay) ||
+        DEProcessMessage(relation, get_label_anchor, &anchor) != 1 || !project(view, anchor, place))
+        return std::nullopt;
+    return place;
+}
+
+// ---------------------------------------------------------------------------------------------- room for a text
+
+constexpr double line_distance = 0.5, letter_height = 0.35, name_width = 0.3, same_distance = 0.05;
+
+// What a label covers.
+struct Line {
+    double x, y, width; // from its lower left corner
+
+    bool meets(const Line& other) const
+    {
+        return std::fabs(y - other.y) < letter_height && x < other.x + other.width && other.x < x + width;
+    }
+    double distanceTo(const DELabelOffset& point) const
+    {
+        return std::hypot(std::max({x - point.x, 0.0, point.x - x - width}),
+                          std::max({y - point.y, 0.0, point.y - y - letter_height}));
+    }
+};
+
+// A new name is still empty.
+double widthOf(sDEObject* label)
+{
+    constexpr double box_height = 0.4, usual = 1;
+    sTKRenderDevice* ruler = TKCreateBitmapDevice(16, 16, nullptr);
+    int width = 1000, height = 0;
+    const bool isKnown =
+        ruler && TKGetTextBoundingRect(getTextHandle(label), ruler, &width, &height) == 1 && height > 0;
+    if (ruler) TKDestroyDevice(ruler);
+    return isKnown ? std::max(box_height * width / height, name_width) : usual;
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 // Do the two labels show the same thing of the same object?
@@ -286,26 +329,49 @@ const Class<> free_label_class{
 
 void makeReadable(sDEObject* label, sDEObject* view)
 {
-    constexpr double line = 0.5, least = 0.35, width = 1, name_width = 0.5; // in label coordinates
+    constexpr int farthest = 12; // lines
     const std::optional<DELabelOffset> place = placeIn(view, label);
     if (!place) return;
-    std::vector<double> taken; // heights
-    const auto keepClear = [&](const std::optional<DELabelOffset>& other, double room) {
-        if (other && std::fabs(other->x - place->x) < room) taken.push_back(other->y);
-    };
+    const std::optional<DELabelOffset> own = anchorIn(view, label);
+    std::vector<Line> taken;
+    std::vector<DELabelOffset> strange; // points that a number may seem to belong to
     for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
-        for (sDEObject* shown : usersOf(layer))
-            if (isA(shown, glabel) && shown != label) keepClear(placeIn(view, shown), width);
+        for (sDEObject* shown : usersOf(layer)) {
+            if (shown == label) continue;
+            const bool isLabel = isA(shown, glabel);
+            if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
+                taken.push_back({other->x, other->y, widthOf(shown)});
+            if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
+                strange.push_back(*point);
+        }
     sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
     for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
-        keepClear(placeOfName(view, input), name_width);
+        if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
 
+    const auto isFree = [&](const Line& line) {
+        return std::ranges::none_of(taken, [&](const Line& one) { return line.meets(one); });
+    };
+    const auto isClear = [&](const Line& line) {
+        return isFree(line) && (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {
+                   return line.distanceTo(point) < line.distanceTo(*own) - same_distance;
+               }));
+    };
+    const double width = widthOf(label);
+    std::vector<double> sides{place->x};
+    if (own && own->x > 0) sides.push_back(2 * own->x - place->x - width); // towards the middle of the view is room
+    const auto nearest = [&](const auto& suits) -> std::optional<Line> {
+        for (int step = 0; step < farthest; ++step)
+            for (const double x : sides)
+                for (const int way : {-1, 1})
+                    if (const Line line{x, place->y + way * step * line_distance, width}; suits(line)) return line;
+        return std::nullopt;
+    };
+    std::optional<Line> best = nearest(isClear);
+    if (!best) best = nearest(isFree);
+    if (!best) return;
     DELabelOffset offset{};
     DEProcessMessage(label, get_label_offset, &offset);
-    double down = 0;
-    const auto isTaken = [&](double height) { return std::fabs(height - (place->y - down)) < least; };
-    while (std::ranges::any_of(taken, isTaken)) down += line;
-    offset.y -= down;
+    offset = {offset.x + best->x - place->x, offset.y + best->y - place->y};
     DEProcessMessage(label, set_label_offset, &offset);
 }
 

@@ -76,8 +76,8 @@ int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, 
                               (event->box->height / 2 - event->layoutY) * event->unitsPerPixelY};
         DEProcessMessage(label, set_label_offset, &clicked);
     }
-    makeReadable(label, view);
     writeLabel(label, input->owner, labelKey);
+    makeReadable(label, view);
     return 1;
 }
 

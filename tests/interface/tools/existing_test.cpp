@@ -231,6 +231,20 @@ TEST_F(Existing, ASectionInsideASolidIsReachedAtItsBorder)
     }
 }
 
+TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
+{
+    const Vec one{3, -2, 0}, below{3.6, -1.5, 0};
+    for (const Vec& place : {one, below}) pointAt(place);
+    for (const Vec& place : {one, below}) {
+        const Spot text = spotOfLabel(build(L"coordinates_tool", {place}, glabel));
+        const auto distanceTo = [&](const Vec& point) {
+            const Spot dot = spotOf(point);
+            return std::hypot(text.x - dot.x, text.y - dot.y);
+        };
+        EXPECT_LT(distanceTo(place), distanceTo(length(place - one) < 0.1 ? below : one));
+    }
+}
+
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
