@@ -125,7 +125,7 @@ void storeSeen(const Document& document)
 
 void Document::chooseLabelTarget(bool isComplete)
 {
-    labelTarget = inputs.empty() ? nullptr : inputs.back();
+    labelTarget = inputs.empty() || hasMissed ? nullptr : inputs.back();
     if (isComplete) {
         labelTarget = newestDot(*this, toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{});
         if (!labelTarget) labelTarget = newest(*this, point3);
@@ -235,6 +235,7 @@ void Document::takeUpClicks()
     created.clear();
     toolStates.clear();
     labelTarget = nullptr;
+    hasMissed = false;
     if (clicks.states.empty()) return;
     setActiveTool(DEGetMemberByID(object, clicks.tool));
     toolStates = clicks.states;

@@ -210,6 +210,8 @@ struct DE_EXPORT Document : Uncopied {
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
+    // In place of a new point in space there is one on the plane through these.
+    void bindToPlane(DEPickVector& picks, int index, const Objects& threePoints);
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
@@ -245,6 +247,7 @@ struct DE_EXPORT Document : Uncopied {
     void expectNameOf(sDEObject* existing);          // the keys add to the name that it has
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     void chooseLabelTarget(bool isComplete);         // construction.cpp
+    bool hasMissed = false;                  // the last click gave no dot, and a letter for it goes to no other
     NameEdit nameEdit;
     bool previewsDot() const;             // construction.cpp: one without a name, after the first click
     bool showedDot = false;               // until this event

@@ -132,6 +132,27 @@ void useExisting(DEPickInfo& entry, sDEObject* existing)
 
 } // namespace
 
+void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints)
+{
+    OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
+    OwnedObject plane(DECreateObject(plane3, object, nullptr));
+    setElements(relation.get(), in_points, threePoints);
+    setElement(relation.get(), out_plane, plane.get());
+    setState(plane.get(), DENoDisplay);
+    for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
+
+    DEPickInfo& entry = picks.entries[index];
+    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnSurface, entry.depth, {plane.get()}, {}, 0, 0});
+    createImplicitObjects(picks, index);
+    destroyImplicitObjects(inSpace);
+    entry.objects[0] = nullptr;
+    if (!entry.implicit[0]) return;
+    putOnVisibleLayer(entry.implicit[0]);
+    entry.implicit[2] = plane.release();
+    entry.implicit[3] = relation.release();
+    reuseSupports(*this, picks, entry);
+}
+
 void Document::reusePoints(const DEPickVector& picks)
 {
     const auto depthOf = [&](const Vec& place) { return dot(place, vec(picks.direction)); };

@@ -121,6 +121,62 @@ TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
     }
 }
 
+TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
+{
+    const Vec A{2, -2, 0}, B{2, 2, 0};
+    for (const double slope : {0., 0.5}) { // a gable wall, and a roof
+        const auto at = [&](double y, double z) { return Vec{2 - slope * z, y, z}; };
+        useTool(L"polygon_by_n_coplanar_points3");
+        click(A);
+        click(B);
+        const Vec foot{at(2, 2).x, 2, 0};
+        for (const Vec& place : {foot, at(2, 2)}) move(place, DE_MODIFIER_SHIFT);
+        click(at(2, 2), DE_MODIFIER_SHIFT);
+        const Objects before = all(plane3);
+        for (const Vec& place : {Vec{1.6, 0, 0}, at(0, 3.5)}) move(place, DE_MODIFIER_SHIFT);
+        EXPECT_EQ(click(at(0, 3.5), DE_MODIFIER_SHIFT), DEInputTaken);
+        type(L"E");
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), at(0, 3.5), 0.3));
+        move(outside);
+        click(at(-2, 2));
+        key(DEReturnKey);
+        EXPECT_EQ(all(plane3).size(), before.size() + 1) << "one for both corners";
+
+        sDEObject* polygon = newest(subplane3);
+        const Objects corners = elementsOf(DEGetControllingRelation(polygon), in_points);
+        ASSERT_EQ(corners.size(), 5u);
+        useTool(L"arrow_tool");
+        const Vec top = placeOf(corners[3]);
+        for (const size_t corner : {2, 0, 4}) {
+            EXPECT_EQ(drag(placeOf(corners[corner]), placeOf(corners[corner]) + Vec{0.5, 0.7, 0}), DEInputDragEnded);
+            EXPECT_TRUE(isDefined(polygon));
+            const Vec a = placeOf(corners[0]), normal = cross(placeOf(corners[1]) - a, placeOf(corners[2]) - a);
+            for (sDEObject* one : corners) EXPECT_NEAR(dot(*direction(normal), placeOf(one) - a), 0, 1e-9);
+        }
+        EXPECT_FALSE(isNear(placeOf(corners[3]), top, 0.1));
+        undo(undoSteps());
+    }
+}
+
+TEST_F(Construction, ACornerCantBeLiftedOffAPolygonOnTheGroundAndItsLetterGoesToNoOther)
+{
+    const Vec last{-2, -2, 0}, up{0, 0, 3};
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& corner : {Vec{2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}) click(corner);
+    type(L"C");
+    for (const Vec& place : {last, last + up}) move(place, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(tooltip().starts_with(L"This point lies outside")) << tooltip();
+    EXPECT_EQ(click(last + up, DE_MODIFIER_SHIFT), DEInputNotTaken);
+    type(L"D");
+    EXPECT_EQ(textOf(newest(glabel)), L"C");
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    move(last);
+    click(last);
+    type(L"D");
+    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), last));
+    EXPECT_EQ(textOf(newest(glabel)), L"D");
+}
+
 TEST_F(Construction, TheShiftOfACapitalLetterDoesNotLiftTheNextPoint)
 {
     useTool(L"free_point_in_space3");
