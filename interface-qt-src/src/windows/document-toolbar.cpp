@@ -4,11 +4,13 @@
 #include "look/style.h"
 #include "zyvde-tools.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QStyleOptionToolButton>
 #include <QTimer>
 #include <QToolButton>
+#include <QWindow>
 
 using namespace names;
 
@@ -116,7 +118,8 @@ class ToolGroup : public QToolButton {
         auto* under = dynamic_cast<ToolGroup*>(bar_->childAt(bar_->mapFromGlobal(place)));
         if (type == QEvent::MouseButtonPress) {
             choose(current_);
-            return false;
+            if (under != this) passOn(*static_cast<QMouseEvent*>(event));
+            return under != this;
         }
         if (type == QEvent::MouseMove && under && under != this)
             slideTo(under);
@@ -153,8 +156,21 @@ class ToolGroup : public QToolButton {
         if (!current_) return;
         setDown(true);
         list_->popup(mapToGlobal(QPoint(0, height())));
-        list_->setAttribute(Qt::WA_NoMouseReplay); // the click that closes the list does nothing else
+        list_->setAttribute(Qt::WA_NoMouseReplay); // not all platforms do, see passOn
         list_->setActiveAction(current_);
+    }
+
+    // The press that closes the list also reaches what lies there, which is mostly the view.
+    void passOn(const QMouseEvent& press)
+    {
+        list_->hide();
+        const QWidget* under = QApplication::widgetAt(press.globalPosition().toPoint());
+        QWindow* window = under ? under->window()->windowHandle() : nullptr;
+        if (!window) return;
+        const QPointF place = window->mapFromGlobal(press.globalPosition());
+        QMouseEvent passed(press.type(), place, place, press.globalPosition(), press.button(), press.buttons(),
+                           press.modifiers());
+        QCoreApplication::sendEvent(window, &passed); // at once, before the release comes
     }
 
     void slideTo(ToolGroup* other)

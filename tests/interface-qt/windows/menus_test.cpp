@@ -205,6 +205,20 @@ TEST_F(Menus, AToolIsChosenByItsButtonOrFromItsList)
     EXPECT_FALSE(group("lines_toolset")->isChecked());
 }
 
+TEST_F(Menus, AClickOutsideAnOpenListReachesTheView)
+{
+    makePoint({2, 2, 0});
+    const size_t before = all(point3).size();
+    mouse(QTest::MouseClick, group("points_toolset"), {10, 10});
+    ASSERT_TRUE(listOf("points_toolset")->isVisible());
+    click(spotOf({2, -2, 0}));
+    EXPECT_FALSE(listOf("points_toolset")->isVisible());
+    EXPECT_EQ(all(point3).size(), before + 1);
+
+    for (int times = 0; times < 2; ++times) mouse(QTest::MouseClick, group("points_toolset"), {10, 10});
+    EXPECT_FALSE(listOf("points_toolset")->isVisible()) << "the button closes its list";
+}
+
 TEST_F(Menus, ArrowKeysStepThroughTheTools)
 {
     const std::pair<Qt::Key, const wchar_t*> steps[] = {{Qt::Key_Left, L"text_tool"},
