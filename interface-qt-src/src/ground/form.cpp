@@ -106,6 +106,7 @@ void selectWhole(QLineEdit* field)
         return false;
     });
     watch(field, [=](QEvent* event) {
+        if (!field->isEnabled()) return false; // it would look as if it took the keys
         // Only the end of a click comes after the keys in any case: a floating palette gets them from the system.
         const bool ends = event->type() == QEvent::MouseButtonRelease && std::exchange(*isUntouched, false);
         const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
