@@ -247,7 +247,7 @@ struct DE_EXPORT Document : Uncopied {
     void expectNameOf(sDEObject* existing);          // the keys add to the name that it has
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     void chooseLabelTarget(bool isComplete);         // construction.cpp
-    bool hasMissed = false;                  // the last click gave no dot, and a letter for it goes to no other
+    bool hasMissed = false;                          // the last click gave no dot, and a letter for it goes to no other
     NameEdit nameEdit;
     bool previewsDot() const;             // construction.cpp: one without a name, after the first click
     bool showedDot = false;               // until this event

@@ -484,8 +484,9 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
     QTest::keyClick(fields[1], Qt::Key_Return);
     settle();
     EXPECT_EQ(de::membersOf(document(), point3).size(), 4u);
-    EXPECT_EQ(shown(), "6 0.33 0");
+    EXPECT_EQ(shown(), "0 0 0") << "the next point";
     select({point(3)});
+    EXPECT_EQ(shown(), "6 0.33 0");
     type("2");
     click(palette, "coordinatesButtonCommit");
     double place[3] = {};
