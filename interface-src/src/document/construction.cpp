@@ -127,10 +127,14 @@ void Document::chooseLabelTarget(bool isComplete)
 {
     labelTarget = inputs.empty() || hasMissed ? nullptr : inputs.back();
     if (isComplete) {
-        labelTarget = newestDot(*this, toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{});
+        const ToolState before = toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{};
+        sDEObject* result = newest(*this, gobject);
+        labelTarget = newestDot(*this, before);
         if (!labelTarget) labelTarget = newest(*this, point3);
-        // Who has named the points on the way goes on with what was built from them.
-        if (!labelTarget || getNameLabel(labelTarget)) labelTarget = newest(*this, gobject);
+        // Who has named the points on the way goes on with what was built from them. A number is newer than the points
+        // between which it was measured, but for one that came with it.
+        const bool isCaption = isA(result, glabel) && !newest(*this, point3, before.createdCount);
+        if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
     }
     nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget)};
 }

@@ -710,6 +710,17 @@ TEST_F(Construction, EveryLetterGoesToThePointThatWasClickedBeforeIt)
         }
 }
 
+TEST_F(Construction, ACaptionGoesToTheNumberAndNotToAPointWithoutAName)
+{
+    const Vec one{3, -2, 0}, other{1, -2, 0};
+    for (const Vec& place : {one, other}) build(L"free_point_in_space3", {place});
+    useTool(L"distance_between_two_objects3");
+    for (const Vec& place : {one, other}) click(place);
+    type(L"d=");
+    EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"d=<zvobject"));
+    for (sDEObject* point : all(point3)) EXPECT_EQ(textOf(getNameLabel(point)), L"");
+}
+
 // Whoever sees it takes it for made.
 TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
 {
