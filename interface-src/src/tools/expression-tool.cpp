@@ -327,7 +327,8 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     sDEObject* view = rep.hasResult() ? documentOf(input.owner)->turnToSpaceView() : nullptr;
     if (!view) return false;
     Formula& shown = rep.shown();
-    takeText(shown, kernelText(shown.text, shown.inputCount()), shown.inputObjects());
+    const Objects lettered = shown.inputObjects(); // also those that the formula doesn't use any more
+    takeText(shown, kernelText(shown.text, shown.inputCount()), lettered);
     updateExpression(tool, rep);
     DEUnregisterObserverInSubject(tool, rep.result);
 
@@ -342,6 +343,7 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     }
     close(rep);
     shown = formulaOf(shown.document, nullptr);
+    invalidateLabels(lettered);
     updatePalette(tool, rep, all_fields);
     return true;
 }
