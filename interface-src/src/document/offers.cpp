@@ -240,7 +240,8 @@ class Turn {
         std::vector<Vec> refusedPlaces;
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
-            if (document_.lifting == Document::Rises && entry.type != DEPickNothing) continue;
+            const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
+            if (document_.lifting == Document::Rises && !isInAir) continue;
             if (beginsLifting(entries, entry)) return offerPicks();
             sDEObject* candidate = entry.implicit[0];
             // In place of a point that was picked already, or that lies in line with the others, a tool would take
@@ -257,7 +258,7 @@ class Turn {
                 if (!refusal_ && std::ranges::count(inputs, candidate)) refusal_ = 0;
                 continue;
             }
-            if (place && (!document_.isLifting() || entry.type == DEPickNothing)) startNewPointsAt(*place);
+            if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);
             if (isClick_ && !keepsInput_) {
                 inputs.pop_back();
                 return true;
@@ -295,7 +296,30 @@ class Turn {
         // Who lifts a corner off a level plane is told that it can't leave it.
         isLevel_ = isZero(std::hypot(normal->x, normal->y), 24);
         if (isLevel_ && (document_.lifting == Document::ShiftWaits || document_.isLifting())) return;
-        document_.bindToPlane(*event_.pickVector, index, {corners[0], corners[1], third});
+        DEPickVector ray = *event_.pickVector;
+        if (const std::optional<Vec> foot = findFoot(entries); foot && std::fabs(normal->z) > 1e-3) {
+            // Shift lifts it to where the upright line meets the plane.
+            const double height = origin.z + dot(*normal, origin - Vec{foot->x, foot->y, origin.z}) / normal->z;
+            std::ranges::copy(std::array{foot->x, foot->y, height + 1}, ray.origin);
+            std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
+        }
+        document_.bindToPlane(ray, index, {corners[0], corners[1], third});
+        bound_ = &*air;
+    }
+
+    // Where Shift lifts a point from, if it does.
+    std::optional<Vec> findFoot(std::span<const DEPickInfo> entries)
+    {
+        if (document_.lifting == Document::ShiftWaits && !isClick_)
+            for (const DEPickInfo& entry : entries) {
+                const std::optional<Vec> place = placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
+                if (!place) continue;
+                liftFrom(*place);
+                break;
+            }
+        const DEFpisCreationInfo& reference = document_.freePointCreationInfo;
+        if (document_.lifting != Document::Rises) return std::nullopt;
+        return Vec{reference.x, reference.y, reference.z};
     }
 
     // New points lie as high as the last point that was taken.
@@ -303,6 +327,13 @@ class Turn {
     {
         DEFpisCreationInfo& reference = document_.freePointCreationInfo;
         reference = {place.x, place.y, place.z, reference.vertical, reference.snap};
+    }
+
+    void liftFrom(const Vec& place)
+    {
+        startNewPointsAt(place);
+        document_.liftedFrom = place.z;
+        document_.lifting = Document::Rises;
     }
 
     // Shift lifts a new point from the first place under the pointer above which the tool takes one. The place itself
@@ -321,9 +352,7 @@ class Turn {
             return false;
         }
         putInAir(*air, *place);
-        startNewPointsAt(*place);
-        document_.liftedFrom = place->z;
-        document_.lifting = Document::Rises;
+        liftFrom(*place);
         refusal_ = 0;
         return true;
     }
@@ -505,8 +534,9 @@ class Turn {
     bool isLevel_ = false;       // the plane to which the tool is bound
     std::optional<int> refusal_; // why the nearest thing under the pointer was refused; 0 needs no words
     Tooltip tip_;
-    DEPickInfo* entry_ = nullptr;    // that became an input
-    sDEObject* successor_ = nullptr; // of a point that was redefined
+    DEPickInfo* entry_ = nullptr;       // that became an input
+    const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
+    sDEObject* successor_ = nullptr;    // of a point that was redefined
 };
 
 } // namespace

@@ -133,10 +133,14 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
         for (const Vec& place : {foot, at(2, 2)}) move(place, DE_MODIFIER_SHIFT);
         click(at(2, 2), DE_MODIFIER_SHIFT);
         const Objects before = all(plane3);
-        for (const Vec& place : {Vec{1.6, 0, 0}, at(0, 3.5)}) move(place, DE_MODIFIER_SHIFT);
-        EXPECT_EQ(click(at(0, 3.5), DE_MODIFIER_SHIFT), DEInputTaken);
+        // An upright line meets the roof at one height only, wherever the pointer is.
+        const Vec top = at(1, 3.5), below{slope > 0 ? top.x : 1.6, 1, 0},
+                  pointer = top + Vec{0, 0, slope > 0 ? -1. : 0};
+        move(below);
+        for (const Vec& place : {below, pointer}) move(place, DE_MODIFIER_SHIFT);
+        EXPECT_EQ(click(pointer, DE_MODIFIER_SHIFT), DEInputTaken);
         type(L"E");
-        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), at(0, 3.5), 0.3));
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), top, 0.3));
         move(outside);
         click(at(-2, 2));
         key(DEReturnKey);
@@ -146,14 +150,14 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
         const Objects corners = elementsOf(DEGetControllingRelation(polygon), in_points);
         ASSERT_EQ(corners.size(), 5u);
         useTool(L"arrow_tool");
-        const Vec top = placeOf(corners[3]);
+        const Vec placed = placeOf(corners[3]);
         for (const size_t corner : {2, 0, 4}) {
             EXPECT_EQ(drag(placeOf(corners[corner]), placeOf(corners[corner]) + Vec{0.5, 0.7, 0}), DEInputDragEnded);
             EXPECT_TRUE(isDefined(polygon));
             const Vec a = placeOf(corners[0]), normal = cross(placeOf(corners[1]) - a, placeOf(corners[2]) - a);
             for (sDEObject* one : corners) EXPECT_NEAR(dot(*direction(normal), placeOf(one) - a), 0, 1e-9);
         }
-        EXPECT_FALSE(isNear(placeOf(corners[3]), top, 0.1));
+        EXPECT_FALSE(isNear(placeOf(corners[3]), placed, 0.1));
         undo(undoSteps());
     }
 }
