@@ -787,8 +787,9 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
         EXPECT_EQ(textOf(getNameLabel(figure)), L"K");
         key(DEEscapeKey);
         click(last);
+        const int kind = DEGetClass(figure);
         key(DEDeleteKey);
-        EXPECT_TRUE(all(DEGetClass(figure)).empty());
+        EXPECT_TRUE(all(kind).empty());
         undo(undoSteps());
     }
 }
