@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <optional>
 
 using namespace names;
@@ -258,14 +259,12 @@ struct Line {
 };
 
 // A new name is still empty.
-double widthOf(sDEObject* label)
+double widthOf(sDEObject* label, sTKRenderDevice* ruler)
 {
     constexpr double box_height = 0.4, usual = 1;
-    sTKRenderDevice* ruler = TKCreateBitmapDevice(16, 16, nullptr);
     int width = 1000, height = 0;
     const bool isKnown =
         ruler && TKGetTextBoundingRect(getTextHandle(label), ruler, &width, &height) == 1 && height > 0;
-    if (ruler) TKDestroyDevice(ruler);
     return isKnown ? std::max(box_height * width / height, name_width) : usual;
 }
 
@@ -333,6 +332,8 @@ void makeReadable(sDEObject* label, sDEObject* view)
     const std::optional<DELabelOffset> place = placeIn(view, label);
     if (!place) return;
     const std::optional<DELabelOffset> own = anchorIn(view, label);
+    const std::unique_ptr<sTKRenderDevice, void (*)(sTKRenderDevice*)> ruler(
+        TKCreateBitmapDevice(16, 16, nullptr), [](sTKRenderDevice* device) { TKDestroyDevice(device); });
     std::vector<Line> taken;
     std::vector<DELabelOffset> strange; // points that a number may seem to belong to
     for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
@@ -340,7 +341,7 @@ void makeReadable(sDEObject* label, sDEObject* view)
             if (shown == label) continue;
             const bool isLabel = isA(shown, glabel);
             if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
-                taken.push_back({other->x, other->y, widthOf(shown)});
+                taken.push_back({other->x, other->y, widthOf(shown, ruler.get())});
             if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
                 strange.push_back(*point);
         }
@@ -356,7 +357,7 @@ void makeReadable(sDEObject* label, sDEObject* view)
                    return line.distanceTo(point) < line.distanceTo(*own) - same_distance;
                }));
     };
-    const double width = widthOf(label);
+    const double width = widthOf(label, ruler.get());
     std::vector<double> sides{place->x};
     if (own && own->x > 0) sides.push_back(2 * own->x - place->x - width); // towards the middle of the view is room
     const auto nearest = [&](const auto& suits) -> std::optional<Line> {

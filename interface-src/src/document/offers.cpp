@@ -296,30 +296,28 @@ class Turn {
         // Who lifts a corner off a level plane is told that it can't leave it.
         isLevel_ = isZero(std::hypot(normal->x, normal->y), 24);
         if (isLevel_ && (document_.lifting == Document::ShiftWaits || document_.isLifting())) return;
+        if (document_.lifting == Document::ShiftWaits && !isClick_) liftFromNearest(entries);
         DEPickVector ray = *event_.pickVector;
-        if (const std::optional<Vec> foot = findFoot(entries); foot && std::fabs(normal->z) > 1e-3) {
+        if (document_.lifting == Document::Rises && std::fabs(normal->z) > 1e-3) {
             // Shift lifts it to where the upright line meets the plane.
-            const double height = origin.z + dot(*normal, origin - Vec{foot->x, foot->y, origin.z}) / normal->z;
-            std::ranges::copy(std::array{foot->x, foot->y, height + 1}, ray.origin);
+            const DEFpisCreationInfo& foot = document_.freePointCreationInfo;
+            const double height = origin.z + dot(*normal, origin - Vec{foot.x, foot.y, origin.z}) / normal->z;
+            std::ranges::copy(std::array{foot.x, foot.y, height + 1}, ray.origin);
             std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
         }
         document_.bindToPlane(ray, index, {corners[0], corners[1], third});
         bound_ = &*air;
     }
 
-    // Where Shift lifts a point from, if it does.
-    std::optional<Vec> findFoot(std::span<const DEPickInfo> entries)
+    static std::optional<Vec> placeOfEntry(const DEPickInfo& entry)
     {
-        if (document_.lifting == Document::ShiftWaits && !isClick_)
-            for (const DEPickInfo& entry : entries) {
-                const std::optional<Vec> place = placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
-                if (!place) continue;
-                liftFrom(*place);
-                break;
-            }
-        const DEFpisCreationInfo& reference = document_.freePointCreationInfo;
-        if (document_.lifting != Document::Rises) return std::nullopt;
-        return Vec{reference.x, reference.y, reference.z};
+        return placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
+    }
+
+    void liftFromNearest(std::span<const DEPickInfo> entries)
+    {
+        for (const DEPickInfo& entry : entries)
+            if (const std::optional<Vec> place = placeOfEntry(entry)) return liftFrom(*place);
     }
 
     // New points lie as high as the last point that was taken.
@@ -340,7 +338,7 @@ class Turn {
     // may be refused: the first end of an upright segment, or the middle of the edge below a gable.
     bool beginsLifting(std::span<DEPickInfo> entries, const DEPickInfo& entry)
     {
-        const std::optional<Vec> place = placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
+        const std::optional<Vec> place = placeOfEntry(entry);
         const auto air = findInAir(entries);
         // At the last point of a copied solid, Shift chooses the side on which it stands.
         const bool choosesSide = given_ >= 2 && !membersOf(target_.object, polynet_copy_by_three_points3).empty();
