@@ -142,18 +142,35 @@ const wchar_t* displayAttribute(int message)
     return message == get_number_precision || message == set_number_precision ? L"precision" : L"approx";
 }
 
-bool getDisplay(const Label& rep, int message, int& value)
+std::wstring itemAttribute(sTKHandle* text, int item, const wchar_t* facet, const wchar_t* attribute)
 {
-    std::wstring text;
-    return TKGetFacetAttribute(rep.text.handle(), 0, nullptr, displayAttribute(message), DEOutStreamToString(text)) >
-               0 &&
-           DEParseInt(text.c_str(), nullptr, &value) > 0;
+    std::wstring value;
+    TKGetFacetAttribute(text, item, facet, attribute, DEOutStreamToString(value));
+    return value;
 }
 
-int setDisplay(const Label& rep, int message, const int& value)
+bool getDisplay(const Label& rep, int message, int& value)
 {
-    return TKSetFacetAttribute(rep.text.handle(), 0, nullptr, displayAttribute(message),
-                               std::to_wstring(value).c_str());
+    const std::wstring text = itemAttribute(rep.text.handle(), 0, nullptr, displayAttribute(message));
+    return DEParseInt(text.c_str(), nullptr, &value) > 0;
+}
+
+// Texts that show the number in the same form follow.
+int setDisplay(sDEObject* label, const Label& rep, int message, const int& value)
+{
+    const wchar_t* attribute = displayAttribute(message);
+    const std::wstring facet = itemAttribute(rep.text.handle(), 0, nullptr, L"facet"), wanted = std::to_wstring(value),
+                       before = itemAttribute(rep.text.handle(), 0, nullptr, attribute);
+    const int answer = TKSetFacetAttribute(rep.text.handle(), 0, nullptr, attribute, wanted.c_str());
+    sDEObject* target = answer == 1 ? getLabelTarget(label) : nullptr;
+    std::vector<sDEObject*> followers;
+    if (target) DEGetMatchingObservers(target, DEValueChanged, text, DEObjectStreamToVector(followers));
+    for (sDEObject* words : followers)
+        for (int item = 0; item < DEGetAttributeSize(words, in_objects); ++item)
+            if (sTKHandle* shown = getTextHandle(words); DEGetAttributeElement(words, in_objects, item) == target &&
+                                                         itemAttribute(shown, item, facet.c_str(), attribute) == before)
+                TKSetFacetAttribute(shown, item, facet.c_str(), attribute, wanted.c_str());
+    return answer;
 }
 
 int invalidate(const Label& rep)

@@ -217,7 +217,7 @@ struct DE_EXPORT Document : Uncopied {
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
     sDEObject* findExistingDouble(sDEObject* candidate);
 
-    bool isUnderPointer(sDEObject* made, const DEInputEvent& event); // an object that is not in the picture yet
+    bool isUnderPointer(sDEObject* one, const DEInputEvent& event); // also one that is not in the picture yet
     // A click on a corner takes the figure, and counts as one on the corner's very place. There the first letter finds
     // or makes the point that it names.
     void aimLastClickAt(sDEObject* corner);

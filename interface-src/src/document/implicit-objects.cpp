@@ -182,11 +182,19 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     };
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     const Objects seen = pickAgain(*this, *request);
+    // An edge may be drawn wider than the line that stands for it. It is offered as far as a dot on it.
+    const auto isDotOn = [&](const DEPickInfo& edge) {
+        return [&](const DEPickInfo& dot) {
+            return edge.type == DEPickEdge && dot.type == DEPickPointOnEdge && dot.objects[0] == edge.objects[0] &&
+                   dot.element == edge.element && std::ranges::count(seen, dot.implicit[0]);
+        };
+    };
     for (DEPickInfo& entry : entriesOf(&picks)) {
         if (!needsCheck(entry)) continue;
         // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
-                            std::ranges::count(seen, entry.implicit[0]);
+                            std::ranges::count(seen, entry.implicit[0]) ||
+                            std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
         if (!isSeen) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
@@ -200,10 +208,10 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
 
 // ---------------------------------------------------------------------------------------------- corners
 
-bool Document::isUnderPointer(sDEObject* made, const DEInputEvent& event)
+bool Document::isUnderPointer(sDEObject* one, const DEInputEvent& event)
 {
-    putOnVisibleLayer(made);
-    return event.renderRequest && std::ranges::count(pickAgain(*this, *event.renderRequest), made);
+    if (!DEGetID(one)) putOnVisibleLayer(one);
+    return event.renderRequest && std::ranges::count(pickAgain(*this, *event.renderRequest), one);
 }
 
 namespace {

@@ -283,6 +283,30 @@ TEST_F(Selection, NumbersShareTheirPrecisionOrHaveNone)
     EXPECT_EQ(run(L"4_numerical_precision"), 0);
 }
 
+TEST_F(Selection, ATextFollowsTheNumberThatItShowsInTheSameForm)
+{
+    for (const Vec& place : {a, b}) addPoint(place);
+    sDEObject* distance = addDistance(a, b);
+    useTool(L"arrow_tool");
+    const auto item = [](const std::wstring& digits, const std::wstring& exact) {
+        return L"<zvobject index=0 facet=x precision=" + digits + L" approx=" + exact + L"></zvobject>";
+    };
+    Objects texts;
+    for (const wchar_t* digits : {L"2", L"0"}) {
+        run(L"document_insert_current_tool");
+        key(DEReturnKey);
+        texts.push_back(newest(text));
+        setElement(texts.back(), in_objects, getLabelTarget(distance));
+        TKTextParse(getTextHandle(texts.back()), item(digits, L"1").c_str());
+    }
+    send(mark_document_recovery_state);
+    choose({distance});
+    expectOneStep(L"5_numerical_precision");
+    expectOneStep(L"context_allow_approx");
+    EXPECT_EQ(textOf(texts[0]), item(L"5", L"0"));
+    EXPECT_EQ(textOf(texts[1]), item(L"0", L"0"));
+}
+
 TEST_F(Selection, OneOfLockAndUnlockIsOffered)
 {
     sDEObject *line = addSegment(a, b), *first = all(point3).end()[-2], *second = newest(point3);

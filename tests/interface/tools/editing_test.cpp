@@ -100,6 +100,20 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
     }
 }
 
+TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
+{
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{2, -1, 0}});
+    useTool(L"object_image_by_plane_reflection3");
+    click({4, -4, 0});
+    const Spot edge = spotOf({2, -1, 1});
+    std::vector<std::string> tips;
+    for (int x = edge.x - 10; x <= edge.x + 10; ++x) {
+        move(Spot{x, edge.y});
+        if (tips.empty() || tips.back() != tip()) tips.push_back(tip());
+    }
+    EXPECT_EQ(tips, (std::vector<std::string>{"", "...of this edge", "...of this cube"}));
+}
+
 TEST_F(Editing, ASelectedViewIsDraggedOnItsPageAndLeavesTheFigureAlone)
 {
     sDEObject* a = pointAt(A);
@@ -554,6 +568,26 @@ TEST_F(Editing, ShiftLiftsExactlyUprightFromWhereItWasPressed)
             EXPECT_NEAR(std::hypot(own.x, own.y), 0, 1e-9) << figure;
         else
             EXPECT_NEAR(own.x * along.y - own.y * along.x, 0, 1e-9) << figure;
+        undo(undoSteps());
+    }
+}
+
+// The preview has brought the point there; it doesn't rise over its old place.
+TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
+{
+    for (const Vec& old : {A, A + Vec{0, 0, 2}}) {
+        pointAt(old);
+        useTool(L"redefinition_tool");
+        click(old);
+        move(B);
+        move(B, DE_MODIFIER_SHIFT);
+        const Vec above = B + Vec{0, 0, 2};
+        move(above, DE_MODIFIER_SHIFT);
+        EXPECT_EQ(click(above, DE_MODIFIER_SHIFT), DEInputEdited);
+        leave();
+        const Vec place = placeOf(newest(point3));
+        EXPECT_NEAR(std::hypot(place.x - B.x, place.y - B.y), 0, 0.05);
+        EXPECT_NEAR(place.z, above.z, 0.2);
         undo(undoSteps());
     }
 }
