@@ -194,8 +194,11 @@ int LiveItem::partAt(QPointF point) const
 {
     if (pieces_.empty()) return 0;
     const int position = positionAt(layout_, point, QTextLine::CursorOnCharacter);
-    return std::ranges::upper_bound(pieces_.begin() + 1, pieces_.end(), position, {}, &Piece::start)[-1]
-        .format.intProperty(PartNumber);
+    const int hit = std::ranges::upper_bound(pieces_.begin() + 1, pieces_.end(), position, {}, &Piece::start)[-1]
+                        .format.intProperty(PartNumber);
+    return hit ? hit : nearestPart(point, [this](int number) {
+        return numberIn(part(number).attributes, u"index"_s) == index_;
+    });
 }
 
 bool LiveItem::isEditable(int number) const
@@ -205,12 +208,17 @@ bool LiveItem::isEditable(int number) const
 
 int LiveItem::editablePartAt(QPointF point) const
 {
+    return nearestPart(point, [this](int number) { return isEditable(number); });
+}
+
+template <class Test> int LiveItem::nearestPart(QPointF point, Test isMeant) const
+{
     const int position = positionAt(layout_, point, QTextLine::CursorBetweenCharacters);
     int nearest = 0, least = INT_MAX;
     for (int number = 1; number <= std::ssize(value_.parts); ++number) {
         const auto [start, end] = rangeOf(number);
         const int distance = std::max({start - position, position - end, 0});
-        if (isEditable(number) && distance < least) {
+        if (isMeant(number) && distance < least) {
             nearest = number;
             least = distance;
         }

@@ -39,7 +39,8 @@ class LiveItem {
 
     // From here on, points count from the item's top left corner.
     void draw(const Ink& ink, bool showsCaret) const;
-    // The number of the part that is nearest to the point, 0 when other characters are.
+    // The number of the part at the point. The brackets and commas around the numbers of the item's own object stand
+    // for the nearest number, all other characters for no part: 0.
     int partAt(QPointF point) const;
     // The nearest part that can be typed over, or 0.
     int editablePartAt(QPointF point) const;
@@ -55,6 +56,7 @@ class LiveItem {
     void arrangeText();
     void showEdit();
     std::pair<int, int> rangeOf(int part) const;
+    template <class Test> int nearestPart(QPointF point, Test isMeant) const;
 
     const int id_;
     sDEObject* const owner_;

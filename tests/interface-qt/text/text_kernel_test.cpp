@@ -250,10 +250,12 @@ TEST_F(TextKernel, AWholeTextHasTheWordsOfItsValuesInTheirItems)
 
 TEST_F(TextKernel, PicksItemsPartsLinksAndMentions)
 {
-    values[3] = L"(<zvanchor index=0 facet=x><font color=red>11</font></zvanchor>; "
-                L"<zvanchor index=0 facet=y><font color=lime>22</font></zvanchor>)";
+    values[3] = L"<font color=olive>(</font><zvanchor index=0 facet=x><font color=red>11</font></zvanchor>; "
+                L"<zvanchor index=0 facet=y><font color=lime>22</font></zvanchor><font color=purple>)</font>";
+    values[4] = L"<font color=teal>of</font> <zvanchor index=9 facet=parent>it</zvanchor>";
     set("<p>plain " + item0 +
-        "<zvobject index=3 facet=value></zvobject></p><p><zvso id=-400><font color=cyan>name</font>"
+        "<zvobject index=3 facet=value></zvobject><zvobject index=4 facet=value></zvobject></p><p><zvso id=-400><font "
+        "color=cyan>name</font>"
         "</zvso></p><p>ab <a href='http://a.b'>W</a></p>");
     zoom = 2;
     const QImage shown = picture();
@@ -264,6 +266,9 @@ TEST_F(TextKernel, PicksItemsPartsLinksAndMentions)
     };
     EXPECT_EQ(at(Qt::red), (Pick{3, L"x", 2}));
     EXPECT_EQ(at(Qt::green), (Pick{3, L"y", 2}));
+    EXPECT_EQ(at("olive"), (Pick{3, L"x", 2}));
+    EXPECT_EQ(at("purple"), (Pick{3, L"y", 2}));
+    EXPECT_EQ(at("teal"), (Pick{4, L"value", 3}));
     EXPECT_EQ(element(2, L"x"), "<zvobject facet=value index=3></zvobject>");
     EXPECT_EQ(at(Qt::cyan), (Pick{-400, L"", -400}));
     EXPECT_EQ(at(Qt::blue), (Pick{0, L"link", 0x10020003}));
