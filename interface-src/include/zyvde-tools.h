@@ -74,7 +74,7 @@ struct DEUpdateExpressionWindowState {
     int mask; // of DEExpressionWindowField
     int cursorPosition;
     const wchar_t* expression;
-    const wchar_t* result; // markup
+    const wchar_t* result; // markup; without a value, plain words that say why there is none
     bool resultEnabled;    // the formula has a value, and can be put into the document
     bool editMode;         // it replaces one that is there already
 };

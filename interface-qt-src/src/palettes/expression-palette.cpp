@@ -25,7 +25,7 @@ namespace deqt {
 namespace {
 
 // The display is a picture in three pieces, of which the middle one stretches.
-constexpr int display_height = 44, display_left = 36, display_right = 44;
+constexpr int display_height = 44, display_left = 36, display_right = 44, result_height = 30;
 
 class ExpressionPalette : public Panel {
   public:
@@ -40,7 +40,7 @@ class ExpressionPalette : public Panel {
         result_->setFocusPolicy(Qt::NoFocus);
         result_->setAcceptDrops(false);
         result_->setFont(QFont(font().family(), 12));
-        result_->setFixedHeight(30);
+        result_->setFixedHeight(result_height);
         result_->viewport()->setAutoFillBackground(false);
         result_->viewport()->installEventFilter(this);
 
@@ -233,13 +233,23 @@ class ExpressionPalette : public Panel {
             line_->setCursorPosition(state.cursorPosition < 0 ? line_->maxLength() : state.cursorPosition);
         isUpdating_ = false;
 
-        if (state.mask & DEExpressionResult) // black, since the display is light on every desktop
-            fillDocument(*result_->document(), "<font color=black>" + beautifyExpression(toQString(state.result)));
+        if (state.mask & DEExpressionResult) showResult(toQString(state.result), state.resultEnabled);
         if (state.mask & DEExpressionEditMode) isEditing_ = state.editMode;
         if (state.mask & DEExpressionResultEnabled) commit_->setEnabled(state.resultEnabled);
         setToolTipKey(commit_, isEditing_ ? "expression_edit_commit_button_string" : "expression_commit_button_string");
         result_->viewport()->setCursor(getCursor(canDrag() ? DEDragCursor : DEArrowCursor, object()));
         return 1;
+    }
+
+    // Without a result, small words say why. The display is light on every desktop, and so the text is black.
+    void showResult(const QString& text, bool isResult)
+    {
+        result_->setFont(QFont(font().family(), isResult ? 12 : 8));
+        result_->setLineWrapMode(isResult ? QTextEdit::NoWrap : QTextEdit::WidgetWidth);
+        result_->document()->setDocumentMargin(isResult ? 4 : 1);
+        fillDocument(*result_->document(),
+                     "<font color=black>" + (isResult ? beautifyExpression(text) : text.toHtmlEscaped()));
+        result_->setFixedHeight(isResult ? result_height : qCeil(result_->document()->size().height()));
     }
 
     void commitResult() const

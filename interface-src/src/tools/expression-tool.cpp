@@ -2,6 +2,7 @@
 // become the letters a, b, c. Meanwhile a relation outside the document computes it; Return moves that into the
 // document, with a label for the result, or changes the formula that was opened for editing.
 
+#include "formula-fault.h"
 #include "formula-text.h"
 #include "tool.h"
 #include "weak-object.h"
@@ -82,7 +83,6 @@ struct ExpressionTool : Uncopied {
 
     Formula& shown() { return formulas.back(); }
     const Formula& shown() const { return formulas.back(); }
-    bool hasResult() const { return hasState(result, DEDefined); }
 };
 
 // ---------------------------------------------------------------------------------------------- the palette
@@ -90,10 +90,27 @@ struct ExpressionTool : Uncopied {
 constexpr int typed_fields = DEExpressionText | DEExpressionResult | DEExpressionResultEnabled | DEExpressionCursor;
 constexpr int all_fields = typed_fields | DEExpressionEditMode;
 
+// Why the formula has no result; nothing when it has one.
+std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
+{
+    const Formula& shown = rep.shown();
+    const auto fault = findFault(kernelText(shown.text, shown.inputCount()), shown.inputObjects());
+    if (fault || hasState(rep.result, DEDefined)) return fault;
+    return FormulaFault{hasState(rep.formula, DEDefined) ? L"real_state_undefined_string" : L"formula_fault_string"};
+}
+
+std::wstring faultText(sDEObject* tool, const ExpressionTool& rep, const FormulaFault& fault)
+{
+    std::wstring text;
+    if (rep.shown().text.find_first_not_of(L' ') == text.npos) return text; // nothing was typed yet
+    appendStringValue(tool, fault.text, text);
+    setStringArg(text, 0, fault.subject.c_str());
+    return text;
+}
+
 std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
 {
     std::wstring text;
-    if (!rep.hasResult()) return text;
     DEOutStreamToString collector(text);
     DETextFacetRequest request{};
     request.facet = L"x";
@@ -110,9 +127,10 @@ std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
 void updatePalette(sDEObject* tool, const ExpressionTool& rep, int mask)
 {
     const Formula& shown = rep.shown();
-    const std::wstring result = resultText(tool, rep);
-    DEUpdateExpressionWindowState state{mask,           shown.cursor,    shown.text.c_str(),
-                                        result.c_str(), rep.hasResult(), shown.edited.object != nullptr};
+    const auto fault = faultOf(rep);
+    const std::wstring result = fault ? faultText(tool, rep, *fault) : resultText(tool, rep);
+    DEUpdateExpressionWindowState state{mask,           shown.cursor, shown.text.c_str(),
+                                        result.c_str(), !fault,       shown.edited.object != nullptr};
     DEProcessMessage(DEGetOwner(tool), update_expression_window_state, &state);
 }
 
@@ -136,11 +154,14 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
+// The relation gets only those inputs that the formula uses.
 void defineRelation(sDEObject* relation, const Formula& formula)
 {
     std::wstring text = kernelText(formula.text, formula.inputCount());
+    Objects used;
+    for (const int place : compactInputs(text, formula.inputCount())) used.push_back(formula.inputs[place].object);
     DEProcessMessage(DEGetAttributeElement(relation, in_expression, 0), set_expression, text.data());
-    setElements(relation, in_objects, formula.inputObjects());
+    setElements(relation, in_objects, used);
     startRelation(relation);
 }
 
@@ -296,9 +317,20 @@ int tipFor(sDEObject* object, sDEObject* document)
     return id;
 }
 
+// Letters last for one formula after the other, until there is none left.
+void freeLetters(Formula& formula)
+{
+    const Objects inputs = formula.inputObjects();
+    const int cursor = formula.cursor;
+    takeText(formula, kernelText(formula.text, formula.inputCount()), inputs);
+    formula.cursor = cursor;
+    invalidateLabels(inputs);
+}
+
 bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 {
     Formula& shown = rep.shown();
+    if (shown.placeOf(operand.object) == most_formula_inputs) freeLetters(shown);
     const int place = shown.placeOf(operand.object);
     if (place >= most_formula_inputs) return false;
     if (place == shown.inputCount()) {
@@ -324,12 +356,9 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)
 {
     updateExpression(tool, rep);
-    sDEObject* view = rep.hasResult() ? documentOf(input.owner)->turnToSpaceView() : nullptr;
+    sDEObject* view = faultOf(rep) ? nullptr : documentOf(input.owner)->turnToSpaceView();
     if (!view) return false;
     Formula& shown = rep.shown();
-    const Objects lettered = shown.inputObjects(); // also those that the formula doesn't use any more
-    takeText(shown, kernelText(shown.text, shown.inputCount()), lettered);
-    updateExpression(tool, rep);
     DEUnregisterObserverInSubject(tool, rep.result);
 
     if (sDEObject* relation = DEGetControllingRelation(shown.edited.object))
@@ -342,8 +371,9 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         if (label[0]) handOver(input.created, label);
     }
     close(rep);
-    shown = formulaOf(shown.document, nullptr);
-    invalidateLabels(lettered);
+    shown.edited = {};
+    shown.text.clear(); // the inputs keep their letters for the next formula
+    shown.cursor = 0;
     updatePalette(tool, rep, all_fields);
     return true;
 }

@@ -409,6 +409,91 @@ TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
     EXPECT_NEAR(std::stod(shown(result)), 12, 0.3);
 }
 
+TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
+{
+    write(L"2", {100, 100});
+    pointAt(A);
+    sDEObject* coordinates = build(L"coordinates_tool", {A}, glabel);
+    std::string result;
+    bool isEnabled = false;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionResult) result = narrow(state.result);
+        isEnabled = state.resultEnabled;
+        return 1;
+    };
+    useTool(L"expression_tool");
+    click(Spot{100, 100});
+    click(spotOfLabel(coordinates));
+    const std::pair<const wchar_t*, const char*> cases[] = {
+        {L"", ""},
+        {L"a++b_x", "No value or bracket before “+”"},
+        {L"a--b_x", "No value or bracket before “-”"},
+        {L"+a", "No value or bracket before “+”"},
+        {L"3*/a", "No value or bracket before “/”"},
+        {L"²", "No value or bracket before “²”"},
+        {L"2*cm", "No value or bracket before “cm”"},
+        {L"(a+", "A value is missing at the end"},
+        {L"(a+2", "A bracket “)” is missing"},
+        {L"a+2)", "A bracket “(” is missing"},
+        {L"2a", "Put a sign such as * before “a”"},
+        {L"2 b_x", "Put a sign such as * before “b_x”"},
+        {L"a(2)", "Put a sign such as * before “(”"},
+        {L"ab", "Put a sign such as * before “b”"},
+        {L"a:2", "Write * or / in place of “:”"},
+        {L"sin 30°", "“sin” needs brackets, as in sin(2)"},
+        {L"√a", "“√” needs brackets, as in √(2)"},
+        {L"c_y/2", "“c_y” is unknown: click its value"},
+        {L"2*b", "Write b_x, b_y or b_z for a coordinate"},
+        {L"5mm", "Write lengths in cm, not in mm"},
+        {L"5 km²", "Write lengths in cm, not in km"},
+        {L"2.3.4", "This can’t be read as a formula"},
+        {L"a=2", "This can’t be read as a formula"},
+    };
+    for (const auto& [formula, words] : cases) {
+        typeFormula(formula);
+        EXPECT_EQ(result, words) << narrow(formula);
+        EXPECT_FALSE(isEnabled);
+        key(DEReturnKey);
+    }
+    EXPECT_TRUE(all(expression_instance).empty());
+    for (const wchar_t* formula : {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*pi",
+                                   L"rand()+a", L"x²+a*y-z"}) {
+        typeFormula(formula);
+        EXPECT_TRUE(isEnabled) << narrow(formula) << ": " << result;
+    }
+}
+
+// With Enter the next formula begins, in which the letters beside the numbers mean the same.
+TEST_F(Editing, LettersStayForTheNextFormula)
+{
+    write(L"2", {100, 100});
+    write(L"5", {100, 150});
+    useTool(L"expression_tool");
+    click(Spot{100, 100});
+    click(Spot{100, 150});
+    for (const auto& [formula, result] : {std::pair{L"b", 5}, {L"a*b", 10}, {L"a+1", 3}}) {
+        typeFormula(formula);
+        key(DEReturnKey);
+        EXPECT_EQ(std::stod(shown(newest(glabel))), result);
+    }
+
+    constexpr int more_than_letters = 30;
+    const auto spotOfNumber = [](int i) { return Spot{120 + i % 4 * 130, 200 + i / 4 * 30}; };
+    for (int i = 0; i < more_than_letters; ++i) write(std::to_wstring(i), spotOfNumber(i));
+    std::string result;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        result = plain(static_cast<DEUpdateExpressionWindowState*>(data)->result);
+        return 1;
+    };
+    useTool(L"expression_tool");
+    for (int i = 0; i < more_than_letters; ++i) {
+        typeFormula(L"");
+        click(spotOfNumber(i));
+        EXPECT_EQ(result.substr(0, result.find('.')), std::to_string(i));
+    }
+}
+
 TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
 {
     write(L"2", {200, 100});
