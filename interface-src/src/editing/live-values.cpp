@@ -16,6 +16,7 @@ namespace de {
 namespace {
 
 constexpr std::wstring_view item_start = L"<zvobject", item_end = L"</zvobject>", place_of_value = L"index=";
+constexpr std::wstring_view line_mark = L"<zvsl/>"; // stands behind the first character of a line
 
 // The number that the item has in the text's list; -1 without one.
 int indexIn(const std::wstring& tag)
@@ -34,6 +35,15 @@ std::wstring markupWithValues(sDEObject* words)
     if (TKGetTextElement(handle, TKTextWithValues, 0, DEOutStreamToString(markup)) != 1)
         TKTextSerialize(handle, DEOutStreamToString(markup));
     return markup;
+}
+
+// Where a live item was the first character of a line, the first letter of its words is.
+void moveLineMark(std::wstring& markup, size_t words, size_t end)
+{
+    if (markup.compare(end, line_mark.size(), line_mark) != 0) return;
+    markup.erase(end, line_mark.size());
+    while (words < end && markup[words] == L'<') words = markup.find(L'>', words) + 1;
+    if (words < end) markup.insert((markup[words] == L'&' ? markup.find(L';', words) : words) + 1, line_mark);
 }
 
 std::wstring writtenID(const sDEObject* object)
@@ -61,6 +71,7 @@ void writeOutLostValues(sDEObject* words, const ObjectSet& going)
             start = content;
         } else {
             markup.erase(end, item_end.size());
+            moveLineMark(markup, content, end);
             markup.erase(start, content - start);
         }
     }

@@ -871,7 +871,7 @@ TEST_F(Clipboard, ATextKeepsTheWordsOfValuesThatGo)
     run(L"document_insert_current_tool");
     key(DEReturnKey);
     sDEObject *words = newest(text), *own = addPoint(c);
-    const std::wstring alive = L"<zvobject facet=x index=0></zvobject> from <zvobject index=1></zvobject>";
+    const std::wstring alive = L"<zvobject facet=x index=0></zvobject><zvsl/> from <zvobject index=1></zvobject>";
     setElements(words, in_objects, Objects{length, own});
     TKTextParse(getTextHandle(words), alive.c_str());
     send(mark_document_recovery_state);
@@ -881,7 +881,7 @@ TEST_F(Clipboard, ATextKeepsTheWordsOfValuesThatGo)
         SCOPED_TRACE(testing::PrintToString(std::wstring(command)));
         choose({withID(number)});
         expectOneStep(command);
-        EXPECT_EQ(textOf(withID(id)), L"4 cm from <zvobject index=1></zvobject>");
+        EXPECT_EQ(textOf(withID(id)), L"4<zvsl/> cm from <zvobject index=1></zvobject>");
         EXPECT_TRUE(isA(DEGetAttributeElement(withID(id), in_objects, 1), point3));
         undo();
         EXPECT_EQ(textOf(withID(id)), alive);
