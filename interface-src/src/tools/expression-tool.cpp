@@ -95,7 +95,8 @@ std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
 {
     const Formula& shown = rep.shown();
     const auto fault = findFault(kernelText(shown.text, shown.inputCount()), shown.inputObjects());
-    if (fault || hasState(rep.result, DEDefined)) return fault;
+    if (fault) return fault;
+    if (hasState(rep.result, DEDefined)) return findMissingUnit(getMKExpression(rep.result));
     return FormulaFault{hasState(rep.formula, DEDefined) ? L"real_state_undefined_string" : L"formula_fault_string"};
 }
 

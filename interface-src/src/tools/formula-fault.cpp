@@ -9,6 +9,7 @@
 #include "zyvde-kernel.h"
 
 #include <algorithm>
+#include <cwctype>
 
 using namespace names;
 
@@ -76,10 +77,71 @@ std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Obje
     if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest)};
     const auto isInput = [&](wchar_t c) { return c >= L'a' && c < inputLetter(static_cast<int>(inputs.size())); };
     if (std::ranges::all_of(word, isInput)) return FormulaFault{L"formula_operator_fault_string", word.substr(1)};
+    const auto isInName = [](wchar_t c) { return c == L'_' || std::iswalnum(c); };
+    if (!std::ranges::all_of(word, isInName)) return {};
     return FormulaFault{L"formula_name_fault_string", word};
 }
 
+// ---------------------------------------------------------------------------------------------- units
+
+// Of a part of a formula, with the values that the names have in the whole.
+bool hasUnits(const std::wstring& part, sMKExpression* whole)
+{
+    const Expression trial;
+    const Real number;
+    MKUnits units{};
+    if (mk().MKInitializeExpression(trial, part.c_str()) != 1) return false;
+    for (int i = 0; i < mk().MKGetNumberOfVariables(trial); ++i) {
+        std::wstring name;
+        mk().MKGetVariableName(trial, i, MKOutStreamToString(name));
+        if (mk().MKGetVariableValueN(whole, name.c_str(), number, &units) == 1)
+            mk().MKSetVariableValueI(trial, i, number, &units);
+    }
+    return mk().MKEvaluateExpression(trial, number, &units) == 1 && (units.angle || units.length);
+}
+
+// The formula, or what stands in the brackets around this place.
+std::pair<size_t, size_t> findSumAround(const std::wstring& formula, size_t place)
+{
+    size_t start = place, end = place;
+    for (int open = 0; start > 0; --start)
+        if ((open += (formula[start - 1] == L')') - (formula[start - 1] == L'(')) < 0) break;
+    for (int open = 0; end < formula.size(); ++end)
+        if ((open += (formula[end] == L'(') - (formula[end] == L')')) < 0) break;
+    return {start, end};
+}
+
+// Whether what stands in a sum from `start` to `end` is added to something, or something to it.
+bool isSummand(std::wstring_view sum, size_t start, size_t end)
+{
+    const auto before = [&](size_t place) { return place ? sum.find_last_not_of(blanks, place - 1) : sum.npos; };
+    const size_t sign = before(start), behind = sum.find_first_not_of(blanks, end);
+    const bool isFirst = sign == sum.npos, isLast = behind == sum.npos;
+    if ((!isFirst && !has(L"+-", sum[sign])) || (!isLast && !has(L"+-", sum[behind]))) return false;
+    const size_t other = isFirst ? sum.npos : before(sign);
+    return other == sum.npos ? !isLast : !has(operators, sum[other]);
+}
+
 } // namespace
+
+std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
+{
+    std::wstring formula;
+    mk().MKGetExpression(result, MKOutStreamToString(formula));
+    for (size_t at = 0, end; at < formula.size(); at = end) {
+        const std::wstring word = wordAt(formula, at);
+        end = at + std::max<size_t>(word.size(), 1);
+        if (word.empty() || !has(digits, word[0]) || !has(digits, word.back())) continue;
+        const auto [first, last] = findSumAround(formula, at);
+        const std::wstring sum = formula.substr(first, last - first);
+        if (!isSummand(sum, at - first, end - first)) continue;
+        for (const auto& [unit, typed] :
+             {std::pair{L"cm", L"cm"}, {L"cm2", L"cm²"}, {L"cm3", L"cm³"}, {L"deg", L"deg"}})
+            if (hasUnits(std::wstring(sum).insert(end - first, unit), result))
+                return FormulaFault{L"formula_no_unit_fault_string", word + typed};
+    }
+    return {};
+}
 
 std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects& inputs)
 {

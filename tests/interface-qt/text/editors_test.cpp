@@ -741,10 +741,10 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
         return mainWindow()->findChild<QLineEdit*>("expressionEdit")->text().toStdString();
     };
     ASSERT_EQ(formula(), "");
-    type("2+");
+    type("2*");
     click(inLabel(distance));
     type("*3");
-    for (const char* before : {"2+a", "2+", ""}) {
+    for (const char* before : {"2*a", "2*", ""}) {
         if (*before)
             key(Qt::Key_Z, Qt::ControlModifier);
         else
@@ -752,13 +752,13 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
         EXPECT_EQ(formula(), before);
     }
     for (int count = 0; count < 2; ++count) key(Qt::Key_Y, Qt::ControlModifier);
-    EXPECT_EQ(formula(), "2+a");
+    EXPECT_EQ(formula(), "2*a");
     EXPECT_EQ(undoSteps(), steps);
 
     useTool(L"arrow_tool");
     click(inLabel(distance));
     command(L"edit_delete_menu");
-    EXPECT_EQ(formula(), "2+a");
+    EXPECT_EQ(formula(), "2*a");
     key(Qt::Key_Return);
     EXPECT_TRUE(all(expression_instance).empty());
     useTool(L"arrow_tool");
@@ -773,7 +773,7 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
     command(L"file_close_menu");
     ASSERT_EQ(document(), written);
     EXPECT_FALSE(mainWindow()->findChild<QWidget*>("expressionEdit")->isVisible());
-    EXPECT_EQ(formula(), "2+a");
+    EXPECT_EQ(formula(), "2*a");
     key(Qt::Key_Return);
     ASSERT_EQ(all(expression_instance).size(), 1);
 
@@ -784,7 +784,7 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
     mouse(QTest::MouseDClick, area(), result);
     settle();
     ASSERT_EQ(activeTool(), named(L"expression_tool"));
-    EXPECT_EQ(formula(), "2+a");
+    EXPECT_EQ(formula(), "2*a");
     useTool(L"free_point_in_space3");
     EXPECT_EQ(formula(), "");
 }

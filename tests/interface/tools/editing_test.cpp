@@ -414,6 +414,8 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     write(L"2", {100, 100});
     pointAt(A);
     sDEObject* coordinates = build(L"coordinates_tool", {A}, glabel);
+    build(L"segment_by_two_points3", {A, B});
+    sDEObject* length = build(L"length_of_object3", {middle}, glabel);
     std::string result;
     bool isEnabled = false;
     application.answers[update_expression_window_state] = [&](void* data) {
@@ -425,6 +427,7 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     useTool(L"expression_tool");
     click(Spot{100, 100});
     click(spotOfLabel(coordinates));
+    click(spotOfLabel(length));
     const std::pair<const wchar_t*, const char*> cases[] = {
         {L"", ""},
         {L"a++b_x", "No value or bracket before “+”"},
@@ -443,12 +446,17 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"a:2", "Write * or / in place of “:”"},
         {L"sin 30°", "“sin” needs brackets, as in sin(2)"},
         {L"√a", "“√” needs brackets, as in √(2)"},
-        {L"c_y/2", "“c_y” is unknown: click its value"},
+        {L"d_y/2", "“d_y” is unknown: click its value"},
         {L"2*b", "Write b_x, b_y or b_z for a coordinate"},
         {L"5mm", "Write lengths in cm, not in mm"},
         {L"5 km²", "Write lengths in cm, not in km"},
         {L"2.3.4", "This can’t be read as a formula"},
+        {L"5cm+3", "Give the number its unit: 3cm"},
+        {L"2*(6 - 2*c)", "Give the number its unit: 6cm"},
+        {L"c^2/2-1.5", "Give the number its unit: 1.5cm²"},
+        {L"sin(180-acos(c/9cm))", "Give the number its unit: 180deg"},
         {L"a=2", "This can’t be read as a formula"},
+        {L"r=2", "This can’t be read as a formula"},
     };
     for (const auto& [formula, words] : cases) {
         typeFormula(formula);
@@ -457,8 +465,9 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         key(DEReturnKey);
     }
     EXPECT_TRUE(all(expression_instance).empty());
-    for (const wchar_t* formula : {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*pi",
-                                   L"rand()+a", L"x²+a*y-z"}) {
+    for (const wchar_t* formula :
+         {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*pi", L"rand()+a",
+          L"x²+a*y-z", L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)"}) {
         typeFormula(formula);
         EXPECT_TRUE(isEnabled) << narrow(formula) << ": " << result;
     }
