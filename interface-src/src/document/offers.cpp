@@ -170,6 +170,7 @@ class Turn {
         if (isClick_ && answer_ == DEConstructionComplete) showInputs();
         arrange();
         if (!isClick_) {
+            for (sDEObject* one : existing_) document_.insertInDocumentSet(DEHighlightedSet, one);
             if (!suspended_.empty()) {
                 const RestingTraces traces(document_);
                 DEProcessTasks(0);
@@ -510,9 +511,6 @@ class Turn {
         const auto isPlaced = [](sDEObject* one) { return isA(one, point3) && !hasState(one, DENoDisplay); };
         if (madeNothing && std::ranges::none_of(existing_, isNew) && std::ranges::none_of(document_.created, isPlaced))
             document_.clearToolState(true);
-        // A number is seen, and named, by its label.
-        for (sDEObject*& one : existing_)
-            if (!isA(one, gobject)) one = getFirstContainingLabel(one);
         std::erase_if(existing_, [&](sDEObject* one) { return DEGetOwner(one) != document_.object; });
         for (sDEObject* one : existing_) {
             const bool isHidden = !document_.isInSight(one);

@@ -3,6 +3,7 @@
 
 #include "tool.h"
 
+#include "document/document.h"
 #include "zyvde-geometry3-names.h"
 
 #include <algorithm>
@@ -33,19 +34,22 @@ struct Attempt : Uncopied {
     }
 };
 
-// A result that the document has already is shown instead of being made again.
+// A result that the document has already is shown instead of being made again. A preview still shows one that is out of
+// sight as it will look when the click brings it back.
 void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
 {
-    handOver(input.existing, attempt.placed);
-    // The search passes over the whole figure, and only a click acts on what it finds.
-    if (input.event && input.event->kind == DEMoveEvent) return;
-    Objects doubles;
-    for (sDEObject* object : attempt.created)
-        if (DEDetectExistingDouble search{object};
-            isDefined(object) && DEProcessMessage(input.owner, detect_existing_double, &search) > 0)
-            doubles.push_back(search.found);
-    handOver(input.existing, doubles);
-    if (!doubles.empty()) destroyAll(attempt.created);
+    Document* document = documentOf(input.owner);
+    const bool isPreview = input.event && input.event->kind == DEMoveEvent;
+    Objects found = std::exchange(attempt.placed, {});
+    const size_t placed = found.size();
+    for (sDEObject* object : attempt.created) {
+        sDEObject* existing = isDefined(object) ? document->findExistingDouble(object) : nullptr;
+        // A number is seen, and named, by its label.
+        if (existing && !isA(existing, gobject)) existing = getFirstContainingLabel(existing);
+        if (existing && (!isPreview || document->isInSight(existing))) found.push_back(existing);
+    }
+    handOver(input.existing, found);
+    if (found.size() > placed) destroyAll(attempt.created);
 }
 
 // `offer` keeps the help texts and flags that the prototype wrote.

@@ -324,6 +324,14 @@ TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
         useTool(L"arrow_tool");
         drag(spotOfLabel(label), Spot{x += 110, 80});
         const Spot put = spotOfLabel(label);
+        const auto preview = [&] {
+            useTool(tool);
+            for (const Vec& place : std::span(again).first(again.size() - 1)) click(place);
+            move(again.back());
+            return all(glabel).size();
+        };
+        const size_t labels = preview();
+        EXPECT_TRUE(de::hasState(label, DEHighlighted)) << tool;
 
         ask(again);
         EXPECT_EQ(newest(glabel), label) << tool;
@@ -335,6 +343,7 @@ TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
 
         // One that can't be seen comes to the click.
         hide(label);
+        EXPECT_EQ(preview(), labels + 1) << tool;
         ask(again);
         EXPECT_TRUE(rep().isInSight(label)) << tool;
         EXPECT_GT(spotOfLabel(label).y, put.y + 50) << tool;
