@@ -162,6 +162,7 @@ int removeActivePage(Document& document, const DEMenuActivated&)
 template <int wanted> int setAnimation(Document& document, const DEMenuActivated&)
 {
     if (!document.getActivePage()) return 0;
+    if (wanted == DEAnimationStarting && !document.canRun()) return reportFailure(document, L"no_speed_string");
     document.setAnimationState(wanted);
     return finish(document);
 }

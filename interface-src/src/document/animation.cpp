@@ -112,6 +112,11 @@ int setSelectionData(Document& document, DEAnimationData& data)
 
 } // namespace
 
+bool Document::canRun()
+{
+    return !std::ranges::all_of(pointsOfPage(*this, pageInfoOf(getActivePage())), isStill);
+}
+
 // A page that the user has left is at rest, but has not been stopped.
 ObjectSet Document::findRunning() const
 {

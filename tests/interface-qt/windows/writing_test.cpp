@@ -62,9 +62,12 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
     {
         useTool(L"segment_by_two_points3");
         for (const de::Vec& end : {de::Vec{-2, 2, 0}, {0, 2, 0}}) click(spotOf(end));
-        makePoint({-1, 2, 0}); // runs on the segment
+        sDEObject* runner = makePoint({-1, 2, 0});
         makePoint({2, -2, 0});
         useTool(L"arrow_tool");
+        de::insertInDocumentSet(document(), DESelectionSet, runner);
+        DEAnimationData speed{1, 0.5, DECentimetresPerSecond, 0, 0, 0};
+        DEProcessMessage(document(), set_selection_animation_data, &speed);
         command(L"document_start_animation_menu");
         drag(spotOf({2, -2, 0}), spotOf({-2, -2, 0}));
     }
