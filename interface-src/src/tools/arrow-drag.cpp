@@ -4,11 +4,14 @@
 // - the whole selection, when the object under the pointer is one of several selected;
 // - the construction of that object, or the one to which it hands its drags, as a corner does to its solid;
 // - the free points on which the object stands.
+//
+// When nobody will, a tip tells why the object stays where it is.
 
 #include "arrow-tool.h"
 #include "selection-move.h"
 
 #include "document/document.h"
+#include "editing/copy-paste.h"
 #include "zyvde-commands.h"
 
 #include <algorithm>
@@ -26,6 +29,8 @@ struct ArrowDrag {
     std::vector<TemporaryObject> corner;
     std::unique_ptr<SelectionMove> move;
     bool leftView = false; // as a drag and drop, which is part of the same step
+    WeakObject refused;    // when nobody takes the drag: what stays where it is, and why
+    int refusal = 0;
 
     int forward(DEProcessManipulatorInput& input)
     {
@@ -38,6 +43,12 @@ struct ArrowDrag {
     // A text view chooses its own cursor, since it can be resized as well.
     void show(DEProcessManipulatorInput& input) const
     {
+        if (refusal) {
+            input.target = refused;
+            input.tip = refusal;
+            input.event->cursor = DEForbiddenCursor;
+            return;
+        }
         if (target)
             input.target = target;
         else
@@ -101,12 +112,19 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         ArrowCandidate candidate(input, index);
         sDEObject* object = candidate.object;
         if (!object) continue;
+        const auto refuse = [&](const wchar_t* reason) {
+            drag.refused = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
+            if (!belongsToPage(drag.refused)) drag.refusal = resourceID(reason);
+        };
+        if (mayMoveAlone && hasState(object, DELocked)) refuse(L"locked_refusal_string");
         if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;
         if (grabSelection(drag, object, input)) return Grabbed;
         if (!grabByConstruction(drag, object, input)) {
             // What lies behind an object that can't be moved isn't meant either.
-            if (std::exchange(mayMoveAlone, false))
+            if (std::exchange(mayMoveAlone, false)) {
                 drag.move = SelectionMove::begin({&object, 1}, object, input, SelectionMove::Dragged);
+                if (!drag.move) refuse(L"follows_refusal_string");
+            }
             if (!drag.move) continue;
         }
         drag.target = object;
@@ -132,7 +150,11 @@ int startDrag(DEProcessManipulatorInput& input)
     if (!grabView(*drag, input)) {
         const Grab grab = event.pickVector ? grabObject(*drag, input) : Forbidden;
         if (grab == Missed) hiliteFreePoints(input.document, asksForFreePoints(event));
-        if (grab != Grabbed) return DEInputNotTaken;
+        if (grab != Grabbed) {
+            if (drag->refusal) input.data = drag.release();
+            return DEInputNotTaken; // it may still be a click
+        }
+        drag->refusal = 0;
     }
     drag->show(input);
     input.data = drag.release();
@@ -156,7 +178,9 @@ bool dragLabelOut(sDEObject* label, DEInputEvent& event)
 int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
 {
     int answer = DEInputTaken;
-    if (drag.move)
+    if (drag.refusal)
+        answer = DEInputNotTaken;
+    else if (drag.move)
         drag.move->move(drag.target ? Objects{drag.target} : documentOf(input.document)->selection(), input);
     else if ((drag.leftView = dragLabelOut(drag.target, *input.event)))
         return DEInputTaken;
@@ -169,6 +193,7 @@ int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
 int endDrag(DEProcessManipulatorInput& input)
 {
     const std::unique_ptr<ArrowDrag> drag(static_cast<ArrowDrag*>(std::exchange(input.data, nullptr)));
+    if (drag->refusal) return DEInputNotTaken;
     if (drag->move)
         drag->move->end(input);
     else

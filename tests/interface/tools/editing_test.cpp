@@ -67,6 +67,33 @@ TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
     EXPECT_TRUE(isAt(a, A + way, 0.25));
 }
 
+TEST_F(Editing, WhatCantBeDraggedSaysWhy)
+{
+    sDEObject* locked = pointAt(C);
+    de::setState(locked, DELocked);
+    const Vec corner{1, 1.5, 0}, top{0, 0, std::sqrt(2) * length(corner)}, above = top + Vec{0.8, 0.2, 1.2};
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, corner});
+    build(L"cube_tool", {top + Vec{0.2, 0.2, 0}});
+    ASSERT_EQ(DEGetClass(DEGetControllingRelation(newest(polynet3))), reference_polynet_on_regular_polygon3);
+    useTool(L"arrow_tool");
+    const std::wstring before = contents();
+    const int steps = undoSteps();
+    const struct {
+        Vec place;
+        std::string said;
+    } cases[] = {{above, "this cube follows what it was built on"}, {C, "this point is locked"}, {{3, -3, 0}, ""}};
+    for (const auto& [place, said] : cases) {
+        move(place);
+        EXPECT_EQ(pointer(DEDragStartEvent, place), DEInputNotTaken) << "it may still be a click";
+        pointer(DEDragMoveEvent, place + way);
+        EXPECT_EQ(tip(), said);
+        pointer(DEDragEndEvent, place + way);
+        EXPECT_EQ(tip(), "");
+    }
+    EXPECT_TRUE(contents() == before);
+    EXPECT_EQ(undoSteps(), steps);
+}
+
 // A text lies on top of what is behind it. Only a point would be buried for good.
 TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
 {
