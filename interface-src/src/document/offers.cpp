@@ -486,8 +486,17 @@ class Turn {
                 document_.bringIntoSight(input);
     }
 
+    static void inheritLooks(sDEObject* solid, sDEObject* relation)
+    {
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(solid, get_graphic_attributes_info, &looks);
+        looks.layers = nullptr;
+        for (sDEObject* result : outputsOf(relation))
+            if (isA(result, polynet3)) DEProcessMessage(result, set_graphic_attributes_info, &looks);
+    }
+
     // The objects of this event go onto the page. Of two intersections only the picked one shows, and a solid that was
-    // cut or opened gives way to the result.
+    // cut or opened gives way to the result, which looks like it.
     void arrange()
     {
         const Objects& created = document_.created;
@@ -496,9 +505,11 @@ class Turn {
             sDEObject* made = created[place];
             document_.putOnVisibleLayer(made);
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
-            if (!isClick_ || answer_ != DEConstructionComplete) continue;
             sDEObject* solid = solidReplacedBy(made);
-            if (solid && document_.getHiddenLayer()) putOnLayer(solid, document_.getHiddenLayer());
+            if (!solid) continue;
+            inheritLooks(solid, made);
+            if (isClick_ && answer_ == DEConstructionComplete && document_.getHiddenLayer())
+                putOnLayer(solid, document_.getHiddenLayer());
         }
     }
 

@@ -173,6 +173,36 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+TEST_F(Existing, WhatASolidGivesWayToLooksLikeIt)
+{
+    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, onSide{0.8, 0.2, 1.2},
+        corner = top + Vec{1, 1.5, 0}, opposite = top - Vec{1, 1.5, 0}, low{1.5, -1, 0};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> clicks;
+    } cases[] = {
+        {L"polynet_free_folding_from_polynet3", {onSide}},
+        {L"polynet_intersection_with_visible_half_space3", {onSide, 0.3 * opposite + 0.7 * corner}},
+    };
+    for (const auto& [tool, clicks] : cases) {
+        sDEObject* solid = cube();
+        build(L"triangle_by_three_points3", {opposite, corner, low});
+        DEGraphicAttributesInfo red{.surfaceColor1 = named(L"red")};
+        DEProcessMessage(solid, set_graphic_attributes_info, &red);
+        useTool(tool);
+        for (const Vec& place : clicks) click(place);
+        leave();
+        sDEObject* result = newest(polynet3);
+        ASSERT_NE(result, solid) << tool;
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(result, get_graphic_attributes_info, &looks);
+        EXPECT_EQ(looks.surfaceColor1, red.surfaceColor1) << tool;
+        EXPECT_TRUE(rep().isInSight(result)) << tool;
+        EXPECT_FALSE(rep().isInSight(solid)) << tool;
+        undo(undoSteps());
+    }
+}
+
 // The solid would give way to nothing.
 TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
 {
