@@ -617,6 +617,25 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
+TEST_F(Editing, AnEquationThatIsNotTakenForASphereSaysHowOneIsWritten)
+{
+    const std::string how = "A sphere is written like x^2+y^2+z^2-9, with nothing before the squares";
+    const struct {
+        const wchar_t* typed;
+        std::string tip;
+    } cases[] = {{L"-x^2-y^2-z^2+9", how},
+                 {L"x^2+y^2+z^2-9", "Sphere given by this expression"},
+                 {L"3", "Sphere with this number as radius..."}};
+    int y = 100;
+    for (const auto& [typed, wanted] : cases) {
+        const Spot place{100, y += 40};
+        write(typed, place);
+        useTool(L"sphere_by_center_and_radius3");
+        move(place);
+        EXPECT_EQ(tip(), wanted) << narrow(typed);
+    }
+}
+
 // From a place that the tool has already, or that it refuses, and whatever the pointer crosses.
 TEST_F(Editing, ShiftLiftsExactlyUprightFromWhereItWasPressed)
 {
