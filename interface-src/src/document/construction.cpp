@@ -141,8 +141,11 @@ void Document::chooseLabelTarget(bool isComplete)
 
 bool Document::previewsDot() const
 {
-    sDEObject* dot = toolStates.empty() ? nullptr : newestDot(*this, toolStates.back());
-    return dot && !getNameLabel(dot);
+    if (toolStates.empty()) return false;
+    // One that is there already is only pointed at.
+    Objects dots = objectsInSet(DEHighlightedSet);
+    dots.push_back(newestDot(*this, toolStates.back()));
+    return std::ranges::any_of(dots, [](sDEObject* one) { return isA(one, point3) && !getNameLabel(one); });
 }
 
 void Document::pushToolState()

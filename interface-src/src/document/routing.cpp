@@ -328,11 +328,11 @@ int Document::processInputEvent(DEInputEvent& event)
             lastPickVector.entries = nullptr;
         }
     }
+    showedDot = previewsDot();
     clearTooltip();
     clearDocumentSet(DEHighlightedSet);
     destroyHints();
     clearDocumentSet(DEHintSet);
-    showedDot = previewsDot();
     applyToolState();
     const bool hadClicks = !toolStates.empty();
 

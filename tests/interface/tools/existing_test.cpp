@@ -326,6 +326,22 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     EXPECT_TRUE(rep().isInSight(name));
 }
 
+TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
+{
+    build(L"segment_by_two_points3", {Vec{3, -2, 0}, Vec{1, -2, 0}});
+    build(L"segment_by_two_points3", {Vec{2, -3, 0}, Vec{2, -1, 0}});
+    const Vec onFirst{2.6, -2, 0}, onSecond{2, -1.5, 0};
+    sDEObject* crossing = build(L"point_by_two_coplanar_lines3", {onFirst, onSecond}, point3);
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    useTool(L"point_by_two_coplanar_lines3");
+    click(onFirst);
+    move(onSecond);
+    ASSERT_TRUE(de::hasState(crossing, DEHighlighted));
+    type(L"S");
+    move(onSecond);
+    EXPECT_EQ(textOf(de::getNameLabel(crossing)), L"S");
+}
+
 TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
 {
     cube();
