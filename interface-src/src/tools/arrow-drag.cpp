@@ -111,7 +111,8 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
     for (int index = 0; index < input.event->pickVector->count; ++index) {
         ArrowCandidate candidate(input, index);
         sDEObject* object = candidate.object;
-        if (!object) continue;
+        // Beside a point that can't be moved, nobody means its name.
+        if (!object || (!mayMoveAlone && isA(object, glabel))) continue;
         const auto refuse = [&](const wchar_t* reason) {
             drag.refused = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
             if (!belongsToPage(drag.refused)) drag.refusal = resourceID(reason);

@@ -75,13 +75,19 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
     build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, corner});
     build(L"cube_tool", {top + Vec{0.2, 0.2, 0}});
     ASSERT_EQ(DEGetClass(DEGetControllingRelation(newest(polynet3))), reference_polynet_on_regular_polygon3);
+    const Vec half = 0.5 * (C + Vec{3, 3, 0});
+    build(L"point_middle_of_two_points3", {C, Vec{3, 3, 0}});
+    type(L"M");
     useTool(L"arrow_tool");
     const std::wstring before = contents();
     const int steps = undoSteps();
     const struct {
         Vec place;
         std::string said;
-    } cases[] = {{above, "this cube follows what it was built on"}, {C, "this point is locked"}, {{3, -3, 0}, ""}};
+    } cases[] = {{above, "this cube follows what it was built on"},
+                 {half, "the point M follows what it was built on"},
+                 {C, "this point is locked"},
+                 {{3, -3, 0}, ""}};
     for (const auto& [place, said] : cases) {
         move(place);
         EXPECT_EQ(pointer(DEDragStartEvent, place), DEInputNotTaken) << "it may still be a click";
