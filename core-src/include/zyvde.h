@@ -120,6 +120,7 @@ enum DEStateBits : unsigned {
     DEGrayed = 1u << 4,
     DEConstInput = 1u << 5,
     DELocked = 1u << 6,
+    DEInMotion = 1u << 7, // of a document: its figure moves in small steps, since it is dragged or runs by itself
     DENoDisplay = 1u << 8,
     DENoSerialize = 1u << 9,
     DENoPicking = 1u << 10,

@@ -191,9 +191,9 @@ int MKGetPlanePerpendicularToLineByPoint3(sMKLine3* line, sMKPoint3* p, sMKPlane
     return construct(plane, [&] { return perpendicularPlane(in(line), in(p)); });
 }
 
-int MKGetPlaneByPointAndNormal3(sMKPoint3* p, const double* normal, sMKPlane3* plane)
+int MKGetPlaneByPointAndNormal3(sMKPoint3* p, const double* normal, double turn, sMKPlane3* plane)
 {
-    return normal ? construct(plane, [&] { return planeByPointAndNormal(in(p), xyz(normal)); }) : -1;
+    return normal ? construct(plane, [&] { return planeByPointAndNormal(in(p), xyz(normal), turn); }) : -1;
 }
 
 int MKGetPlaneByTwoCoplanarLines3(sMKLine3* a, sMKLine3* b, sMKPlane3* plane)

@@ -158,13 +158,14 @@ std::optional<Plane3> perpendicularPlane(const Line3& line, const Point3& p)
     return Plane3::fromBasis(p.x, across[0], across[1]);
 }
 
-std::optional<Plane3> planeByPointAndNormal(const Point3& p, const Vec3& normal)
+std::optional<Plane3> planeByPointAndNormal(const Point3& p, const Vec3& normal, double turn)
 {
     Vec3 n = normal;
     if (isZero(p.x[3]) || !normalize(3, n.v)) return std::nullopt;
     Vec3 level = cross({0, 0, 1}, n);
     if (isZero(length(level), Epsilon / 2)) level = cross(n, cross({1, 0, 0}, n)); // rounding may not choose it
     normalize(3, level.v);
+    if (turn != 0) level = std::cos(turn) * level + std::sin(turn) * cross(n, level);
     return Plane3::fromBasis(p.x, Point3(level, 0).x, Point3(cross(n, level), 0).x);
 }
 

@@ -292,9 +292,9 @@ std::optional<Line3> polarLineAtInfinity(const Line3& line); // of the planes pe
 std::optional<Plane3> planeByThreePoints(const Point3& p, const Point3& q, const Point3& r);
 std::optional<Plane3> planeByLineAndPoint(const Line3& line, const Point3& p);
 std::optional<Plane3> perpendicularPlane(const Line3& line, const Point3& p);
-// Places on it are counted from the point, first in the horizontal direction. So they stay where they are while the
-// plane turns, unless it passes the horizontal.
-std::optional<Plane3> planeByPointAndNormal(const Point3& p, const Vec3& normal);
+// Places on it are counted from the point, first in the horizontal direction, or in one that is turned from there about
+// the normal. In a horizontal plane, which has no such direction, it is that of the x axis.
+std::optional<Plane3> planeByPointAndNormal(const Point3& p, const Vec3& normal, double turn = 0);
 std::optional<Plane3> planeByTwoCoplanarLines(const Line3& a, const Line3& b); // they must be coplanar
 std::optional<Plane3> planeBisectorByThreePoints(const Point3& a, const Point3& vertex, const Point3& c);
 

@@ -182,7 +182,7 @@ std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plan
     return line ? lineInPlane(*line, line->basis[0], line->basis[1], plane) : std::nullopt;
 }
 
-std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction)
+std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction, double turn)
 {
     const auto c1 = affine(s1.frame[3]), c2 = affine(s2.frame[3]);
     if (s1.kind != Sphere || s2.kind != Sphere || !c1 || !c2) return {};
@@ -193,7 +193,7 @@ std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& 
     const double share = (1 + (r1 - r2) * (r1 + r2) / (d * d)) / 2;
     const Point3 center(*c1 + share * (*c2 - *c1), 1);
     if (direction) {
-        const auto across = planeByPointAndNormal(center, direction * (*c2 - *c1));
+        const auto across = planeByPointAndNormal(center, direction * (*c2 - *c1), turn);
         return across ? conicByQuadricAndPlane(s1, *across) : std::nullopt;
     }
     const auto axis = lineByTwoPoints(Point3(*c1, 1), Point3(*c2, 1));
@@ -225,7 +225,7 @@ std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Qua
     return Plane3::fromCoordinates(dot(plane, rough) < 0 ? -plane : plane);
 }
 
-std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction)
+std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction, double turn)
 {
     const Vec4 x = withPositiveWeight(point);
     const auto polar = polarPlaneByPointAndQuadric(Point3(x), quadric);
@@ -240,7 +240,7 @@ std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& qu
     }
     const Vec3 start = affine(x).value_or(Vec3{});
     const double height = (dot(n, start) + polar->coordinates[3]) / dot(n, n);
-    return planeByPointAndNormal(Point3(start - height * n, 1), direction * n);
+    return planeByPointAndNormal(Point3(start - height * n, 1), direction * n, turn);
 }
 
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere)

@@ -139,9 +139,9 @@ int MKGetCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, sMKConic3* circle
     return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2)); });
 }
 
-int MKGetDirectedCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, int direction, sMKConic3* circle)
+int MKGetDirectedCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, int direction, double turn, sMKConic3* circle)
 {
-    return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2), direction); });
+    return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2), direction, turn); });
 }
 
 int MKGetPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, sMKPlane3* plane)
@@ -149,9 +149,10 @@ int MKGetPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, sM
     return construct(plane, [&] { return polarPlaneByPointAndQuadric(in(point), in(quadric)); });
 }
 
-int MKGetDirectedPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, int direction, sMKPlane3* plane)
+int MKGetDirectedPolarPlaneByPointAndQuadric3(sMKPoint3* point, sMKQuadric3* quadric, int direction, double turn,
+                                              sMKPlane3* plane)
 {
-    return construct(plane, [&] { return directedPolarPlane(in(point), in(quadric), direction); });
+    return construct(plane, [&] { return directedPolarPlane(in(point), in(quadric), direction, turn); });
 }
 
 int MKGetPolarPointByPlaneAndQuadric3(sMKPlane3* plane, sMKQuadric3* quadric, sMKPoint3* point)

@@ -100,12 +100,13 @@ std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric);
 
 std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric);
 std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane);
-// With a direction, 1 or -1, it is seen along the way from the first centre to the second, or against it.
-std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction = 0);
+// With a direction, 1 or -1, it is seen along the way from the first centre to the second, or against it, and begins
+// where the frame of planeByPointAndNormal does.
+std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction = 0, double turn = 0);
 std::optional<Plane3> polarPlaneByPointAndQuadric(const Point3& point, const Quadric3& quadric);
 // The same plane as seen from one side of the quadric, or from the other when `direction` is -1. Places on it are
 // counted from the contact or, when the point lies beside the quadric, from its foot.
-std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction);
+std::optional<Plane3> directedPolarPlane(const Point3& point, const Quadric3& quadric, int direction, double turn);
 std::optional<Point3> polarPointByPlaneAndSphere(const Plane3& plane, const Quadric3& sphere);
 
 // ---- metrics (quadric-metrics.cpp)

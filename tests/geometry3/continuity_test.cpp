@@ -54,6 +54,68 @@ TEST_F(ContinuityTest, PointsStayWhereTheyAreOnSkewPlanes)
     expectSmooth(points, grow);
 }
 
+// An axis is dragged over the vertical, exactly and beside it. What is bound to a plane or circle across the axis stays
+// where it is on it, and is back when the axis is.
+TEST_F(ContinuityTest, PointsStayWhereTheyAreOnNearlyHorizontalPlanes)
+{
+    sDEObject *foot = freePoint(0, 0, 0), *tip = freePoint(-4, 0, 3), *aside = freePoint(2, 1, 0),
+              *radius = make(real, L"1.5"), *ball = build(sphere_by_center_and_point3, {aside, freePoint(2, 1, 2)});
+    sDEObject *axis = line(foot, tip), *across = build(plane_perpendicular_to_line_by_point3, {axis, aside});
+    sDEObject* around = build(sphere_by_center_and_radius3, {foot, make(real, L"4")});
+    const std::vector<sDEObject*> planes = {
+        across,
+        build(plane_parallel_to_plane_by_point3, {across, foot}),
+        build(plane_perpendicular_bisector_of_two_points3, {foot, tip}),
+        build(plane_perpendicular_bisector_of_segment3, {build(segment_by_two_points3, {tip, foot})}),
+        build(plane_bisector_by_three_points3, {build(object_image_by_point_reflection3, {foot, tip}), foot, tip}),
+        build(polar_plane_by_point_and_quadric3, {tip, around}),
+    };
+    const std::vector<sDEObject*> circles = {
+        build(circle_on_plane_by_center_and_radius3, {across, aside, radius}),
+        build(conic_by_quadric_and_plane3, {ball, across}),
+        build(circle_by_two_spheres3, {around, build(sphere_by_center_and_radius3, {tip, make(real, L"4")})}),
+    };
+    std::vector<sDEObject*> points;
+    for (sDEObject* support : planes) points.push_back(makeFree(free_point_on_plane3, in_plane, support));
+    for (sDEObject* support : circles) points.push_back(makeFree(free_point_on_conic3, in_conic, support));
+    for (sDEObject* point : points) {
+        const double place[4] = {3, 0.5, 0, 1};
+        sDEObject* relation = DEGetControllingRelation(point);
+        EXPECT_EQ(DEProcessMessage(relation, set_position_from_coordinates, const_cast<double*>(place)), 1);
+        DEProcessMessage(relation, operate, nullptr);
+    }
+    DESetObjectStateBits(document, DEInMotion, DEInMotion);
+    for (const double height : {3., -3.})
+        for (const double beside : {0., 0.001, 0.05, -0.3, 1.}) {
+            SCOPED_TRACE(testing::Message() << height << " " << beside);
+            move(tip, -4, beside, height);
+            std::vector<Place> before, after;
+            for (sDEObject* point : points) before.push_back(at(point));
+            expectSmooth(points, [&](double t) { move(tip, 8 * t - 4, beside, height); });
+            expectSmooth(points, [&](double t) { move(tip, 4 - 8 * t, beside, height); });
+            for (size_t i = 0; i < points.size(); ++i)
+                for (int k = 0; k < 3; ++k) EXPECT_NEAR(at(points[i])[k], before[i][k], 1e-6) << i;
+        }
+}
+
+TEST_F(ContinuityTest, PointsStayWhereTheyAreOnPlanesByNumbers)
+{
+    std::vector<sDEObject*> numbers;
+    for (int i = 0; i < 4; ++i) numbers.push_back(make(real, L"1"));
+    sDEObject* plane = build(plane_by_four_numbers3, numbers);
+    const Free point = makeFree(free_point_on_plane3, in_plane, plane);
+    const auto grow = [&](double t) {
+        const double values[] = {2 * t - 0.3, 0.1, -1, 3 * t};
+        for (int i = 0; i < 4; ++i) parse(numbers[i], value, std::to_wstring(values[i]).c_str());
+        DEProcessTasks(0);
+    };
+    grow(0);
+    double place[4] = {3, 0.5, 0, 1};
+    EXPECT_EQ(DEProcessMessage(point.relation, set_position_from_coordinates, place), 1);
+    DEProcessMessage(point.relation, operate, nullptr);
+    expectSmooth({point}, grow);
+}
+
 TEST_F(ContinuityTest, LengthsKeepTheirSideOnTangents)
 {
     sDEObject *a = freePoint(3, 0, 0), *b = freePoint(0, 2, 1), *c = freePoint(0, -2, 0), *length = make(real, L"2");

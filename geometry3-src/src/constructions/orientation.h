@@ -26,7 +26,8 @@ int buildPlane(sMKPoint3* point, const Vec& normal, sMKPlane3* plane, Orientatio
     return own.apply(
         choose, [&] { return dot(normalOf(plane), normal); },
         [&](int direction) {
-            return mk().MKGetPlaneByPointAndNormal3(point, (direction * normal).homogeneous().data(), plane);
+            return mk().MKGetPlaneByPointAndNormal3(point, (direction * normal).homogeneous().data(),
+                                                    own.follow(direction * normal), plane);
         });
 }
 
@@ -39,15 +40,16 @@ inline int planeAcrossLine(sMKLine3* line, sMKPoint3* point, sMKPlane3* plane, O
 // Seen on the way from the first centre to the second.
 inline int circleOfSpheres(sMKQuadric3* a, sMKQuadric3* b, sMKConic3* circle, sMKPlane3* plane, Orientation& own)
 {
+    double from[5] = {}, to[5] = {};
+    mk().MKGetSphereDoubleCoordinates3(a, from);
+    mk().MKGetSphereDoubleCoordinates3(b, to);
+    const Vec way = vec(to) - vec(from);
     const int built = own.apply(
         [=] { return mk().MKGetCircleByTwoSpheres3(a, b, circle) > 0 && mk().MKGetPlaneOfConic3(circle, plane) > 0; },
-        [=] {
-            double from[5] = {}, to[5] = {};
-            mk().MKGetSphereDoubleCoordinates3(a, from);
-            mk().MKGetSphereDoubleCoordinates3(b, to);
-            return dot(normalOf(plane), vec(to) - vec(from));
-        },
-        [=](int direction) { return mk().MKGetDirectedCircleByTwoSpheres3(a, b, direction, circle); });
+        [=] { return dot(normalOf(plane), way); },
+        [&](int direction) {
+            return mk().MKGetDirectedCircleByTwoSpheres3(a, b, direction, own.follow(direction * way), circle);
+        });
     return built > 0 && mk().MKGetPlaneOfConic3(circle, plane) > 0;
 }
 

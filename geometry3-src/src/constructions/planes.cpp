@@ -55,6 +55,20 @@ int bisectAngle(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* c, sMKPlane3* plane,
     return first && last && buildPlane(vertex, *last - *first, plane, own, choose) > 0;
 }
 
+// ---------------------------------------------------------------------------------------------- numbers
+
+// The kernel would count places on the plane from crossings with the axes, and change to others while the numbers grow.
+int startAtFoot(sMKPlane3* plane, Point3& foot, Orientation& own)
+{
+    double c[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(plane, c) < 0) return 0;
+    const Vec normal = vec(c);
+    if (!own.isNatural() || isZero(length(normal))) return 1;
+    const Vec nearest = -c[3] / dot(normal, normal) * normal;
+    return mk().MKSetPointDoubleCoordinates3(nearest.homogeneous().data(), foot) >= 0 &&
+           buildPlane(foot, normal, plane, own, [] { return 0; }) > 0;
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 const Construction planes[] = {
@@ -101,8 +115,10 @@ const Construction planes[] = {
      .key = "pbfn3",
      .in = {{in_coords, isFinite, 4}},
      .out = {{out_plane, plane3}},
-     .compute = [](sMKReal* a, sMKReal* b, sMKReal* c, sMKReal* d,
-                   sMKPlane3* plane) { return mk().MKSetPlaneCoordinates3(a, b, c, d, plane) >= 0; },
+     .compute =
+         [](sMKReal* a, sMKReal* b, sMKReal* c, sMKReal* d, sMKPlane3* plane, Point3& foot, Orientation& own) {
+             return mk().MKSetPlaneCoordinates3(a, b, c, d, plane) >= 0 && startAtFoot(plane, foot, own) > 0;
+         },
      .tool = {.help = {"plane_with_first_coord_x", "with_second_coord_y", "with_third_coord_z", "with_fourth_coord_w"},
               .repeats = true}},
 
@@ -110,7 +126,10 @@ const Construction planes[] = {
      .key = "pbeq3",
      .in = {{in_expression, isA<expression>}},
      .out = {{out_plane, plane3}},
-     .compute = &MK::MKGetPlaneByExpression3,
+     .compute =
+         [](sMKExpression* equation, sMKPlane3* plane, Point3& foot, Orientation& own) {
+             return mk().MKGetPlaneByExpression3(equation, plane) > 0 && startAtFoot(plane, foot, own) > 0;
+         },
      .tool = {.help = {"plane_by_x"}, .events = 0},
      .belongs = {sameInputs},
      .implicit = true},

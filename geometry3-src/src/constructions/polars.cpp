@@ -34,8 +34,13 @@ int polarPlane(sMKPoint3* point, sMKQuadric3* quadric, sMKPlane3* plane, Orienta
     return buildPolar(
         plane, own, directed, [=] { return mk().MKGetPolarPlaneByPointAndQuadric3(point, quadric, plane); },
         [&] { return dot(normalOf(plane), normalOf(directed)); },
-        [=](int direction, sMKPlane3* polar) {
-            return mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, direction, polar);
+        [&](int direction, sMKPlane3* polar) {
+            const auto buildTurned = [=](double turn) {
+                return mk().MKGetDirectedPolarPlaneByPointAndQuadric3(point, quadric, direction, turn, polar);
+            };
+            const int found = buildTurned(0);
+            const double turn = found > 0 ? own.follow(normalOf(polar)) : 0;
+            return turn != 0 ? buildTurned(turn) : found;
         });
 }
 

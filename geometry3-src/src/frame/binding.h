@@ -223,6 +223,7 @@ template <> struct Argument<Orientation&> {
     bool take(Run& run, Kept&)
     {
         orientation = orientationOf(run.relation, run.construction);
+        if (orientation) orientation->isInMotion = hasState(DEGetOwner(run.relation), DEInMotion);
         return orientation;
     }
     Orientation& get() { return *orientation; }

@@ -4,6 +4,7 @@
 #include "frame/roles.h"
 
 #include <span>
+#include <zyvde-vectors.h>
 
 namespace de {
 
@@ -56,9 +57,20 @@ struct Defined {
 // how relations are made. In older documents the kernel chose the side by the axes, so that the result turned over in
 // the middle of a drag. Such a relation finds out at its first computation whether it lies on the natural side or on
 // the opposite one, and keeps to that. It also keeps the frame in which places on the result are stored.
+//
+// The frame of a plane with a natural side begins in the horizontal direction, so that places on it keep their height
+// while a figure turns on the ground. A horizontal plane has no such direction, and around there it changes quickly. So
+// a nearly horizontal plane that is dragged takes its frame along. By how much the frame has turned from the horizontal
+// direction since then is kept, and stored.
 struct Orientation {
     enum Value { Unknown, Along = 1, Against = -1, Natural = 2 } value = Unknown;
-    bool isTurned = false; // the kernel would choose the other side now
+    bool isTurned = false;   // the kernel would choose the other side now
+    bool isInMotion = false; // as the document says
+    double turn = 0;         // of the frame, in radians
+    Vec normal;              // as it was at the last computation
+
+    // The turn of the frame for a plane that now has this normal.
+    double follow(const Vec& now);
 
     bool isNatural() const { return value == Natural; }
     int direction() const { return value == Against ? -1 : 1; }

@@ -454,9 +454,10 @@ bool writeOrientation(sDEObject* relation, const Construction& construction, std
 {
     const Orientation* own = orientationOf(relation, construction);
     if (!own || own->value == Orientation::Unknown) return false;
-    if (own->isNatural())
+    if (own->isNatural()) {
         text += natural;
-    else
+        if (own->turn != 0) writeText(own->turn, text += L' ');
+    } else
         writeText(own->direction(), text);
     const bool isFound = isDefined(inputOf(relation, construction.outputPlaces()[0], false))
                              ? !own->isTurned
@@ -468,8 +469,9 @@ bool readOrientation(sDEObject* relation, const Construction& construction, cons
 {
     Orientation* own = orientationOf(relation, construction);
     int direction = 0;
-    const bool isNatural = text && text == natural;
+    const bool isNatural = text && std::wstring_view(text).starts_with(natural);
     if (!own || (text && !isNatural && !readText(text, direction))) return false;
+    if (!isNatural || !readText(text + natural.size(), own->turn)) own->turn = 0;
     own->value = isNatural       ? Orientation::Natural
                  : direction > 0 ? Orientation::Along
                  : direction < 0 ? Orientation::Against

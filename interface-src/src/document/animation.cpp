@@ -76,6 +76,7 @@ bool tick(Document& document)
         std::ranges::all_of(points, [](sDEObject* point) { return DECheckPrimitiveSynchronized(point, true) > 0; });
     document.eventSerial += isReady;
     const bool moved = isReady && sendToAll(points, perform_animation);
+    if (moved) setState(document.object, DEInMotion);
     document.setAnimationState(DEAnimationRunning);
     return moved;
 }

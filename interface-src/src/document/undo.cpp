@@ -31,6 +31,7 @@ OwnedTree takePlainSnapshot(const Document& document)
         setState(passing, DENotForUndo);
 
     DEProcessTasks(0);
+    setState(document.object, DEInMotion, false);
     const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
     Objects unfinished(document.created.begin(), document.created.begin() + static_cast<std::ptrdiff_t>(clicked));
     std::erase_if(unfinished, [](sDEObject* made) { return !hasState(made, DENoSerialize); });
@@ -137,6 +138,7 @@ int compare(const OwnedTree& older, const OwnedTree& newer, Document::Step& step
 bool applyChanges(Document& document, const OwnedTree& changes)
 {
     ++document.revision;
+    setState(document.object, DEInMotion, false);
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
     const RestingTraces traces(document); // the step holds them as they were

@@ -35,6 +35,34 @@ TEST_F(Editing, ClicksSelectAndADragMovesTheSelectionInOneStep)
     EXPECT_TRUE(selection().empty());
 }
 
+// Undo brings back how the plane was turned, though the way back leads over the vertical, too.
+TEST_F(Editing, ADragOverTheVerticalLeavesPointsWhereTheyAreOnAPlane)
+{
+    const Vec foot{2, -1, 0}, tip{2, -2, 2}, beyond{2, 0, 2}, center{0, 2, 0}, place{0, 3, 0.5};
+    sDEObject *low = pointAt(foot), *high = pointAt(tip);
+    build(L"segment_by_two_points3", {foot, tip});
+    sDEObject* plane = build(L"line_perpendicular_to_plane_by_point3", {0.5 * (foot + tip), center}, plane3);
+    ASSERT_TRUE(low && high && plane);
+    sDEObject* bound = build(L"free_point_in_space3", {place}, point3);
+    ASSERT_TRUE(isAt(bound, place, 0.1));
+    useTool(L"arrow_tool");
+    move(tip);
+    pointer(DEDragStartEvent, tip);
+    Vec last = placeOf(bound);
+    for (int step = 0; step <= 20; ++step) {
+        pointer(DEDragMoveEvent, tip + 0.05 * step * (beyond - tip));
+        DEProcessTasks(0);
+        EXPECT_LT(length(placeOf(bound) - last), 0.3) << step;
+        last = placeOf(bound);
+    }
+    pointer(DEDragEndEvent, beyond);
+    ASSERT_TRUE(isAt(high, beyond, 0.1));
+    undo();
+    EXPECT_TRUE(isAt(bound, place, 0.1));
+    redo();
+    EXPECT_TRUE(isAt(bound, last, 1e-6));
+}
+
 // The ground and the axes stay, and a number goes along in the view.
 TEST_F(Editing, WithAllSelectedADragMovesAllThatCanMove)
 {
