@@ -75,6 +75,12 @@ int describePolygon(sDEObject* relation, const Construction& construction, const
     return describe(relation, construction, request, "tbtp3");
 }
 
+int areFlat(const Picks& picks)
+{
+    const int answer = areCoplanar(picks);
+    return answer ? answer : picks.refuse("not_flat");
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 const Construction polygons[] = {
@@ -108,7 +114,7 @@ const Construction polygons[] = {
      .out = {{out_subplane, subplane3}},
      .compute = polygon,
      .tool = {.help = {"polygon_by_x", "and_by_x", "polygon_end"},
-              .check = areCoplanar,
+              .check = areFlat,
               .least = 3,
               .events = Tool::picking | DE_ACCEPT_RETURN},
      .on = {0},

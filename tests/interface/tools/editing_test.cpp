@@ -619,6 +619,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     pointAt(apart);
 
     const std::string outside = "This point lies outside the plane",
+                      notFlat = outside + " of the others. Press Enter, then add a triangle.",
                       noDistance = "A distance needs two points, a point and a line or plane, or two lines";
     const struct {
         const wchar_t* tool;
@@ -630,7 +631,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                  {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
                  {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), ""},
                  {L"distance_between_two_objects3", {B}, B, ""},
-                 {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, outside},
+                 {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, notFlat},
                  {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
                  {L"cube_tool", {M}, apart, outside}};
     for (const auto& [tool, before, place, wanted] : cases) {
