@@ -164,10 +164,12 @@ struct DEArrowHint3Info {
 // ---------------------------------------------------------------------------------------------- views
 
 // The data of a drag that turns or zooms a view begins with this. The view shares such a drag between the two relations
-// that steer it, and tells each before every step who took the one before.
+// that steer it, and tells each before every step who took the one before, and how far a pixel reaches in the middle of
+// the picture.
 enum DEViewHandler { DENoViewHandler = -1, DELensHandler, DECrystalBallHandler };
 struct DEViewDrag {
     int previousHandler = DENoViewHandler;
+    double unitsPerPixel = 0.025;
 };
 
 // ---------------------------------------------------------------------------------------------- questions to objects

@@ -48,9 +48,9 @@ struct CrystalBall {
 };
 
 struct BallDrag : DEViewDrag {
-    enum Gesture { None, Turning, Panning };
+    enum Gesture { Turning, Panning };
     int x, y;
-    Gesture gesture = None;
+    Gesture gesture;
     double azimuth, elevation;
     std::array<double, 2> panning;
 };
@@ -99,17 +99,22 @@ void pan(CrystalBall& ball, const BallDrag& drag, const DEInputEvent& event)
 {
     const int way[2] = {event.x - drag.x, event.y - drag.y};
     for (int i = 0; i < 2; ++i) {
-        ball.panning[i] = drag.panning[i] + 0.025 * way[i];
+        ball.panning[i] = drag.panning[i] + drag.unitsPerPixel * way[i];
         if (event.modifiers & DE_MODIFIER_ALT) ball.panning[i] = roundTo(0.5, ball.panning[i]);
     }
 }
 
-BallDrag takeHold(const CrystalBall& ball, const DEInputEvent& event, BallDrag::Gesture gesture)
+BallDrag::Gesture gestureOf(const DEInputEvent& event)
 {
-    BallDrag drag;
+    return event.modifiers & DE_MODIFIER_SHIFT ? BallDrag::Panning : BallDrag::Turning;
+}
+
+BallDrag takeHold(const CrystalBall& ball, const DEInputEvent& event)
+{
+    BallDrag drag{};
     drag.x = event.x;
     drag.y = event.y;
-    drag.gesture = gesture;
+    drag.gesture = gestureOf(event);
     drag.azimuth = ball.azimuth;
     drag.elevation = ball.elevation;
     drag.panning = ball.panning;
@@ -119,12 +124,11 @@ BallDrag takeHold(const CrystalBall& ball, const DEInputEvent& event, BallDrag::
 int moveBall(sDEObject* relation, CrystalBall& ball, BallDrag& drag, DEInputEvent& event)
 {
     if (zooms(event)) return 0;
-    if (drag.previousHandler != DECrystalBallHandler) drag.gesture = BallDrag::None;
     if (ball.mode == Locked) return 1;
-    const BallDrag::Gesture gesture = event.modifiers & DE_MODIFIER_SHIFT ? BallDrag::Panning : BallDrag::Turning;
+    const BallDrag::Gesture gesture = gestureOf(event);
     event.cursor = gesture == BallDrag::Panning ? DEPanningCursor : DECrystalBallCursor;
-    if (drag.gesture != gesture) {
-        drag = takeHold(ball, event, gesture);
+    if (drag.gesture != gesture || drag.previousHandler == DELensHandler) {
+        drag = takeHold(ball, event);
         return 1;
     }
     (gesture == BallDrag::Panning ? pan : turn)(ball, drag, event);
@@ -159,7 +163,7 @@ int dragBall(sDEObject* relation, CrystalBall& ball, DEProcessManipulatorInput& 
                         : event->modifiers & DE_MODIFIER_SHIFT ? DEPanningCursor
                                                                : DECrystalBallCursor;
         if (ball.mode == Free) setOwnTurning(relation, L"no");
-        return std::optional(takeHold(ball, *event, BallDrag::None));
+        return std::optional(takeHold(ball, *event));
     };
     const auto end = [&](BallDrag&) {
         event->cursor = DEArrowCursor;
@@ -313,7 +317,7 @@ int dragLens(sDEObject* relation, FreeLens& lens, DEProcessManipulatorInput& inp
     };
     const auto move = [&](LensDrag& drag) {
         if (!zooms(*event)) return 0;
-        if (drag.previousHandler != DELensHandler) {
+        if (drag.previousHandler == DECrystalBallHandler) {
             drag.y = event->y;
             drag.zoom = lens.zoom;
             return 1;

@@ -85,17 +85,17 @@ int describe(sDEObject* object, const DETextFacetRequest& request)
 // ---------------------------------------------------------------------------------------------- reference views
 
 // Which of the application's views this one is like: the name of its lens, and for the plain parallel views, which all
-// have the same lens, the camera if it is fixed. Empty for a view with a lens of its own.
+// have the same lens, the side from which the camera looks if it is fixed. Empty for a view with a lens of its own.
 std::wstring getProjectionId(sDEObject* object)
 {
     sDEObject *optic = lensOf(object), *camera = cameraOf(object);
     if (!optic || DEGetID(optic) <= 0) return {};
     std::wstring name = DEGetString(DEGetID(optic));
-    sMKTransfo3* handle = nullptr;
-    if (name == L"parallel_orthographic_lens" && camera && !DEGetControllingRelation(camera) &&
-        DEProcessMessage(camera, get_mk_handle, &handle) >= 0 && handle &&
-        mk().MKSerializeTransfo3(handle, MKOutStreamToString(name)) < 0)
-        throw std::runtime_error("kernel text");
+    if (name != L"parallel_orthographic_lens" || !camera || DEGetControllingRelation(camera)) return name;
+    double m[16];
+    if (DEProcessMessage(camera, get_transfo3_double_value, m) < 0) return name;
+    for (const int i : {0, 1, 2, 4, 5, 6, 8, 9, 10}) // it may have been shifted
+        name += L' ' + std::to_wstring(std::lround(1000 * m[i] / m[15]));
     return name;
 }
 
@@ -175,26 +175,59 @@ struct SteeringDrag : Drag {
     };
     std::vector<Part> parts;
     DEViewHandler last = DENoViewHandler;
+    int x, y; // of the pointer
+
+    explicit SteeringDrag(const DEInputEvent& event) : x(event.x), y(event.y) {}
 };
+
+bool shifts(const DEInputEvent& event)
+{
+    return (event.modifiers & (DE_MODIFIER_SHIFT | DE_MODIFIER_ALT)) == DE_MODIFIER_SHIFT;
+}
 
 int startSteering(sDEObject* object, DEProcessManipulatorInput& input)
 {
-    auto drag = std::make_unique<SteeringDrag>();
-    int answer = DEInputNotTaken;
+    auto drag = std::make_unique<SteeringDrag>(*input.event);
+    int answer = shifts(*input.event) ? DEInputTaken : DEInputNotTaken;
     for (const auto& [name, attribute] : {std::pair{DECrystalBallHandler, projection}, {DELensHandler, optics}})
         if (sDEObject* relation = relationOf(object, attribute)) {
             answer = drag->parts.emplace_back(name, relation).send(input);
             if (answer < 0) return -1;
         }
-    beginDrag(input, std::move(drag));
+    if (answer != DEInputNotTaken) beginDrag(input, std::move(drag));
     return answer;
 }
 
-int steer(SteeringDrag& drag, const DEProcessManipulatorInput& input)
+// A camera that looks from a fixed side has no relation that could do it.
+int shiftCamera(sDEObject* object, double right, double down)
 {
+    sDEObject* camera = cameraOf(object);
+    double matrix[16];
+    if (!camera || DEGetOwner(camera) != DEGetOwner(object)) return DEInputNotTaken;
+    if (DEProcessMessage(camera, get_transfo3_double_value, matrix) < 0) return -1;
+    matrix[12] += matrix[15] * right;
+    matrix[13] -= matrix[15] * down;
+    if (DEProcessMessage(camera, set_transfo3_double_value, matrix) < 0) return -1;
+    notifyValueChanged(camera);
+    return DEInputTaken;
+}
+
+int steer(sDEObject* object, SteeringDrag& drag, const DEProcessManipulatorInput& input)
+{
+    DEInputEvent& event = *input.event;
+    double magnification = 1;
+    DEProcessMessage(lensOf(object), get_lens_scale, &magnification);
+    const double unitsPerPixel = magnification > 0 ? event.unitsPerPixelX / magnification : 0;
+    const int right = event.x - std::exchange(drag.x, event.x), down = event.y - std::exchange(drag.y, event.y);
+    if (shifts(event) && !relationOf(object, projection)) {
+        event.cursor = DEPanningCursor;
+        return shiftCamera(object, right * unitsPerPixel, down * unitsPerPixel);
+    }
     for (SteeringDrag::Part& part : drag.parts) {
         if (!part.data) return -1;
-        static_cast<DEViewDrag*>(part.data)->previousHandler = drag.last;
+        auto& shared = *static_cast<DEViewDrag*>(part.data);
+        shared.previousHandler = drag.last;
+        shared.unitsPerPixel = unitsPerPixel;
         if (const int answer = part.send(input)) {
             drag.last = part.name;
             return answer;
@@ -207,7 +240,7 @@ int steer(SteeringDrag& drag, const DEProcessManipulatorInput& input)
 int endSteering(SteeringDrag& drag, DEProcessManipulatorInput& input)
 {
     const std::unique_ptr<Drag> ending = endDrag(input);
-    int answer = DEInputEdited;
+    int answer = DEInputDragEnded;
     for (auto part = drag.parts.rbegin(); part != drag.parts.rend(); ++part) answer = part->send(input);
     return answer;
 }
@@ -241,7 +274,7 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
     case DEDragMoveEvent:
     case DEDragEndEvent:
         if (auto* drag = runningDrag<SteeringDrag>(input))
-            return input.event->kind == DEDragMoveEvent ? steer(*drag, input) : endSteering(*drag, input);
+            return input.event->kind == DEDragMoveEvent ? steer(object, *drag, input) : endSteering(*drag, input);
         return passOn;
     default: return hasState(object, DESelected) ? passOn : DEInputNotTaken;
     }
@@ -249,9 +282,10 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
 
 int acceptedEvents(sDEObject* object, int message)
 {
-    sDEObject* relation = hasState(object, DESelected) ? nullptr : relationOf(object, projection);
-    if (!relation) return passOn;
-    return std::max(DEProcessMessage(relation, message, nullptr), 0) | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
+    if (hasState(object, DESelected)) return passOn;
+    sDEObject* relation = relationOf(object, projection);
+    const int steering = relation ? DEProcessMessage(relation, message, nullptr) : int{DE_ACCEPT_SECONDARY_DRAG};
+    return std::max(steering, 0) | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
 }
 
 const Class<> gview3_class{

@@ -367,6 +367,33 @@ TEST_F(DocumentMessages, TheViewTurnsInTheMiddleOfAConstruction)
     EXPECT_TRUE(all(glabel).empty() && all(subline3).empty());
 }
 
+// Also when it is seen from a fixed side, or larger, and when the first move is a long one.
+TEST_F(DocumentMessages, ShiftTakesThePictureAlongWithThePointer)
+{
+    constexpr unsigned keys = DE_MODIFIER_SECONDARY | DE_MODIFIER_SHIFT;
+    const Spot from{100, 100}, to{160, 130};
+    for (const wchar_t* name : {L"central_medium_view", L"parallel_top_view", L"parallel_military_05_view"}) {
+        DEChangeViewDefinition change{activeView(), named(name)};
+        ASSERT_EQ(send(change_view_definition, &change), 1);
+        send(mark_document_recovery_state);
+        for (const double magnification : {1., 2.}) {
+            SCOPED_TRACE(testing::Message() << nameOf(named(name)).data() << magnification);
+            DEProcessMessage(DEGetAttributeElement(activeView(), optics, 0), set_lens_scale,
+                             const_cast<double*>(&magnification));
+            const Spot before = spotOf(Vec{0, 0, 0}); // before the lens enlarges it
+            pointer(DEDragStartEvent, from, keys);
+            pointer(DEDragMoveEvent, to, keys);
+            EXPECT_EQ(pointer(DEDragEndEvent, to, keys), DEInputDragEnded);
+            const Spot after = spotOf(Vec{0, 0, 0});
+            EXPECT_NEAR(magnification * (after.x - before.x), to.x - from.x, 3);
+            EXPECT_NEAR(magnification * (after.y - before.y), to.y - from.y, 3);
+            EXPECT_EQ(askObject(activeView(), get_reference_view), named(name));
+            undo();
+            EXPECT_NEAR(spotOf(Vec{0, 0, 0}).x, before.x, 1);
+        }
+    }
+}
+
 TEST_F(DocumentMessages, AMenuMayDestroyThePageThatOpenedIt)
 {
     addPage();
