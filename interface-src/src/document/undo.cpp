@@ -287,12 +287,36 @@ bool letRunningGoOn(Document& document, const OwnedTree& shown, std::span<const 
     return compare(document.undoSnapshot, next, way) <= 0 || applyChanges(document, way.redoTree);
 }
 
+// What is selected may go with a step: a corner that became a point for its name, or a name. Then the figure to which it
+// belongs is selected, as it was before, and the next letter has a place.
+class SelectionInSteps : Uncopied {
+  public:
+    explicit SelectionInSteps(Document& document) : document_(document)
+    {
+        sDEObject* selected = document.onlySelected();
+        const Objects figure = inputsOf(DEGetControllingRelation(selected));
+        if (figure.size() == 1 && isA(figure.front(), gobject) && !isFreePoint(selected))
+            figure_ = DEGetID(figure.front());
+    }
+    ~SelectionInSteps()
+    {
+        sDEObject* figure = figure_ ? DEGetMemberByID(document_.object, figure_) : nullptr;
+        if (figure && document_.objectsInSet(DESelectionSet).empty())
+            de::insertInDocumentSet(document_.object, DESelectionSet, {figure});
+    }
+
+  private:
+    Document& document_;
+    int figure_ = 0;
+};
+
 // Moves steps from one list to the other. The state that is reached is always the one after the last step of the undo
 // list, which therefore tells whether to stop.
 int takeSteps(Document& document, int count, std::vector<Document::Step>& from, std::vector<Document::Step>& to,
               OwnedTree Document::Step::*tree)
 {
     int taken = 0;
+    const SelectionInSteps selection(document);
     const int pageBefore = DEGetID(document.activePage);
     // All goes back to where it began to move, since the steps may stop it.
     OwnedTree shown = document.findRunning().objects().empty() ? nullptr : takePlainSnapshot(document);

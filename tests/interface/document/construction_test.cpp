@@ -768,6 +768,8 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
             const size_t points = all(point3).size();
             click(last); // the wrong one, which is left as it was
             click(corner);
+            type(L"B2");
+            undo(2);
             EXPECT_EQ(selection(), de::Objects{figure});
             type(L"A");
             EXPECT_EQ(undoSteps(), steps + 1);
