@@ -240,6 +240,8 @@ struct DE_EXPORT Document : Uncopied {
     bool processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty);
     // Whether keys have gone into its name since it was made or selected.
     bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
+    // And neither Return nor a click has ended that.
+    bool isTyping(const sDEObject* target) const { return target == labelTarget && nameEdit.isOpen; }
 
     // What typed keys name: what was selected, dragged or made by its coordinates last, the newest dot that the user
     // sees, or else the newest object. After a click it is null until the first key, since that may mean a dot that

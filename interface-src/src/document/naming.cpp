@@ -161,6 +161,8 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     if (target != labelTarget || key.kind == DENoKey) nameEdit = {}; // a second click takes up the name
     labelTarget = target;
     if (!target) return false;
+    // The next one ends a construction.
+    if (key.kind == DEReturnKey) return std::exchange(nameEdit.isOpen, false);
 
     sDEObject* label = isA(target, glabel) ? target : getNameLabel(target);
     sDEObject* relation = DEGetControllingRelation(label);

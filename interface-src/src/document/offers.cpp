@@ -44,8 +44,6 @@ int typeName(Document& document, const DEKeyEvent& key)
     }
     sDEObject* named = document.labelTarget;
     if (!named) return DEInputNotTaken;
-    // The next one ends the construction.
-    if (key.kind == DEReturnKey && std::exchange(document.nameEdit.isOpen, false)) return DEInputTaken;
     const bool isInProgress = std::ranges::count(document.created, named);
     const bool hadName = getNameLabel(named);
     if (!document.processLabelInputEvent(named, key, isInProgress))

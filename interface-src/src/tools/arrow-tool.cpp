@@ -136,7 +136,9 @@ void followLink(const Pointed& link)
 
 int startEditing(sDEObject* tool, const Pointed& clicked, const DEProcessManipulatorInput& input)
 {
-    if (isA(clicked.object, tview) || (isA(clicked.object, glabel) && viewAt(*input.event, gview3))) {
+    const bool isText = isA(clicked.object, tview) || (isA(clicked.object, glabel) && viewAt(*input.event, gview3));
+    // The click that ends a caption is the first on its number, over which the next digit is typed.
+    if (isText && !documentOf(input.document)->isTyping(clicked.object)) {
         sDEObject* editor = DEGetMemberByID(tool, text_tool);
         return editor ? editClickedText(editor, clicked.object, clicked.pick->element, *input.event) : 0;
     }
@@ -326,7 +328,7 @@ std::optional<int> changePrecision(sDEObject* label, int change)
 // was computed, or a name. From then on all signs belong to the name, as in "a + b = ".
 int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
 {
-    if (!documentOf(document)->isNaming(selected)) {
+    if (!documentOf(document)->isTyping(selected)) {
         if (isOneOf(key, L"0123456789.,-") && opensNumber(tool, selected)) return DEInputTaken;
         if (isOneOf(key, L"+-"))
             if (const std::optional<int> answer = changePrecision(selected, key.character == L'+' ? 1 : -1))

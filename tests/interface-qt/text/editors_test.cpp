@@ -596,6 +596,21 @@ TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
     TKSetLabelText(de::getTextHandle(label), ("r = " + markupOf(label)).toStdWString().c_str());
     EXPECT_EQ(editAt(8), "r = ");
     EXPECT_EQ(editAt(60), "60");
+    // So does who has ended its caption, with Return or another click.
+    for (const bool withReturn : {true, false}) {
+        useTool(L"arrow_tool");
+        click(inLabel(label, 60));
+        type("s = ");
+        if (withReturn)
+            key(Qt::Key_Return);
+        else
+            click(inLabel(label, 60));
+        type(withReturn ? "12" : "34");
+        key(Qt::Key_Return);
+    }
+    EXPECT_TRUE(markupOf(label).startsWith("r = s = s = <zvobject"));
+    useTool(L"text_tool");
+    EXPECT_EQ(editAt(130), "34");
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
