@@ -153,8 +153,7 @@ class Turn {
         if (!offerPicks() && !askWithoutPick()) {
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
             if (tip_.text && !isClick_) showTip();
-            // A second click on a point that was just made still means that point.
-            if (isClick_ && event_.kind != DECommitEvent && refusal_ != 0) {
+            if (isClick_ && event_.kind != DECommitEvent && meantAnother()) {
                 document_.labelTarget = nullptr;
                 document_.hasMissed = true;
             }
@@ -222,6 +221,16 @@ class Turn {
         if (answer_ == DEEntryRefused && input.refusal && !refusal_ && isChosen) refusal_ = input.refusal;
         keepsInput_ = !(input.flags & 1);
         return answer_;
+    }
+
+    // Whether the next letter is for what a refused click was to give. A second click on a point that was just made
+    // still means that point, and one beside everything leaves the newest as it was, which may have no name yet.
+    bool meantAnother() const
+    {
+        if (refusal_) return refusal_ != 0;
+        sDEObject* newest = document_.labelTarget;
+        if (!newest && !document_.inputs.empty()) newest = document_.inputs.back();
+        return getNameLabel(newest);
     }
 
     // One that this event would make at a place of the user's choice.

@@ -320,6 +320,7 @@ int Document::processInputEvent(DEInputEvent& event)
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;
     if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
+    const DEPickVector lastPlace = lastPickVector;
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);
         // A name that is typed stands where the last click was, however the view has been turned since then.
@@ -348,6 +349,7 @@ int Document::processInputEvent(DEInputEvent& event)
     if (labelTarget && !isOnPage(*this, activePage, {labelTarget})) labelTarget = nullptr;
     const int status = handOver(*this, event, target);
     if (status < 0) return -1;
+    if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;

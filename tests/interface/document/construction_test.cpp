@@ -796,6 +796,23 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     }
 }
 
+TEST_F(Construction, AClickBesideEverythingTakesNoLetterFromTheNewest)
+{
+    const Vec one{3, -2, 0}, other{-1, -2, 0}, clicked{2, -2, 0}, beside{0, 0, 7};
+    sDEObject* line = build(L"segment_by_two_points3", {one, other}, subline3);
+    useTool(L"point_by_two_coplanar_lines3");
+    click(clicked);
+    for (const wchar_t* letter : {L"g", L"h"}) { // the second is for something else
+        click(beside);
+        type(letter);
+        EXPECT_EQ(textOf(getNameLabel(line)), L"g");
+    }
+    DELabelAnchor anchor{};
+    ASSERT_EQ(askRelation(getNameLabel(line), get_label_anchor, &anchor), 1);
+    EXPECT_TRUE(isNear((1 / anchor.w) * Vec{anchor.x, anchor.y, anchor.z}, clicked, 0.1));
+    EXPECT_EQ(all(glabel).size(), 1u);
+}
+
 TEST_F(Construction, ALetterGoesToThePointWhoseCoordinatesWereTyped)
 {
     const auto typePoint = [&](DEEditionCoordinates typed) {
