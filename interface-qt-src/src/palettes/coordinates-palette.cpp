@@ -137,6 +137,8 @@ class CoordinatesPalette : public Panel {
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const auto field = std::ranges::find(fields_, watched);
+        // What is typed into a greyed field is no name for the selected object.
+        if (field != fields_.end() && !(*field)->isEnabled() && event->type() == QEvent::MouseButtonPress) setFocus();
         if (field == fields_.end() || event->type() != QEvent::KeyPress ||
             static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab)
             return Panel::eventFilter(watched, event);

@@ -107,10 +107,10 @@ void shareHeight(QDockWidget* changed)
     main->resizeDocks(docks, heights, Qt::Vertical);
 }
 
-// Does a click there bring the keys to a field?
+// Is a click there for a field? One that is greyed keeps the keys, too, from whatever is selected.
 bool takesKeys(const QWidget* clicked)
 {
-    while (clicked && !clicked->isWindow() && !(clicked->isEnabled() && clicked->focusPolicy() & Qt::ClickFocus))
+    while (clicked && !clicked->isWindow() && !(clicked->focusPolicy() & Qt::ClickFocus))
         clicked = clicked->parentWidget();
     return clicked && !clicked->isWindow();
 }

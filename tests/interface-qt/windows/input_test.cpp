@@ -417,6 +417,26 @@ TEST_F(Input, ScrollingLeavesTheKeysToWhoeverHasThem)
     EXPECT_EQ(document(), first);
 }
 
+TEST_F(Input, WhatIsTypedIntoGreyedCoordinatesIsNoName)
+{
+    sDEObject* ends[] = {makePoint({2, -2, 0}), makePoint({-2, -2, 0})};
+    useTool(L"point_middle_of_two_points3");
+    for (sDEObject* end : ends) click(spotOf(placeOf(end)));
+    sDEObject* middle = all(point3).back();
+    command(L"view_coordinates_palette_menu");
+    useTool(L"arrow_tool");
+    click(spotOf(placeOf(middle)));
+    type("M");
+    auto* field = mainWindow()->findChild<QLineEdit*>("coordinatesEditX");
+    ASSERT_FALSE(field->isEnabled());
+    click(field, field->rect().center());
+    type("3");
+    EXPECT_EQ(nameOfPoint(middle), "M");
+    click(spotOf(placeOf(middle)));
+    type("4");
+    EXPECT_EQ(nameOfPoint(middle), "M4");
+}
+
 TEST_F(Input, SavingOnTheWayLeavesATextOpen)
 {
     const QTemporaryDir folder;
