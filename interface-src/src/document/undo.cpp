@@ -338,6 +338,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     document.ensureActiveView();
     document.ensureActivePage();
     document.takeUpClicks();
+    document.nameEdit.caret = document.nameEdit.composed = -1; // the name may be another one now
     if (document.undoSnapshot) {
         OwnedTree before = std::exchange(document.undoSnapshot, takePlainSnapshot(document));
         if (!shown) shown = std::move(before);

@@ -610,6 +610,10 @@ TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
     for (int clicks = 2; clicks > 0; --clicks) click({2, 2, 0}); // the second one takes up the name
     key(DEBackspaceKey);
     EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcy");
+    key(DELeftKey);
+    undo();
+    type(L"z");
+    EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcyyz");
 }
 
 TEST_F(Construction, BothCrossingsCanBeNamed)
