@@ -72,12 +72,22 @@ bool finish(Placement& rep)
 {
     if (!rep.label) return true;
     if (!keepTyped(rep)) return false;
-    Document& document = *documentOf(DEGetOwner(rep.label));
+    const WeakObject label = static_cast<sDEObject*>(rep.label);
+    Document& document = *documentOf(DEGetOwner(label));
     const int depth = document.getUndoStackSize();
     if (TKRedoEdit(getTextHandle(rep.label)) > 0) keepTyped(rep);
     endPlacement(rep);
     while (document.getUndoStackSize() > depth && document.undo(1) > 0) {}
+    if (label) document.expectNameOf(label);
     return true;
+}
+
+// The number that was just typed takes a caption, as any result does. But another number needs a place of its own.
+bool typeCaption(Document& document, const DEKeyEvent& key)
+{
+    sDEObject* number = document.labelTarget;
+    const bool begins = key.kind == DECompositionStartKey || std::iswalpha(key.character);
+    return number && (begins || document.isTyping(number)) && document.processLabelInputEvent(number, key, false);
 }
 
 constexpr int first_item = 1;
@@ -158,6 +168,8 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
         DEProcessMessage(input.document, activate_tool, nullptr);
     else if (key == DEEscapeKey)
         endPlacement(rep);
+    else if (event.kind == DEKeyInputEvent && !rep.label)
+        return typeCaption(*documentOf(input.document), event.key) ? DEInputEdited : DEInputTaken;
     else if ((event.kind == DEClickEvent || key == DEReturnKey) && !finish(rep))
         showRefusal(input, rep.label);
     return DEInputTaken;

@@ -716,6 +716,9 @@ TEST_F(Editors, TheToolOfANumberChangesTheNumberThatItHits)
     type("6");
     key(Qt::Key_Return);
     EXPECT_EQ(all(expression).size(), 2);
+    // Which takes a caption as any result does, but no other number.
+    type("8s1 = ");
+    EXPECT_TRUE(markupOf(all(glabel).back()).startsWith("s<zvsind>1</zvsind> = <zvobject"));
     useTool(L"text_tool");
     click(inLabel(label, 45));
     ASSERT_TRUE(line());
