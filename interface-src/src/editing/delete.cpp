@@ -13,6 +13,7 @@
 
 #include "copy-paste.h"
 
+#include "zyvde-document.h"
 #include "zyvde-views.h"
 
 #include <algorithm>
@@ -168,6 +169,10 @@ sDEObject* solidReplacedBy(sDEObject* relation)
 int deleteObjects(sDEObject* owner, const Objects& objects)
 {
     if (!owner) return 0;
+    // Who has deleted a name types another one.
+    sDEObject* named =
+        objects.size() == 1 ? DEGetAttributeElement(DEGetControllingRelation(objects[0]), in_object, 0) : nullptr;
+    const bool losesName = named && getNameLabel(named) == objects[0];
     const ObjectSet doomed = withAllThatGoes(objects);
     for (sDEObject* object : objects)
         if (belongsToPage(object)) hide(object, true);
@@ -189,6 +194,9 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
     }
     for (sDEObject* solid : replacedSolids)
         if (!isReplaced(solid)) hide(solid, false);
+    const DEKeyEvent none{DENoKey, 0, nullptr};
+    DEProcessLabelInputEvent naming{named, &none};
+    if (losesName) DEProcessMessage(owner, process_label_input_event, &naming);
     return 1;
 }
 

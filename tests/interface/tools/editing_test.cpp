@@ -240,6 +240,22 @@ TEST_F(Editing, WhatWasDraggedLastTakesTheLettersButNotDelete)
     EXPECT_EQ(all(free_point_in_space3).size() + all(free_point_on_plane3).size(), 2u);
 }
 
+TEST_F(Editing, WhoDeletesANameTypesAnother)
+{
+    sDEObject* point = pointAt(A);
+    type(L"C");
+    useTool(L"arrow_tool");
+    for (const auto& [keys, name] : {std::pair{std::vector{DEDeleteKey, DEDeleteKey}, L"D"},
+                                     {std::vector{DELeftKey, DERightKey, DEBackspaceKey, DEBackspaceKey}, L"E"}}) {
+        click(spotOfLabel(de::getNameLabel(point)));
+        ASSERT_EQ(selection(), de::Objects{de::getNameLabel(point)});
+        for (const int pressed : keys) key(pressed);
+        EXPECT_FALSE(de::getNameLabel(point));
+        type(name);
+        EXPECT_EQ(textOf(de::getNameLabel(point)), name);
+    }
+}
+
 TEST_F(Editing, ADoubleClickOnNothingFitsTheView)
 {
     de::Objects commands;
