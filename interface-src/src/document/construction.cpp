@@ -93,6 +93,7 @@ sDEObject* newest(const Document& document, int classId, size_t first = 0)
             if (clicked != inputs.rend()) return *clicked;
             if (isDefined(*pair)) return *pair;
         }
+        if (isA(created[place], glabel) && isNameLabel(created[place])) continue; // typed on the way
         const bool isSeen = !hasState(created[place], DENoDisplay) || std::ranges::count(inputs, created[place]);
         if (isSeen && isA(created[place], classId) && isDefined(created[place])) return created[place];
     }

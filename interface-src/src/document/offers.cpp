@@ -156,6 +156,8 @@ class Turn {
             if (isClick_ && event_.kind != DECommitEvent && meantAnother()) {
                 document_.labelTarget = nullptr;
                 document_.hasMissed = true;
+            } else if (isClick_ && clickedAgain_) {
+                document_.expectNameOf(clickedAgain_);
             }
             return DEInputNotTaken;
         }
@@ -188,7 +190,7 @@ class Turn {
         document_.pushToolState();
         document_.clearToolState(false);
         if (successor_) document_.labelTarget = successor_;
-        if (!document_.labelTarget && !existing_.empty()) {
+        if (!existing_.empty() && (!document_.labelTarget || getNameLabel(document_.labelTarget))) {
             document_.labelTarget = existing_.front();
             document_.nameEdit = {.isOld = true};
         }
@@ -263,7 +265,10 @@ class Turn {
                 if (place && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
                 inputs.pop_back();
                 // The pointer is still where it clicked last, and nobody means what lies behind.
-                if (!refusal_ && std::ranges::count(inputs, candidate)) refusal_ = 0;
+                if (!refusal_ && std::ranges::count(inputs, candidate)) {
+                    refusal_ = 0;
+                    if (place) clickedAgain_ = candidate;
+                }
                 continue;
             }
             if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);
@@ -548,8 +553,9 @@ class Turn {
     int answer_ = DEEntryRefused;
     Objects made_, suspended_, existing_; // as the tool reports them
     bool keepsInput_ = true;
-    bool isLevel_ = false;       // the plane to which the tool is bound
-    std::optional<int> refusal_; // why the nearest thing under the pointer was refused; 0 needs no words
+    bool isLevel_ = false;              // the plane to which the tool is bound
+    std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
+    sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound

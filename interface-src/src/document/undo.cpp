@@ -287,8 +287,8 @@ bool letRunningGoOn(Document& document, const OwnedTree& shown, std::span<const 
     return compare(document.undoSnapshot, next, way) <= 0 || applyChanges(document, way.redoTree);
 }
 
-// What is selected may go with a step: a corner that became a point for its name, or a name. Then the figure to which it
-// belongs is selected, as it was before, and the next letter has a place.
+// What is selected may go with a step: a corner that became a point for its name, or a name. Then the figure to which
+// it belongs is selected, as it was before, and the next letter has a place.
 class SelectionInSteps : Uncopied {
   public:
     explicit SelectionInSteps(Document& document) : document_(document)

@@ -170,9 +170,8 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
 {
     if (!owner) return 0;
     // Who has deleted a name types another one.
-    sDEObject* named =
-        objects.size() == 1 ? DEGetAttributeElement(DEGetControllingRelation(objects[0]), in_object, 0) : nullptr;
-    const bool losesName = named && getNameLabel(named) == objects[0];
+    const bool isName = objects.size() == 1 && isA(objects[0], glabel) && isNameLabel(objects[0]);
+    sDEObject* named = isName ? getLabelTarget(objects[0]) : nullptr;
     const ObjectSet doomed = withAllThatGoes(objects);
     for (sDEObject* object : objects)
         if (belongsToPage(object)) hide(object, true);
@@ -196,7 +195,7 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
         if (!isReplaced(solid)) hide(solid, false);
     const DEKeyEvent none{DENoKey, 0, nullptr};
     DEProcessLabelInputEvent naming{named, &none};
-    if (losesName) DEProcessMessage(owner, process_label_input_event, &naming);
+    if (named) DEProcessMessage(owner, process_label_input_event, &naming);
     return 1;
 }
 

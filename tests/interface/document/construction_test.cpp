@@ -718,6 +718,33 @@ TEST_F(Construction, EveryLetterGoesToThePointThatWasClickedBeforeIt)
         }
 }
 
+TEST_F(Construction, AClickOnAnEarlierPointTakesUpItsForgottenName)
+{
+    const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}};
+    useTool(L"triangle_by_three_points3");
+    for (const int corner : {0, 1, 0}) click(corners[corner]);
+    type(L"A");
+    click(corners[1]);
+    type(L"B");
+    click(corners[2]);
+    type(L"C");
+    ASSERT_EQ(all(subplane3).size(), 1u);
+    std::wstring found;
+    for (const Vec& corner : corners)
+        for (sDEObject* point : all(point3))
+            if (isAt(point, corner)) found += textOf(getNameLabel(point));
+    EXPECT_EQ(found, L"ABC");
+
+    // The plane through them is the ground, which is there already.
+    useTool(L"plane_by_three_points3");
+    click({0, -2, 0});
+    type(L"D");
+    for (const int corner : {0, 1}) click(corners[corner]);
+    type(L"g");
+    EXPECT_TRUE(isA(getLabelTarget(newest(glabel)), plane3));
+    EXPECT_EQ(textOf(newest(glabel)), L"g");
+}
+
 TEST_F(Construction, ACaptionGoesToTheNumberAndNotToAPointWithoutAName)
 {
     const Vec one{3, -2, 0}, other{1, -2, 0};
