@@ -24,9 +24,15 @@ struct Pass {
     void clearBatches();
 };
 
+// Whether a place of the picture lies on a surface, or even behind it.
+struct Covered {
+    bool isOn = false, isBehind = false;
+};
+
 struct LabelLooks {
     Label visible;
     std::optional<Label> hidden; // as it looks behind a surface
+    Covered anchor{}, text{};    // by the surface that was asked last
     bool isAnchorHidden = false, isTextHidden = false;
 };
 

@@ -142,12 +142,12 @@ class Cover {
     }
 
     // The place may lie beside the viewport.
-    void watch(const Vec& inWindow, bool& isHidden)
+    void watch(const Vec& inWindow, Covered& covered)
     {
         const Vec place = inSquares(inWindow);
         forEachSquare(place, place, [&](int column, int row) {
             int& last = watched_[row * columns_ + column];
-            places_.push_back({place, isHidden, last});
+            places_.push_back({place, covered, last});
             last = static_cast<int>(places_.size()) - 1;
             return true;
         });
@@ -166,7 +166,10 @@ class Cover {
                 const double here = p.z + b * (column + 0.5 - p.x) + c * (row + 0.5 - p.y) - rise;
                 nearest_[square] = std::min(nearest_[square], here > shown.least.z ? here : shown.least.z);
                 for (int i = isSolid ? watched_[square] : nobody; i != nobody; i = places_[i].next)
-                    places_[i].isHidden |= liesBehind(places_[i].place, shown.corners);
+                    if (const std::optional<double> depth = depthAt(places_[i].place, shown.corners)) {
+                        places_[i].covered.isOn = true;
+                        places_[i].covered.isBehind |= *depth < 0;
+                    }
                 return false;
             });
         });
@@ -189,7 +192,7 @@ class Cover {
 
     struct Watched {
         Vec place;
-        bool& isHidden;
+        Covered& covered;
         int next; // in the same square
     };
 
@@ -204,14 +207,15 @@ class Cover {
         return {(inWindow.x - camera_.viewport.x) / side, (inWindow.y - camera_.viewport.y) / side, inWindow.z};
     }
 
-    // What lies behind the border of two triangles must not shine through between them.
-    static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
+    // How much deeper than the place the triangle lies there, if it does. What lies behind the border of two triangles
+    // must not shine through between them.
+    static std::optional<double> depthAt(const Vec& place, const std::array<Vec, 3>& triangle)
     {
         constexpr double tolerance = 1e-9;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        return std::fabs(whole) > tolerance && u / whole > -tolerance && v / whole > -tolerance &&
-               w / whole > -tolerance && (u * a.z + v * b.z + w * c.z) / whole < 0;
+        if (std::fabs(whole) <= tolerance || std::min({u / whole, v / whole, w / whole}) <= -tolerance) return {};
+        return (u * a.z + v * b.z + w * c.z) / whole;
     }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
@@ -276,12 +280,14 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     for (LabelLooks& label : drawing.labels) {
         const ImageQuad& box = label.visible.quad;
         if (!label.visible.anchor || !box.partIn(camera.viewport)) continue;
-        const auto ask = [&](double x, double y, bool& isHidden) {
-            camera.reachTo({x, y, box.depth});
-            cover.watch({x, y, box.depth}, isHidden);
+        const auto ask = [&](const Vec& place, Covered& covered) {
+            camera.reachTo(place);
+            cover.watch(place, covered);
         };
-        ask(label.visible.anchor->x, label.visible.anchor->y, label.isAnchorHidden);
-        ask(box.x + box.width / 2, box.y + box.height / 2, label.isTextHidden);
+        constexpr double dot = 1.0 / 3; // of the way from the anchor to its text, which stands before it
+        const auto& [x, y, depth] = *label.visible.anchor;
+        ask({x, y, depth + dot * (box.depth - depth)}, label.anchor);
+        ask({box.x + box.width / 2, box.y + box.height / 2, box.depth}, label.text);
     }
 
     for (const Shown& shown : objects)
@@ -295,8 +301,15 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
     // In a large figure hidden parts are drawn while the next are being made.
     constexpr int at_once = 200; // objects
-    for (const auto& [finish, mesh] : drawing.surfaces.batches)
+    for (const auto& [finish, mesh] : drawing.surfaces.batches) {
+        for (LabelLooks& label : drawing.labels) label.anchor = label.text = {};
         cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
+        // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it.
+        for (LabelLooks& label : drawing.labels) {
+            label.isAnchorHidden |= label.anchor.isBehind;
+            label.isTextHidden |= label.text.isBehind || (label.anchor.isBehind && label.text.isOn);
+        }
+    }
     const auto drawHiddenParts = [&] {
         for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
         gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);

@@ -162,6 +162,12 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     make(L"triangle_by_three_points3", {{0, 1.6, 4.2}, {0, 2, 4.2}, {0, 1.8, 5.2}});
     EXPECT_EQ(shades({-3, 1, 4.5}), (Shades{0, 24 * 8}))
         << "one face hides the point, the other the middle of the text";
+
+    // A wall that recedes to the right, so that the text would stand before it.
+    clearStage();
+    make(L"triangle_by_three_points3", {{4, -3, -2}, {4, -3, 5}, {-5, 3, 1.5}});
+    EXPECT_EQ(shades({-0.8, 0, 1.5}), (Shades{0, 24 * 8})) << "close behind it";
+    EXPECT_EQ(shades({-0.5, 0, 1}), (Shades{24 * 8, 0})) << "on it";
 }
 
 TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
