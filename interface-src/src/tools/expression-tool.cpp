@@ -12,6 +12,8 @@
 #include "zyvde-geometry3-names.h"
 
 #include <algorithm>
+#include <array>
+#include <cwctype>
 #include <optional>
 
 using namespace names;
@@ -43,7 +45,7 @@ struct Used {
     }
     void findAgain(sDEObject* document)
     {
-        sDEObject* found = object ? nullptr : DEGetMemberByID(document, id);
+        sDEObject* found = object || !id ? nullptr : DEGetMemberByID(document, id);
         if (found && storedText(found) == built) object = found;
     }
 };
@@ -55,7 +57,7 @@ struct Formula {
     Used edited{};       // the result that it changes, if any
     std::wstring text{}; // as the user sees it
     int cursor = 0;
-    std::vector<Used> inputs{};
+    std::vector<Used> inputs{}; // a, b, c and so on; a letter that means nothing has an empty place
 
     Objects inputObjects() const
     {
@@ -64,6 +66,14 @@ struct Formula {
         return objects;
     }
     int inputCount() const { return static_cast<int>(inputs.size()); }
+    bool isFree(int place) const { return place >= inputCount() || !inputs[place].id; }
+    std::wstring kernelText() const
+    {
+        std::wstring letters;
+        for (int place = 0; place < inputCount(); ++place)
+            if (!isFree(place)) letters += input_letters[place];
+        return de::kernelText(text, letters);
+    }
     int placeOf(const sDEObject* object) const // the count for one that is no input
     {
         const auto isIt = [=](const Used& input) { return input.object == object; };
@@ -94,7 +104,7 @@ constexpr int all_fields = typed_fields | DEExpressionEditMode;
 std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
 {
     const Formula& shown = rep.shown();
-    const auto fault = findFault(kernelText(shown.text, shown.inputCount()), shown.inputObjects());
+    const auto fault = findFault(shown.kernelText(), shown.inputObjects());
     if (fault) return fault;
     if (hasState(rep.result, DEDefined)) return findMissingUnit(getMKExpression(rep.result));
     return FormulaFault{hasState(rep.formula, DEDefined) ? L"real_state_undefined_string" : L"formula_fault_string"};
@@ -155,10 +165,64 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
+// The numbers in sight that a caption such as "r = " gives a letter.
+std::array<Objects, most_formula_inputs> numbersWithLetters(sDEObject* document)
+{
+    std::array<Objects, most_formula_inputs> numbers;
+    for (sDEObject* label : membersOf(document, glabel)) {
+        sDEObject* number = getLabelTarget(label);
+        std::wstring shown;
+        if ((!isA(number, real) && !isA(number, expression)) || !documentOf(document)->isInSight(label) ||
+            TKGetLabelText(getTextHandle(label), DEOutStreamToString(shown)) != 1)
+            continue;
+        shown.erase(std::min(shown.find(L"<zvobject"), shown.size()));
+        std::erase_if(shown, [](wchar_t c) { return std::iswspace(c) || c == L'\u00a0'; });
+        const size_t place = input_letters.find(shown[0]);
+        if (shown.size() == 2 && shown[1] == L'=' && place != input_letters.npos) numbers[place].push_back(number);
+    }
+    return numbers;
+}
+
+// The place of the letter in the object's caption, else of the first letter that means nothing else.
+int placeFor(const Formula& formula, sDEObject* object)
+{
+    const auto lettered = numbersWithLetters(formula.document);
+    const auto find = [&](auto suits) {
+        int place = 0;
+        while (place < most_formula_inputs && !(formula.isFree(place) && suits(lettered[place]))) ++place;
+        return place;
+    };
+    int place = find([=](const Objects& numbers) { return std::ranges::count(numbers, object) > 0; });
+    if (place == most_formula_inputs) place = find([](const Objects& numbers) { return numbers.empty(); });
+    return place < most_formula_inputs ? place : find([](const Objects&) { return true; });
+}
+
+// Its place among the inputs; `most_formula_inputs` when all letters are taken.
+int takeIn(Formula& formula, sDEObject* object)
+{
+    int place = formula.placeOf(object);
+    if (place < formula.inputCount() || (place = placeFor(formula, object)) == most_formula_inputs) return place;
+    formula.inputs.resize(std::max(formula.inputCount(), place + 1));
+    formula.inputs[place] = Used(object);
+    invalidateLabels({object});
+    return place;
+}
+
+// A letter that is typed means the number which has it in its caption.
+void takeTypedLetters(Formula& formula)
+{
+    std::wstring kernel = kernelText(formula.text, input_letters);
+    const auto lettered = numbersWithLetters(formula.document);
+    const ObjectSet later = withOutputs(Objects{formula.edited.object});
+    for (const int place : compactInputs(kernel, most_formula_inputs))
+        if (formula.isFree(place) && lettered[place].size() == 1 && !later.contains(lettered[place][0]))
+            takeIn(formula, lettered[place][0]);
+}
+
 // The relation gets only those inputs that the formula uses.
 void defineRelation(sDEObject* relation, const Formula& formula)
 {
-    std::wstring text = kernelText(formula.text, formula.inputCount());
+    std::wstring text = formula.kernelText();
     Objects used;
     for (const int place : compactInputs(text, formula.inputCount())) used.push_back(formula.inputs[place].object);
     DEProcessMessage(DEGetAttributeElement(relation, in_expression, 0), set_expression, text.data());
@@ -183,9 +247,10 @@ void updateExpression(sDEObject* tool, ExpressionTool& rep)
 void takeText(Formula& formula, std::wstring kernel, const Objects& inputs)
 {
     formula.inputs.clear();
-    for (const int place : compactInputs(kernel, static_cast<int>(inputs.size())))
-        formula.inputs.emplace_back(inputs[place]);
-    formula.text = userText(kernel);
+    std::vector<int> places;
+    for (const int input : compactInputs(kernel, static_cast<int>(inputs.size())))
+        places.push_back(takeIn(formula, inputs[input]));
+    formula.text = userText(renumberInputs(kernel, places));
     formula.cursor = static_cast<int>(formula.text.size());
 }
 
@@ -268,6 +333,7 @@ int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWin
     rep.shown().cursor = input.cursorPosition;
     if (input.action == DEExpressionTextChanged) {
         rep.shown().text = input.text ? input.text : L"";
+        takeTypedLetters(rep.shown());
         updateExpression(tool, rep);
         updatePalette(tool, rep, typed_fields);
     }
@@ -323,7 +389,7 @@ void freeLetters(Formula& formula)
 {
     const Objects inputs = formula.inputObjects();
     const int cursor = formula.cursor;
-    takeText(formula, kernelText(formula.text, formula.inputCount()), inputs);
+    takeText(formula, formula.kernelText(), inputs);
     formula.cursor = cursor;
     invalidateLabels(inputs);
 }
@@ -331,13 +397,12 @@ void freeLetters(Formula& formula)
 bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 {
     Formula& shown = rep.shown();
-    if (shown.placeOf(operand.object) == most_formula_inputs) freeLetters(shown);
-    const int place = shown.placeOf(operand.object);
-    if (place >= most_formula_inputs) return false;
-    if (place == shown.inputCount()) {
-        shown.inputs.emplace_back(operand.object);
-        invalidateLabels({operand.object});
+    int place = takeIn(shown, operand.object);
+    if (place == most_formula_inputs) {
+        freeLetters(shown);
+        place = takeIn(shown, operand.object);
     }
+    if (place == most_formula_inputs) return false;
     shown.cursor = insertInput(shown.text, shown.cursor, place, operand.field);
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
@@ -426,7 +491,7 @@ int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
     const int place = rep.shown().placeOf(request.object);
-    if (place < rep.shown().inputCount()) put(request.out, {inputLetter(place)});
+    if (place < rep.shown().inputCount()) put(request.out, {input_letters[place]});
     return place < rep.shown().inputCount();
 }
 

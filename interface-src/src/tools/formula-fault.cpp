@@ -62,7 +62,7 @@ std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, cons
     const Real number;
     DERealFacetRequest request{end + 1, number, {}, DERealUndefined};
     if (*end == L'.' && DEProcessMessage(object, get_real_facet, &request) == 1) return {};
-    return FormulaFault{L"formula_coordinate_fault_string", {inputLetter(place)}};
+    return FormulaFault{L"formula_coordinate_fault_string", {input_letters[place]}};
 }
 
 std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Objects& inputs)
@@ -75,7 +75,10 @@ std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Obje
     if (rest.empty()) return {};
     if (rest.size() < word.size() && isOtherLength(rest)) return FormulaFault{L"formula_unit_fault_string", rest};
     if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest)};
-    const auto isInput = [&](wchar_t c) { return c >= L'a' && c < inputLetter(static_cast<int>(inputs.size())); };
+    const auto isInput = [&](wchar_t c) {
+        const size_t place = input_letters.find(c);
+        return place < inputs.size() && inputs[place];
+    };
     if (std::ranges::all_of(word, isInput)) return FormulaFault{L"formula_operator_fault_string", word.substr(1)};
     const auto isInName = [](wchar_t c) { return c == L'_' || std::iswalnum(c); };
     if (!std::ranges::all_of(word, isInName)) return {};

@@ -54,17 +54,17 @@ template <class Write> std::wstring replaceReferences(std::wstring_view kernel, 
 
 } // namespace
 
-std::wstring kernelText(std::wstring_view user, int inputs)
+std::wstring kernelText(std::wstring_view user, std::wstring_view letters)
 {
     std::wstring text;
     for (size_t i = 0; i < user.size(); ++i) {
         const wchar_t c = user[i], before = at(user, i - 1), after = at(user, i + 1);
         const bool isExponent = c == L'e' && isDigit(before);
-        if (c < L'a' || c >= inputLetter(inputs) || isLetter(before) || isLetterOrDigit(after) || isExponent) {
+        if (letters.find(c) == letters.npos || isLetter(before) || isLetterOrDigit(after) || isExponent) {
             text += c;
             continue;
         }
-        text += L'$' + std::to_wstring(c - L'a');
+        text += L'$' + std::to_wstring(input_letters.find(c));
         if (after == L'_' && isLetter(at(user, i + 2))) {
             i += 2;
             text += {L'.', user[i]};
@@ -77,8 +77,8 @@ std::wstring userText(std::wstring_view kernel)
 {
     return replaceReferences(kernel, most_formula_inputs, [](std::wstring& text, int input, bool hasField) {
         // Behind a digit an e would be read as an exponent.
-        if (inputLetter(input) == L'e' && isDigit(at(text, text.size() - 1))) text += L'*';
-        text += inputLetter(input);
+        if (input_letters[input] == L'e' && isDigit(at(text, text.size() - 1))) text += L'*';
+        text += input_letters[input];
         if (hasField) text += L'_';
     });
 }
@@ -87,10 +87,18 @@ std::vector<int> compactInputs(std::wstring& kernel, int inputs)
 {
     std::set<int> used;
     replaceReferences(kernel, inputs, [&](std::wstring&, int input, bool) { used.insert(input); });
-    kernel = replaceReferences(kernel, inputs, [&](std::wstring& text, int input, bool hasField) {
-        text += L'$' + std::to_wstring(std::distance(used.begin(), used.find(input))) + (hasField ? L"." : L"");
-    });
+    std::vector<int> numbers(inputs);
+    for (int next = 0; const int input : used) numbers[input] = next++;
+    kernel = renumberInputs(kernel, numbers);
     return {used.begin(), used.end()};
+}
+
+std::wstring renumberInputs(std::wstring_view kernel, std::span<const int> numbers)
+{
+    const auto write = [&](std::wstring& text, int input, bool hasField) {
+        text += L'$' + std::to_wstring(numbers[input]) + (hasField ? L"." : L"");
+    };
+    return replaceReferences(kernel, static_cast<int>(numbers.size()), write);
 }
 
 int insertInput(std::wstring& user, int cursor, int input, std::wstring_view field)
@@ -99,7 +107,7 @@ int insertInput(std::wstring& user, int cursor, int input, std::wstring_view fie
     const size_t before = place ? user.find_last_not_of(L' ', place - 1) : user.npos;
     const size_t after = user.find_first_not_of(L' ', place);
     std::wstring piece = endsOperand(at(user, before)) ? L"*" : L"";
-    piece += inputLetter(input);
+    piece += input_letters[input];
     if (!field.empty()) (piece += L'_') += field;
     const size_t behind = place + piece.size();
     if (isLetterOrDigit(at(user, after)) || at(user, after) == L'(') piece += L'*';

@@ -564,8 +564,8 @@ TEST_F(Editing, LettersStayForTheNextFormula)
         EXPECT_EQ(std::stod(shown(newest(glabel))), result);
     }
 
-    constexpr int more_than_letters = 30;
-    const auto spotOfNumber = [](int i) { return Spot{120 + i % 4 * 130, 200 + i / 4 * 30}; };
+    constexpr int more_than_letters = 56;
+    const auto spotOfNumber = [](int i) { return Spot{120 + i % 4 * 130, 200 + i / 4 * 20}; };
     for (int i = 0; i < more_than_letters; ++i) write(std::to_wstring(i), spotOfNumber(i));
     std::string result;
     application.answers[update_expression_window_state] = [&](void* data) {
@@ -578,6 +578,31 @@ TEST_F(Editing, LettersStayForTheNextFormula)
         click(spotOfNumber(i));
         EXPECT_EQ(result.substr(0, result.find('.')), std::to_string(i));
     }
+}
+
+TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
+{
+    const auto writeWithCaption = [&](const wchar_t* number, const wchar_t* caption, Spot place) {
+        write(number, place);
+        const std::wstring item = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+        TKTextParse(de::getTextHandle(newest(glabel)), (caption + item).c_str());
+    };
+    writeWithCaption(L"2", L"a = ", {100, 100});
+    writeWithCaption(L"3", L"V = ", {100, 150});
+    writeWithCaption(L"7", L"h = ", {100, 200});
+    writeWithCaption(L"8", L"h = ", {100, 250});
+    write(L"5", {100, 300});
+    useTool(L"expression_tool");
+    click(Spot{100, 300}); // it is b, since a is another
+    for (const auto& [formula, result] : {std::pair{L"V/a", 1.5}, {L"b*a", 10}}) {
+        typeFormula(formula);
+        key(DEReturnKey);
+        EXPECT_EQ(std::stod(shown(newest(glabel))), result);
+    }
+    const size_t numbers = all(glabel).size();
+    typeFormula(L"2*h");
+    key(DEReturnKey);
+    EXPECT_EQ(all(glabel).size(), numbers) << "nobody knows which one";
 }
 
 TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
@@ -844,7 +869,7 @@ TEST(FormulaText, LettersThatStandAloneAreInputs)
     const std::pair<std::wstring, std::wstring> cases[] = {
         {L"2*a+b_x", L"2*$0+$1.x"}, {L"ab", L"ab"}, {L"2e3+e", L"2e3+$4"}, {L"a2", L"a2"}, {L"sin(c)+f", L"sin($2)+f"}};
     for (const auto& [user, kernel] : cases) {
-        EXPECT_EQ(de::kernelText(user, 5), kernel);
+        EXPECT_EQ(de::kernelText(user, L"abcde"), kernel);
         EXPECT_EQ(de::userText(kernel), user);
     }
     std::wstring kernel = L"$2.x*$0";
