@@ -311,12 +311,16 @@ class Turn {
         if (isLevel_ && (document_.lifting == Document::ShiftWaits || document_.isLifting())) return;
         if (document_.lifting == Document::ShiftWaits && !isClick_) liftFromNearest(entries);
         DEPickVector ray = *event_.pickVector;
-        if (document_.lifting == Document::Rises && std::fabs(normal->z) > 1e-3) {
-            // Shift lifts it to where the upright line meets the plane.
+        if (document_.lifting == Document::Rises) {
+            // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
             const DEFpisCreationInfo& foot = document_.freePointCreationInfo;
-            const double height = origin.z + dot(*normal, origin - Vec{foot.x, foot.y, origin.z}) / normal->z;
-            std::ranges::copy(std::array{foot.x, foot.y, height + 1}, ray.origin);
-            std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
+            const Vec eye = vec(ray.origin), sight = vec(ray.direction);
+            const bool isWall = std::fabs(normal->z) <= 1e-3;
+            const Vec along = isWall ? *normal : Vec{0, 0, 1};
+            const double height = isWall ? (eye + dot(*normal, origin - eye) / dot(*normal, sight) * sight).z
+                                         : origin.z + dot(*normal, origin - Vec{foot.x, foot.y, origin.z}) / normal->z;
+            std::ranges::copy(std::array{foot.x + along.x, foot.y + along.y, height + along.z}, ray.origin);
+            std::ranges::copy(std::array{-along.x, -along.y, -along.z}, ray.direction);
         }
         document_.bindToPlane(ray, index, {corners[0], corners[1], third});
         bound_ = &*air;

@@ -140,7 +140,9 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
         for (const Vec& place : {below, pointer}) move(place, DE_MODIFIER_SHIFT);
         EXPECT_EQ(click(pointer, DE_MODIFIER_SHIFT), DEInputTaken);
         type(L"E");
-        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), top, 0.3));
+        sDEObject* lifted = getLabelTarget(newest(glabel));
+        EXPECT_TRUE(isAt(lifted, top, 0.3));
+        EXPECT_NEAR(placeOf(lifted).y, below.y, 0.02) << "upright";
         move(outside);
         click(at(-2, 2));
         key(DEReturnKey);
