@@ -154,6 +154,12 @@ struct DE_EXPORT Document : Uncopied {
     bool dirty = false;
     int savedUndoDepth = 0;   // -1: no undo or redo leads to the saved state
     std::wstring savedClicks; // what the file holds of a construction in progress
+    // Undo right after Escape brings several clicks back, or one with a name: they were work, and no slip.
+    struct {
+        unsigned revision = 0;
+        int steps = 0;
+    } escaped;
+    int stepsEscaped() const { return escaped.revision == revision ? escaped.steps : 0; }
 
     // ------------------------------------------------------------------------------------------ replay.cpp
 

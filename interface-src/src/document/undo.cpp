@@ -378,7 +378,11 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
     const bool isDone = undoes && document.getUndoStackSize() < depth + hadNewBox;
     const bool hadClicks = document.hasLostClicks();
     if (hadClicks) document.recoverLastState();
-    const int taken = isDone || hadClicks ? 1 : undoes ? document.undo(request.count) : document.redo(request.count);
+    const int escaped = undoes ? document.stepsEscaped() : 0;
+    const int taken = isDone || hadClicks ? 1
+                      : escaped           ? document.redo(escaped)
+                      : undoes            ? document.undo(request.count)
+                                          : document.redo(request.count);
     document.send(request_mouse_move_event); // brings back the preview of a construction
     return taken;
 }
@@ -399,8 +403,8 @@ int getStackSize(const Document& document, DEDocumentStackInfo& request)
 {
     if (request.which != DEUndoStack && request.which != DERedoStack) return -1;
     if (request.which == DERedoStack) return request.count = document.getRedoStackSize();
-    const bool isUnderWay =
-        document.manipulationData || isA(document.activeTool, paste_tool) || hasNewTextBox(document);
+    const bool isUnderWay = document.manipulationData || isA(document.activeTool, paste_tool) ||
+                            hasNewTextBox(document) || document.stepsEscaped();
     return request.count = document.getUndoStackSize() + isUnderWay;
 }
 
@@ -603,6 +607,7 @@ void Document::putClicksAside()
     const bool areNewest =
         std::all_of(clicks.first, undoList.end(), [&](const Step& step) { return clicks.concernsAllOf(step); });
     if (areNewest) {
+        if (toolStates.size() > 1) escaped = {revision, static_cast<int>(undoList.end() - clicks.first)};
         clicks.dropFrom(*undoSnapshot, clicks.count());
         while (undoList.end() != clicks.first) {
             redoList.push_back(std::move(undoList.back()));

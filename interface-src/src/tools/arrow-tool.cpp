@@ -329,7 +329,7 @@ std::optional<int> changePrecision(sDEObject* label, int change)
 int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
 {
     if (!documentOf(document)->isTyping(selected)) {
-        if (isOneOf(key, L"0123456789.,-") && opensNumber(tool, selected)) return DEInputTaken;
+        if (isOneOf(key, L"0123456789.,-(\u221a") && opensNumber(tool, selected)) return DEInputTaken;
         if (isOneOf(key, L"+-"))
             if (const std::optional<int> answer = changePrecision(selected, key.character == L'+' ? 1 : -1))
                 return *answer;

@@ -529,6 +529,7 @@ TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
         {number, "", "-3", "-3"},
         {number, "r = ", "5+1", "r = 6"},
         {number, "r = ", ".0625", "r = 1/16"},
+        {number, "r = ", "(1+2)/4", "r = 3/4"},
         {number, "", "r-1 = ", "r-1 = 12"},
         {name, "A", "1-+", "A1-+"},
         {name, "A", "+1", "A+1"},

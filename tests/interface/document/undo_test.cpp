@@ -232,8 +232,18 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     EXPECT_EQ(undoSteps(), 1);
     for (int clicks = 3; clicks > 0; --clicks) redo();
     EXPECT_EQ(rep().inputs.size(), 3u);
+    key(DEEscapeKey);
+    key(DEEscapeKey); // leaves the tool, too
+    undo();
+    EXPECT_EQ(rep().inputs.size(), 3u) << "they were no slip";
+    EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
+    undo();
+    EXPECT_EQ(rep().inputs.size(), 2u);
 
     key(DEEscapeKey);
+    addPoint({3, 3, 0});
+    undo();
+    EXPECT_TRUE(rep().inputs.empty()) << "something else was done since";
     begin();
     rep().setActiveTool(nullptr);
     addPoint({3, 3, 0});
