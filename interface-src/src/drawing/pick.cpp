@@ -4,11 +4,13 @@
 // 2. Each hit can be read in several ways (the object, its edge, a point on it ...), and so can two or three hits whose
 //    depths overlap. Every reading becomes an entry; the objects decide later which of them mean something.
 // 3. Entries are ordered by how special their reading is, so that a tool can take the first one that it has a use for.
+//    The axes and the ground come last where something of the figure lies in front of them.
 
 #include "pick.h"
 
 #include "looks.h"
 
+#include "editing/copy-paste.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
@@ -44,8 +46,15 @@ int classOf(int type)
     }
 }
 
+// Whether the reading means a single point.
+bool isPlace(const DEPickInfo& entry)
+{
+    return classOf(entry.type) <= DEPickCurveAndSurface;
+}
+
 struct Hit : DEGLPickInfo {
     int dimension;
+    bool isAside() const { return dimension == DEPointPrimitive && atPointer == HUGE_VAL; }
     bool isPoint() const { return dimension == DEPointPrimitive && isA(DEDereference(object), point3); }
 };
 
@@ -54,6 +63,39 @@ DEGraphicAttributesValues looksOf(const Hit& hit)
     DEGraphicAttributesValues values{};
     if (DEProcessMessage(hit.object, get_graphic_attributes_values, &values) != 1) return {};
     return values;
+}
+
+// An origin on which something was built is a point of the figure.
+bool isOfFigure(sDEObject* object)
+{
+    const auto isBuiltOnIt = [](sDEObject* user) {
+        return DEGetID(user) && std::ranges::none_of(outputsOf(user), belongsToPage);
+    };
+    return !belongsToPage(object) || (isA(object, point3) && std::ranges::any_of(usersOf(object), isBuiltOnIt));
+}
+
+// What every page has, where the pointer finds a surface of the figure in front of it.
+Objects behindFigure(std::span<const Hit> hits)
+{
+    Objects behind;
+    for (const Hit& hit : hits) {
+        const auto covers = [&](const Hit& other) {
+            return other.dimension == DESurfacePrimitive && other.atPointer < hit.atPointer && isOfFigure(other.object);
+        };
+        if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
+    }
+    return behind;
+}
+
+// Lines and edges of the figure are meant also inside a solid, and so is the place where they meet the ground or an
+// axis. A hidden face is not.
+bool isBehind(const DEPickInfo& entry, const Objects& behind)
+{
+    const bool isOnFace = entry.type == DEPickFaceAndCurve || entry.type == DEPickCurveAndSurface;
+    const auto isOneOfThem = [&](sDEObject* object) { return std::ranges::count(behind, object) > 0; };
+    return std::ranges::all_of(entry.objects, [&](sDEObject* one) { return !one || isOneOfThem(one); }) ||
+           (isOnFace &&
+            std::ranges::any_of(entry.objects, [&](sDEObject* one) { return isA(one, vector3) && isOneOfThem(one); }));
 }
 
 struct Readings {
@@ -181,10 +223,12 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             if (style == DESolidSurface) occluderZ = std::min(occluderZ, hit.wall);
             if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
         }
+    const Objects behind = behindFigure(hits);
     // Who points at a dot doesn't mean the one beside it, even if that is nearer.
-    if (std::ranges::any_of(hits,
-                            [&](const Hit& hit) { return hit.isPoint() && !hit.isAside && hit.zmin <= occluderZ; }))
-        std::erase_if(hits, [](const Hit& hit) { return hit.isAside; });
+    if (std::ranges::any_of(hits, [&](const Hit& hit) {
+            return hit.isPoint() && !hit.isAside() && hit.zmin <= occluderZ && !std::ranges::count(behind, hit.object);
+        }))
+        std::erase_if(hits, [](const Hit& hit) { return hit.isAside(); });
 
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
@@ -208,6 +252,10 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
                           [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
     std::ranges::stable_sort(
         entries, {}, [](const DEPickInfo& entry) { return std::tuple(classOf(entry.type), entry.depth, entry.type); });
+    // A tool that has no use for what is in front may take an axis behind it, but no point there.
+    const auto last = std::stable_partition(entries.begin(), entries.end(),
+                                            [&](const DEPickInfo& entry) { return !isBehind(entry, behind); });
+    entries.erase(std::remove_if(last, entries.end(), isPlace), entries.end());
     for (const DEPickInfo& entry : entries) addEntry(pick, entry);
 }
 

@@ -13,7 +13,7 @@ struct DEGLPickInfo {
     std::uint32_t zmin, zmax;
     sDEObject* object;
     std::uint32_t wall = zmax; // where the part ends that is seen: a sphere has another wall behind
-    bool isAside = false;      // a dot that only lies near the pointer
+    double atPointer = 0;      // how deep it is in the middle of the square, infinite if it only lies near that
 };
 
 // Appends the entries of one 3D view: the readings of every hit and of their crossings, the most telling one first.

@@ -353,29 +353,28 @@ class Selection {
     }
 
     // Takes what one object has drawn.
-    void add(sDEObject* object, bool isDot, Drawing& drawing)
+    void add(sDEObject* object, Drawing& drawing)
     {
         const size_t before = candidates_.corners.size();
         nearest_.fill({HUGE_VAL, -HUGE_VAL});
         for (const Batch& batch : drawing.surfaces.batches) look(add(batch.mesh));
-        for (const Batch& batch : drawing.visible.batches) {
-            const std::span<const ClipPoint> triangles = add(batch.mesh);
-            if (isDot) look(triangles);
-        }
+        const std::uint32_t wall = endOfWall();
+        for (const Batch& batch : drawing.visible.batches) look(add(batch.mesh));
         for (const ImageQuad& padlock : drawing.visible.padlocks) add(padlock);
         for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
         drawing.clear();
         if (candidates_.corners.size() == before) return;
         candidates_.ends.push_back(candidates_.corners.size());
-        objects_.push_back({object, endOfWall(), isDot && nearest_[middle].depth == HUGE_VAL});
+        objects_.push_back({0, 0, object, wall, nearest_[middle].depth});
     }
 
     std::vector<DEGLPickInfo> hits() const
     {
         std::vector<DEGLPickInfo> found;
         for (const gl::Hit& hit : gl::select(candidates_)) {
-            const auto& [object, wall, isAside] = objects_.at(hit.candidate);
-            found.push_back({hit.zmin, hit.zmax, object, std::clamp(wall, hit.zmin, hit.zmax), isAside});
+            DEGLPickInfo& info = found.emplace_back(objects_.at(hit.candidate));
+            std::tie(info.zmin, info.zmax) = std::pair(hit.zmin, hit.zmax);
+            info.wall = std::clamp(info.wall, hit.zmin, hit.zmax);
         }
         return found;
     }
@@ -448,17 +447,12 @@ class Selection {
     };
     const Camera& camera_;
     gl::Candidates candidates_;
-    struct Candidate {
-        sDEObject* object;
-        std::uint32_t wall; // where the part ends that is seen
-        bool isAside;       // a dot beside the middle of the square
-    };
-    std::vector<Candidate> objects_;
+    std::vector<DEGLPickInfo> objects_; // without the depths of their hits
     struct Nearest {
         double depth, behind;
     };
     static constexpr size_t middle = 4;
-    std::array<Nearest, 9> nearest_; // of a surface or a dot, at the middle of the square and on its border
+    std::array<Nearest, 9> nearest_; // of one object, at the middle of the square and on its border
     const Point4 behind_;            // a short way from the viewer, in clip coordinates
     std::vector<Projected> projected_;
 };
@@ -477,7 +471,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);
         device.drawLines(shown.object, shown.stateBits);
-        selection.add(shown.object, shown.dimension == DEPointPrimitive, drawing);
+        selection.add(shown.object, drawing);
     }
     decodeSelectBuffer(selection.hits(), *request.pickVector);
 }

@@ -141,7 +141,7 @@ TEST_F(Selection, TheContextMenuShowsWhatTheClickedObjectHas)
 // Wherever the pointer is: the highlight that grows there and goes with the next event changes nothing either.
 TEST_F(Selection, AClickAndTheContextMenuTakeWhatIsHighlighted)
 {
-    const Vec corner{2, -1, 0}, town{0, 3, 1.2};
+    const Vec corner{2, -1, 0}, town{0, 3, 1.2}, tipOfAxis{0, 1, 0};
     build(L"cube_tool", {Vec{3, -4, 0}, Vec{0, -1, 0}, corner});
     addName(addPoint(corner), L"B");
     addSegment(corner, {3, 3, 0});
@@ -155,7 +155,7 @@ TEST_F(Selection, AClickAndTheContextMenuTakeWhatIsHighlighted)
         drag(start + (step - 1) / 20. * (end - start), start + step / 20. * (end - start));
 
     std::set<int> classes;
-    for (const Vec& place : {corner, town, end, 0.5 * (start + end)})
+    for (const Vec& place : {corner, town, end, 0.5 * (start + end), tipOfAxis})
         for (int y = -16; y <= 16; y += 2)
             for (int x = -8; x <= 24; x += 2) {
                 const Spot middle = spotOf(place), spot{middle.x + x, middle.y + y};

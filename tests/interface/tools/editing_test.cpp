@@ -693,6 +693,40 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
+TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
+{
+    const Vec origin{0, 0, 0}, onAxis{0, 0, 0.6}, centre{0.3, 0.4, 0}, foot{0.5, -0.4, 0};
+    const auto expectTips =
+        [&](std::initializer_list<std::tuple<const wchar_t*, std::vector<Vec>, Vec, const char*>> cases) {
+            for (const auto& [tool, clicks, place, wanted] : cases) {
+                useTool(tool);
+                for (const Vec& one : clicks) click(one);
+                move(place);
+                EXPECT_EQ(tip(), wanted) << narrow(tool) << " " << place.x << ", " << place.y << ", " << place.z;
+            }
+            useTool(L"arrow_tool");
+        };
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{3, -4, 0}, foot});
+    build(L"cube_tool", {Vec{3, -4, 0}, centre, Vec{2, -1.5, 0}});
+    expectTips({{L"arrow_tool", {}, onAxis, "this cube"},
+                {L"arrow_tool", {}, origin, "this cube"},
+                {L"arrow_tool", {}, centre, "this point"},
+                {L"free_point_in_space3", {}, onAxis, "a new point (on the face)"},
+                {L"free_point_in_space3", {}, origin, "a new point (on the face)"},
+                {L"free_point_in_space3", {}, foot, "a new point (where the line meets the plane)"},
+                {L"segment_by_two_points3", {origin}, origin, ""},
+                {L"object_image_by_axis_and_angle_rotation3", {onAxis}, onAxis, "...about this vector..."}});
+    undo(undoSteps());
+
+    build(L"triangle_by_three_points3", {Vec{2, -2, 0}, Vec{2, 2, 0}, Vec{-2, 0, 0}});
+    expectTips({{L"arrow_tool", {}, origin, "this point"}, {L"arrow_tool", {}, onAxis, "this vector"}});
+    undo(undoSteps());
+
+    build(L"sphere_by_center_and_point3", {origin, Vec{0, 2, 0}});
+    expectTips({{L"segment_by_two_points3", {}, origin, "Segment from this point..."},
+                {L"arrow_tool", {}, onAxis, "this sphere"}});
+}
+
 TEST_F(Editing, AnEquationThatIsNotTakenForASphereSaysHowOneIsWritten)
 {
     const std::string how = "A sphere is written like x^2+y^2+z^2-9, with nothing before the squares";

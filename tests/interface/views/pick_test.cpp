@@ -55,7 +55,11 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
 
 TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
 {
-    sDEObject *far = point({-1, 0, 0}), *near = point({2, 0, 0}), *polygon = wall();
+    const Vec side{0, 1, 0};
+    const auto between = [&](const Vec& place) {
+        return make(L"point_middle_of_two_points3", {place - side, place + side});
+    };
+    sDEObject *far = between({-1, 0, 0}), *near = between({2, 0, 0}), *polygon = wall();
     wall(-3);
     const std::vector<DEPickInfo> entries = pick(pixelOf({}));
     EXPECT_EQ(de::Objects({entries[0].objects[0], entries[1].objects[0]}), de::Objects({near, far}));
