@@ -55,6 +55,7 @@ bool isPlace(const DEPickInfo& entry)
 struct Hit : DEGLPickInfo {
     int dimension;
     bool isAside() const { return dimension == DEPointPrimitive && atPointer == HUGE_VAL; }
+    bool isText() const { return dimension == DETextPrimitive && atPointer != HUGE_VAL; }
     bool isPoint() const { return dimension == DEPointPrimitive && isA(DEDereference(object), point3); }
 };
 
@@ -85,6 +86,15 @@ Objects behindFigure(std::span<const Hit> hits)
         if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
     }
     return behind;
+}
+
+// A dot inside a solid under a text that stands in front of it.
+bool isUnderText(const Hit& dot, std::span<const Hit> hits)
+{
+    const auto isNearer = [&](const Hit& other) { return other.atPointer < dot.atPointer; };
+    return dot.isPoint() && std::ranges::any_of(hits, [&](const Hit& hit) { return hit.isText() && isNearer(hit); }) &&
+           std::ranges::any_of(hits,
+                               [&](const Hit& hit) { return hit.dimension == DESurfacePrimitive && isNearer(hit); });
 }
 
 // Lines and edges of the figure are meant also inside a solid, and so is the place where they meet the ground or an
@@ -224,12 +234,15 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
         }
     const Objects behind = behindFigure(hits);
-    // Who points at a dot doesn't mean the one beside it, even if that is nearer.
+    // Who points at a dot or a text doesn't mean the dot beside it, even if that is nearer.
     if (std::ranges::any_of(hits, [&](const Hit& hit) {
-            return hit.isPoint() && !hit.isAside() && hit.zmin <= occluderZ && !std::ranges::count(behind, hit.object);
+            const bool isDot =
+                hit.isPoint() && !hit.isAside() && hit.zmin <= occluderZ && !std::ranges::count(behind, hit.object);
+            return isDot || hit.isText();
         }))
         std::erase_if(hits, [](const Hit& hit) { return hit.isAside(); });
 
+    Objects underText;
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
         readValue(hit, readings);
@@ -237,6 +250,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             continue;
         // The dots of a trace are no points that could be meant.
         if (hit.dimension == DEPointPrimitive) readings.add({hit.isPoint() ? DEPickPoint : DEPickCurve}, hit);
+        if (isUnderText(hit, hits)) underText.push_back(hit.object);
         if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
@@ -250,8 +264,10 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entries.size() > capacity)
             std::erase_if(entries,
                           [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
-    std::ranges::stable_sort(
-        entries, {}, [](const DEPickInfo& entry) { return std::tuple(classOf(entry.type), entry.depth, entry.type); });
+    std::ranges::stable_sort(entries, {}, [&](const DEPickInfo& entry) {
+        const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
+        return std::tuple(classOf(isUnder ? DEPickText : entry.type), entry.depth, entry.type);
+    });
     // A tool that has no use for what is in front may take an axis behind it, but no point there.
     const auto last = std::stable_partition(entries.begin(), entries.end(),
                                             [&](const DEPickInfo& entry) { return !isBehind(entry, behind); });

@@ -436,9 +436,12 @@ class Selection {
     void add(const ImageQuad& quad)
     {
         const auto depth = static_cast<float>(quad.depth);
-        if (quad.partIn(camera_.viewport))
-            candidates_.corners.insert(candidates_.corners.end(),
-                                       {{-1, -1, depth, 1}, {1, -1, depth, 1}, {0, 1, depth, 1}});
+        const DERectRef& square = camera_.viewport;
+        if (!quad.partIn(square)) return;
+        candidates_.corners.insert(candidates_.corners.end(),
+                                   {{-1, -1, depth, 1}, {1, -1, depth, 1}, {0, 1, depth, 1}});
+        if (quad.partIn({square.x + square.width / 2, square.y + square.height / 2, 1, 1}))
+            nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
     }
 
     struct Projected {

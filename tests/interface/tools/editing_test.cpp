@@ -131,7 +131,8 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
 // A text lies on top of what is behind it. Only a point would be buried for good.
 TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
 {
-    const Vec corner{3, -2, 0}, town{0, 2, 1.5}, left{2, 0, 0}, place{3, 2, 0};
+    const Vec corner{3, -2, 0}, town{0, 2, 1.5}, left{2, 0, 0}, place{3, 2, 0}, inside{2, -3, 1};
+    sDEObject* hidden = pointAt(inside);
     sDEObject* cube = build(L"cube_tool", {Vec{3, -4, 0}, Vec{2, -3, 0}, corner});
     sDEObject* sphere = build(L"sphere_by_center_and_point3", {Vec{0, 2, 0}, Vec{0, 3.5, 0}});
     sDEObject* traced = pointAt(left);
@@ -147,7 +148,7 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
     const struct {
         Vec place;
         sDEObject* behind;
-    } cases[] = {{corner, cube}, {town, sphere}, {left, trace}, {place, traced}};
+    } cases[] = {{corner, cube}, {town, sphere}, {left, trace}, {place, traced}, {inside, hidden}};
     for (const auto& [place, behind] : cases) {
         SCOPED_TRACE(DEGetClass(behind));
         useTool(L"arrow_tool");
@@ -159,6 +160,23 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
         click(place);
         EXPECT_EQ(selection(), de::Objects{behind == traced ? traced : number});
     }
+}
+
+// A dot is also found from a little beside it, but not by who points at the name there.
+TEST_F(Editing, ATextBesideADotIsMeantAsFarAsItGoes)
+{
+    sDEObject* dot = pointAt(A);
+    useTool(L"arrow_tool");
+    Spot beside = spotOf(A);
+    const auto selected = [&] {
+        click(beside);
+        return selection();
+    };
+    while (selected() == de::Objects{dot}) ++beside.x;
+    --beside.x;
+    write(L"2", beside);
+    useTool(L"arrow_tool");
+    EXPECT_EQ(selected(), de::Objects{newest(glabel)});
 }
 
 TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
