@@ -44,6 +44,31 @@ class LabelsTest : public FreePointTest {
     static constexpr Place above{0, 0, 50};
 };
 
+// While the plane tilts, it reaches the lid, and a corner of the box goes.
+TEST_F(LabelsTest, NothingOnACutSolidLeapsWhenTheSectionGetsAnotherCorner)
+{
+    sDEObject* box = through(box_by_two_points3, {{0, 0, 0}, {6, 4, 6}});
+    const std::vector<sDEObject*> level = {freePoint(0, 0, 3), freePoint(6, 0, 3), freePoint(0, 4, 3)};
+    sDEObject* cut =
+        build(polynet_intersection_with_half_space3, {box, build(plane_by_three_points3, level), freePoint(3, 2, 0)});
+    const PickedPlace section = pickPlace(DEPickFace, {cut}, 3, 2);
+    ASSERT_EQ(section.answer, 1);
+    const Free point = makeFree(free_point_on_plane3, in_plane, section.implicit[0]);
+    EXPECT_EQ(click(point, {{3, 2, 50}, {3, 2, 3}}), 1);
+    const Label name = labelOf(cut);
+    EXPECT_EQ(name.moveTo({{6, 1.5, 50}, {6, 1.5, 3}}), 1);
+    const auto apart = [](const Place& a, const Place& b) { return std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]); };
+    Place pointBefore = at(point), nameBefore = name.at();
+    EXPECT_AT(pointBefore, 3, 2, 3);
+    for (const double end : {9., 3.})
+        for (int step = 0; step < 60; ++step) {
+            const double height = at(level[0])[2];
+            move(level[0], 0, 0, height + (end > height ? 0.1 : -0.1));
+            EXPECT_LT(apart(std::exchange(pointBefore, at(point)), at(point)), 0.12) << height;
+            EXPECT_LT(apart(std::exchange(nameBefore, name.at()), name.at()), 0.12) << height;
+        }
+}
+
 TEST_F(LabelsTest, SomePlacesFollowFromTheObject)
 {
     sDEObject *distanceMark = create(distance_mark3), *angleMark = create(angle_mark3);

@@ -109,12 +109,16 @@ int PlaceOnPlane::settle(const Support& plane)
 }
 
 // A polygon that gets a dent stops to carry the place along, and begins again when it loses the dent. What places the
-// point next must then be right. Where another part of a plane no longer reaches the place, the nearest one that it
-// covers stands in for it.
+// point next must then be right. When it gains or loses a corner, as sections do, its corners can't tell any more where
+// the place was: it stays at the point that was computed last. Where another part of a plane no longer reaches the
+// place, the nearest one that it covers stands in for it.
 int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
 {
     if (carriesPlaces(plane)) {
-        if (!carried) settle(plane);
+        int now = 0;
+        mk().MKGetNumberOfSubplaneVertices3(plane.plane, plane.subset, &now);
+        const int before = std::exchange(corners, now);
+        if (!carried || (before && before != now && moveTo(plane, point) > 0)) settle(plane);
         const int found = mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
         return found > 0 ? mk().MKGetParameterFromPlanePoint3(point, plane.plane, pos) : found;
     }
@@ -397,6 +401,7 @@ int PlaceOnEdge::pick(const Support& net, sMKPickingRay& ray)
     const LineSubset3 segment;
     if (found <= 0) return found;
     if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0) return 0;
+    mk().MKNameNetElement3(net.handle, MK_EDGE, &edge); // it may get another number in a cut solid
     return mk().MKPickPointOnLine3(line, &ray, pos);
 }
 
@@ -405,9 +410,10 @@ int PlaceOnEdge::getPoint(sDEObject*, const Support& net, sMKPoint3* point)
 {
     const Line3 line;
     const LineSubset3 segment;
-    if (mk().MKGetNetEdge3(net.handle, edge.face, edge.element, line, segment) <= 0 &&
-        mk().MKGetNetEdge3(net.handle, 0, 0, line, segment) <= 0)
-        return 0;
+    sMKNetElement now = edge;
+    const bool isFound = mk().MKFindNetElement3(net.handle, MK_EDGE, &now) > 0 &&
+                         mk().MKGetNetEdge3(net.handle, now.face, now.element, line, segment) > 0;
+    if (!isFound && mk().MKGetNetEdge3(net.handle, 0, 0, line, segment) <= 0) return 0;
     if (mk().MKProjectParameterOnLineSubset3(pos, segment, line) < 0) return -1;
     return mk().MKGetPointFromLineParameter3(pos, line, point);
 }

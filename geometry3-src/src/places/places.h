@@ -35,6 +35,7 @@ struct PlaceOnPlane {
     PlaneParameter3 pos;
     PolygonParameter3 polypos;
     bool carried = true; // polypos is right, not only pos
+    int corners = 0;     // of the polygon for which it is; 0: of the next one on which the place is computed
     Scratch<PlaneParameter3> inside;
 
     int pick(const Support& plane, sMKPickingRay& ray);
@@ -196,6 +197,7 @@ template <auto part> bool writePlace(const OwnerOf<part>& place, std::wstring& t
 }
 template <auto part> bool readPlace(OwnerOf<part>& place, const wchar_t* text)
 {
+    if constexpr (requires { place.corners; }) place.corners = 0;
     if (text) return (place.*part).read(text);
     place.*part = std::remove_cvref_t<decltype(place.*part)>();
     return true;
