@@ -88,15 +88,6 @@ Objects behindFigure(std::span<const Hit> hits)
     return behind;
 }
 
-// A dot inside a solid under a text that stands in front of it.
-bool isUnderText(const Hit& dot, std::span<const Hit> hits)
-{
-    const auto isNearer = [&](const Hit& other) { return other.atPointer < dot.atPointer; };
-    return dot.isPoint() && std::ranges::any_of(hits, [&](const Hit& hit) { return hit.isText() && isNearer(hit); }) &&
-           std::ranges::any_of(hits,
-                               [&](const Hit& hit) { return hit.dimension == DESurfacePrimitive && isNearer(hit); });
-}
-
 // Lines and edges of the figure are meant also inside a solid, and so is the place where they meet the ground or an
 // axis. A hidden face is not.
 bool isBehind(const DEPickInfo& entry, const Objects& behind)
@@ -125,6 +116,20 @@ struct Readings {
 sDEObject* inputOfLabel(sDEObject* object, int attribute)
 {
     return isA(object, glabel) ? DEGetAttributeElement(DEGetControllingRelation(object), attribute, 0) : nullptr;
+}
+
+// A dot inside a solid under a text that stands in front of it, and isn't its own name.
+bool isUnderText(const Hit& dot, std::span<const Hit> hits)
+{
+    const auto isNearer = [&](const Hit& other) { return other.atPointer < dot.atPointer; };
+    return dot.isPoint() &&
+           std::ranges::any_of(hits,
+                               [&](const Hit& hit) {
+                                   return hit.isText() && isNearer(hit) &&
+                                          inputOfLabel(hit.object, in_object) != dot.object;
+                               }) &&
+           std::ranges::any_of(hits,
+                               [&](const Hit& hit) { return hit.dimension == DESurfacePrimitive && isNearer(hit); });
 }
 
 // The object whose value lies under the pointer: one that was put into the label, or else the label's own.

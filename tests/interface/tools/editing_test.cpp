@@ -133,6 +133,9 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
 {
     const Vec corner{3, -2, 0}, town{0, 2, 1.5}, left{2, 0, 0}, place{3, 2, 0}, inside{2, -3, 1};
     sDEObject* hidden = pointAt(inside);
+    type(L"M");
+    DELabelOffset onTheDot{};
+    DEProcessMessage(newest(glabel), set_label_offset, &onTheDot);
     sDEObject* cube = build(L"cube_tool", {Vec{3, -4, 0}, Vec{2, -3, 0}, corner});
     sDEObject* sphere = build(L"sphere_by_center_and_point3", {Vec{0, 2, 0}, Vec{0, 3.5, 0}});
     sDEObject* traced = pointAt(left);
