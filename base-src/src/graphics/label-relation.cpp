@@ -360,12 +360,15 @@ void makeReadable(sDEObject* label, sDEObject* view)
     const double width = widthOf(label, ruler.get());
     std::vector<double> sides{place->x};
     if (own && own->x > 0) sides.push_back(2 * own->x - place->x - width); // towards the middle of the view is room
+    std::vector<Line> places;                                              // the nearest first
+    for (int step = 0; step < farthest; ++step)
+        for (const double x : sides)
+            for (const int way : {-1, 1}) places.push_back({x, place->y + way * step * line_distance, width});
+    // Results, which belong to no place, stand below each other.
+    if (!own) std::ranges::stable_partition(places, [&](const Line& line) { return line.y <= place->y; });
     const auto nearest = [&](const auto& suits) -> std::optional<Line> {
-        for (int step = 0; step < farthest; ++step)
-            for (const double x : sides)
-                for (const int way : {-1, 1})
-                    if (const Line line{x, place->y + way * step * line_distance, width}; suits(line)) return line;
-        return std::nullopt;
+        const auto found = std::ranges::find_if(places, suits);
+        return found != places.end() ? std::optional(*found) : std::nullopt;
     };
     std::optional<Line> best = nearest(isClear);
     if (!best) best = nearest(isFree);

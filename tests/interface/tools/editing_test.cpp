@@ -660,12 +660,12 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 
     useTool(L"expression_tool");
     std::vector<Spot> results;
-    for (const wchar_t* formula : {L"1+1", L"1+2"}) {
+    for (const wchar_t* formula : {L"1+1", L"1+2", L"1+3", L"1+4"}) {
         typeFormula(formula);
         key(DEReturnKey);
         results.push_back(spotOfLabel(newest(glabel)));
     }
-    EXPECT_NEAR(results[1].y, results[0].y + 0.5 * resolution, 5);
+    for (size_t i = 1; i < results.size(); ++i) EXPECT_NEAR(results[i].y, results[i - 1].y + 0.5 * resolution, 5);
 }
 
 // Such as the ground behind it, or a new point that only seems to be the one that was clicked.
