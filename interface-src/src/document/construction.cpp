@@ -127,17 +127,19 @@ void storeSeen(const Document& document)
 void Document::chooseLabelTarget(bool isComplete)
 {
     labelTarget = inputs.empty() || hasMissed ? nullptr : inputs.back();
+    bool isForCorner = false;
     if (isComplete) {
         const ToolState before = toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{};
         sDEObject* result = newest(*this, gobject);
         labelTarget = newestDot(*this, before);
-        if (!labelTarget) labelTarget = newest(*this, point3);
+        isForCorner = !labelTarget && wasCornerClicked(result);
+        if (!labelTarget && !isForCorner) labelTarget = newest(*this, point3);
         // Who has named the points on the way goes on with what was built from them. A number is newer than the points
         // between which it was measured, but for one that came with it.
         const bool isCaption = isA(result, glabel) && !newest(*this, point3, before.createdCount);
         if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
     }
-    nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget)};
+    nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget), .isForCorner = isForCorner};
 }
 
 bool Document::previewsDot() const

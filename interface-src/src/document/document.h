@@ -228,7 +228,9 @@ struct DE_EXPORT Document : Uncopied {
     // A click on a corner takes the figure, and counts as one on the corner's very place. There the first letter finds
     // or makes the point that it names.
     void aimLastClickAt(sDEObject* corner);
+    bool wasCornerClicked(sDEObject* figure);
     sDEObject* takeClickedCorner(sDEObject* figure); // null after a click elsewhere
+    DEPickInfo findClickedCorner(sDEObject* figure); // with new objects for it
 
     DEPickVector lastPickVector{}; // the ray of the last click, without entries
     sDEObject* manipulatorOwner = nullptr;

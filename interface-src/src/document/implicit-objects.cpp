@@ -233,20 +233,35 @@ void Document::aimLastClickAt(sDEObject* corner)
     std::ranges::copy(std::array{origin.x, origin.y, origin.z}, lastPickVector.origin);
 }
 
-sDEObject* Document::takeClickedCorner(sDEObject* figure)
+DEPickInfo Document::findClickedCorner(sDEObject* figure)
 {
     constexpr double exactly = 1e-6;
     DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
     DEPickVector ray = lastPickVector;
     ray.count = ray.capacity = 1;
     ray.entries = &corner;
-    if (!figure || !ray.rayValid || !isA(getActiveView(), gview3) || !createImplicitObjects(ray, 0)) return nullptr;
+    if (!figure || !ray.rayValid || !isA(getActiveView(), gview3) || !createImplicitObjects(ray, 0)) return {};
+    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
+    if (!place || length(aside(ray, *place)) > exactly) destroyImplicitObjects(corner);
+    return corner;
+}
+
+bool Document::wasCornerClicked(sDEObject* figure)
+{
+    DEPickInfo corner = findClickedCorner(figure);
+    const bool isFound = corner.implicit[0];
+    if (isFound) destroyImplicitObjects(corner);
+    return isFound;
+}
+
+sDEObject* Document::takeClickedCorner(sDEObject* figure)
+{
+    DEPickInfo corner = findClickedCorner(figure);
     sDEObject* point = corner.implicit[0];
-    const std::optional<Vec> place = placeOfPoint(point);
-    sDEObject* existing = nullptr;
-    if (!place || length(aside(ray, *place)) > exactly || (existing = findExistingDouble(point))) {
+    if (!point) return nullptr;
+    if (sDEObject* existing = findExistingDouble(point)) {
         destroyImplicitObjects(corner);
-        if (existing) bringIntoSight(existing);
+        bringIntoSight(existing);
         return existing;
     }
     putOnVisibleLayer(point);

@@ -42,6 +42,10 @@ int typeName(Document& document, const DEKeyEvent& key)
         document.chooseLabelTarget(false);
         if (waitsForClick(document, key)) return DEInputTaken;
     }
+    if (document.nameEdit.isForCorner && beginsName(key)) {
+        document.labelTarget = document.takeClickedCorner(document.labelTarget);
+        document.nameEdit = {};
+    }
     sDEObject* named = document.labelTarget;
     if (!named) return DEInputNotTaken;
     const bool isInProgress = std::ranges::count(document.created, named);

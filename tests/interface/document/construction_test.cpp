@@ -795,6 +795,10 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}}, last{3, -4, 0}, onGround{-2, 2, 0}, turned{-3, 2, 0};
     for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
         sDEObject* figure = build(tool, {onGround, Vec{2, -3, 0}, corners[0]});
+        type(L"A"); // the dot that was clicked last
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), corners[0]));
+        undo();
+        EXPECT_TRUE(all(glabel).empty());
         useTool(L"arrow_tool");
         for (const Vec& corner : corners) {
             const int steps = undoSteps();
