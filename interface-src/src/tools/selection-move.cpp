@@ -65,6 +65,31 @@ bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints
     return DEProcessMessage(relation, get_free_translate_roots, &request) == 1;
 }
 
+// Adds the points without which something that the objects are built on would be bent, such as the end of the vector
+// along a prism that begins at a corner of its base.
+void addHalfMoved(SelectionMove::Selection objects, Objects& roots)
+{
+    ObjectSet basis(objects);
+    DEExtendSetToInputs(basis, true, nullptr);
+    for (sDEObject* object : objects) basis.remove(object);
+    const Objects parts = basis.objects();
+    for (bool isWhole = roots.empty(); !isWhole;) {
+        const ObjectSet moving = withOutputs(roots);
+        const size_t count = roots.size();
+        for (sDEObject* part : parts) {
+            Objects own;
+            if (!moving.contains(part) || !isA(part, gobject) || !addRoots(DEGetControllingRelation(part), own, {}))
+                continue;
+            std::ranges::copy_if(own, std::back_inserter(roots), [&](sDEObject* point) {
+                DEQueryFreeTranslate freedom{};
+                return !moving.contains(point) && !std::ranges::count(roots, point) && !hasState(point, DELocked) &&
+                       askRelation(point, query_free_translate, &freedom) == 1;
+            });
+        }
+        isWhole = roots.size() == count;
+    }
+}
+
 Roots getTranslationRoots(SelectionMove::Selection objects)
 {
     Objects named;
@@ -87,6 +112,7 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
     // What stands on another root follows it by itself.
     const ObjectSet following = withOutputs(users);
     std::erase_if(roots, [&](sDEObject* root) { return following.contains(root); });
+    addHalfMoved(objects, roots);
     return {roots, constraints.objects()};
 }
 

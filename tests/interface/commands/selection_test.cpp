@@ -481,6 +481,8 @@ TEST_F(Selection, ASolidShowsAgainWhenTheLastOfItsPartsGoes)
     };
     using Ids = std::vector<int>;
     const int cube = DEGetID(build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3));
+    useTool(L"arrow_tool");
+    click(inSolid);
     type(L"K");
     const auto isNameShown = [&] {
         return DEGetAttributeElement(de::getNameLabel(withID(cube)), graphic_layers, 0) == rep().getVisibleLayer();

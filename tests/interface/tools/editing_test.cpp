@@ -83,6 +83,26 @@ TEST_F(Editing, WithAllSelectedADragMovesAllThatCanMove)
     EXPECT_NEAR(after.y - before.y, to.y - from.y, 2);
 }
 
+// The vector along it begins at a corner of its base, and would be bent.
+TEST_F(Editing, APrismIsDraggedAsAWhole)
+{
+    const Vec top = 0.5 * (A + B) + Vec{0, 0, 2}, end = A + Vec{-3, 0, 0};
+    useTool(L"triangle_by_three_points3");
+    click(A);
+    click(B);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    build(L"vector_by_two_points3", {A, end});
+    sDEObject* far = newest(point3);
+    const Vec before = placeOf(far);
+    build(L"polynet_product_of_subplane_and_vector3", {0.5 * (middle + top), 0.5 * (A + end)});
+    useTool(L"arrow_tool");
+    const std::wstring solid = drawingOf(newest(polynet3));
+    drag(0.5 * (middle + top), 0.5 * (middle + top) + way);
+    EXPECT_NE(drawingOf(newest(polynet3)), solid);
+    EXPECT_TRUE(isAt(far, before + way, 0.25));
+}
+
 TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
 {
     sDEObject *a = pointAt(A), *b = pointAt(B);
