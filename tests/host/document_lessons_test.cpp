@@ -156,6 +156,7 @@ TEST_F(DocumentLesson, HistoryReplayPagesAndViews)
     sDEObject* topView = newest(gview3);
     const QRectF inserted = placeOnPage(topView);
     const double pixelsPerCentimetre = boxOf(topView).width() / inserted.width();
+    click(boxOf(topView).topLeft().toPoint() + QPoint(1, 20)); // by its border
     const QPoint middle = boxOf(topView).center().toPoint();
     drag(middle, middle + QPoint(0, 130));
     EXPECT_NEAR(placeOnPage(topView).y() - inserted.y(), 130 / pixelsPerCentimetre, 0.5);

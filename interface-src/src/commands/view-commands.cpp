@@ -74,6 +74,7 @@ int addView(Document& document, sDEObject* preset)
     if (!copyLayoutObjectsToClipboard(DEGetOwner(preset), partsOf(preset), scratch.get()) ||
         !pasteLayoutFromClipboard(document.object, target, scratch.get(), -1, -1, &added))
         return 0;
+    clearDocumentSet(document.object, DELayoutSelectionSet); // or the first drag in it would take the view
     document.scrollLayout(added, DEScrollToNewObject);
     return finish(document);
 }

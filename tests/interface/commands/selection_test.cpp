@@ -189,7 +189,8 @@ TEST_F(Selection, TheContextMenuOfAnObjectIsNotThatOfTheSelectedView)
     sDEObject* old = activeView();
     run(L"document_insert_default_view");
     sDEObject* added = activeView();
-    ASSERT_EQ(documentSet(doc, DELayoutSelectionSet), Objects{added});
+    EXPECT_EQ(documentSet(doc, DELayoutSelectionSet), Objects()) << "the first drag in it is for the figure";
+    insertInDocumentSet(doc, DELayoutSelectionSet, added);
     DEViewValues aside{3, 3, 1, 20, 0};
     DEProcessMessage(added, set_view_values, &aside);
     rep().setActiveView(old);
