@@ -3,6 +3,7 @@
 
 #include "document/document.h"
 #include "drawing/gl.h"
+#include "drawing/workspace.h"
 #include "zyvde-class.h"
 #include "zyvde-commands.h"
 #include "zyvde-document.h"
@@ -180,9 +181,12 @@ void printTextsOf(const DEPrintContext& job, const DEBoxHierarchy& paper)
         if (!isA(box, tview) || DEProcessMessage(box, get_tview_info, &info) <= 0) continue;
         sTKHandle* handle = getTextHandle(info.text);
         if (!handle) continue;
+        TKSetFont(job.init.textDevice, &info.defaultFont, job.layout.scale, nullptr);
+        int across = static_cast<int>(std::lround(scaleX * info.values.width)), down = 0;
+        TKGetTextBoundingRect(handle, job.init.textDevice, &across, &down);
+        keepOnPage(info.values, across / scaleX, paper.width / scaleX);
         const int left = static_cast<int>(paper.x + scaleX * info.values.x);
         const int top = static_cast<int>(paper.y + scaleY * info.values.y);
-        TKSetFont(job.init.textDevice, &info.defaultFont, job.layout.scale, nullptr);
         TKRenderText(handle, job.init.textDevice, left, top, left, top,
                      static_cast<int>(std::lround(scaleX * info.values.width)),
                      static_cast<int>(std::lround(scaleY * info.values.height)), false);

@@ -5,6 +5,7 @@
 #include "sheet.h"
 #include "views/elements.h"
 #include "workspace.h"
+#include "zyvde-document.h"
 
 using namespace names;
 
@@ -34,29 +35,58 @@ int wholePixels(double pixels)
 
 // ---------------------------------------------------------------------------------------------- painting
 
+struct Pixels {
+    int across, down;
+};
+
+std::optional<Pixels> measure(sTKHandle* text, const DEFontInfo& font, double zoom, int width)
+{
+    Pixels lines{width, 0};
+    const TextDevice ruler(TKCreateBitmapDevice(32, 32, nullptr));
+    if (!ruler || TKSetFont(ruler.get(), &font, zoom, nullptr) < 0 ||
+        TKGetTextBoundingRect(text, ruler.get(), &lines.across, &lines.down) < 0)
+        return std::nullopt;
+    return lines;
+}
+
+// As it is seen.
+std::optional<Pixels> layOut(TextBox& box)
+{
+    const auto lines = [&] {
+        return measure(box.text, box.info.defaultFont, box.request.zoom,
+                       wholePixels(box.scaleX * box.info.values.width));
+    };
+    const std::optional<Pixels> whole = lines();
+    const bool isOnPage = isA(box.request.node->object, page);
+    if (!whole || !isOnPage ||
+        !keepOnPage(box.info.values, whole->across / box.scaleX, box.request.node->width / box.scaleX))
+        return whole;
+    return lines();
+}
+
 std::optional<ImageQuad> fitToText(TextBox& box)
 {
-    const int given = wholePixels(box.scaleX * box.info.values.width);
-    int across = given, down = 0;
-    const TextDevice ruler(TKCreateBitmapDevice(32, 32, nullptr));
-    if (!ruler || TKSetFont(ruler.get(), &box.info.defaultFont, box.request.zoom, nullptr) < 0 ||
-        TKGetTextBoundingRect(box.text, ruler.get(), &across, &down) < 0)
-        return std::nullopt;
-    across = std::max(across, given);
+    DEWidgetValues place = box.info.values;
+    const std::optional<Pixels> lines = layOut(box);
+    if (!lines) return std::nullopt;
+    const int across = std::max(lines->across, wholePixels(box.scaleX * box.info.values.width));
 
     // Pixels round differently at every zoom, and merely looking at a document must not change it.
-    const auto update = [](double& stored, int pixels, double scale) {
-        if (std::fabs(pixels / scale - stored) > std::max(2 / scale, 0.06)) stored = pixels / scale;
+    const auto update = [](double& stored, double seen, double scale) {
+        if (std::fabs(seen - stored) > std::max(2 / scale, 0.06)) stored = seen;
     };
-    DEWidgetValues& place = box.info.values;
     const double before = place.height;
-    update(place.width, across, box.scaleX);
-    update(place.height, down, box.scaleY);
-    // Nobody could see what is written below the end of the page.
-    if (place.height > before && TKIsInEdit(box.text) > 0)
-        place.y = std::max(std::min(place.y, box.request.node->height / box.scaleY - place.height), 0.);
+    update(place.width, std::max(across / box.scaleX, place.width), box.scaleX);
+    update(place.height, lines->down / box.scaleY, box.scaleY);
+    if (TKIsInEdit(box.text) > 0) {
+        update(place.x, box.info.values.x, box.scaleX);
+        // Nobody could see what is written below the end of the page.
+        if (place.height > before)
+            place.y = std::max(std::min(place.y, box.request.node->height / box.scaleY - place.height), 0.);
+    }
     setRectangle(box.object, place);
-    return ImageQuad{box.left(), box.top() - down, double(across), double(down)};
+    box.info.values.y = place.y;
+    return ImageQuad{box.left(), box.top() - lines->down, double(across), double(lines->down)};
 }
 
 void addFrame(const TextBox& box, const ImageQuad& place, Canvas& canvas)
@@ -137,6 +167,30 @@ void pick(const TextBox& box, DEPickVector& entries)
 
 } // namespace
 
+bool keepOnPage(DEWidgetValues& box, double words, double pageWidth)
+{
+    if (box.x + box.width <= pageWidth) return false;
+    box.x = std::max(std::min(box.x, pageWidth - words), 0.);
+    box.width = std::min(box.width, pageWidth - box.x);
+    return true;
+}
+
+double widthOfWords(sDEObject* object)
+{
+    const double width = rectangleOf(object)->width;
+    DETViewInfo info{};
+    sTKHandle* text = nullptr;
+    DEObjectLayoutInWindow window{};
+    window.object = DEGetOwner(object);
+    if (DEProcessMessage(object, get_tview_info, &info) <= 0 ||
+        DEProcessMessage(info.text, get_text_handle, &text) != 1 ||
+        DEProcessMessage(window.object, get_object_layout_in_window, &window) != 1)
+        return width;
+    const std::optional<Pixels> lines =
+        measure(text, info.defaultFont, window.zoom, wholePixels(width / window.scaleX));
+    return lines ? std::min(lines->across * window.scaleX, width) : width;
+}
+
 bool renderTView(sDEObject* object, const DEGLRenderView& request)
 {
     TextBox box{object, request};
@@ -144,7 +198,10 @@ bool renderTView(sDEObject* object, const DEGLRenderView& request)
         DEProcessMessage(box.info.text, get_text_handle, &box.text) != 1)
         return false;
     // Without a front end there are no texts, and a box can only be picked.
-    if (request.pickVector) pick(box, *request.pickVector);
+    if (request.pickVector) {
+        if (box.text) layOut(box);
+        pick(box, *request.pickVector);
+    }
     return request.pickVector || !box.text || paint(box);
 }
 

@@ -18,5 +18,10 @@ bool renderGNetView3(sDEObject* view, sDEObject* net, const DEGLRenderView& requ
 // A net is shown at its true size. Enlarges a page on which it would be cut off.
 void enlargeToNet(sDEObject* net, double& width, double& height);
 bool renderTView(sDEObject* view, const DEGLRenderView& request);
+// How far the words of a text box reach from its left side, in centimetres. Only they have to stay on the page.
+double widthOfWords(sDEObject* box);
+// A box that is wider than its words is seen up to the end of its page, and further left when a value in it has grown.
+// Answers whether that makes a difference.
+bool keepOnPage(DEWidgetValues& box, double widthOfWords, double pageWidth);
 
 } // namespace de

@@ -2,6 +2,7 @@
 
 #include "copy-paste.h"
 
+#include "drawing/workspace.h"
 #include "zyvde-document.h"
 #include "zyvde-views.h"
 
@@ -65,7 +66,7 @@ int moveWidgetInPage(sDEObject* document, sDEObject* moved, sDEObject* target, d
     values.x = left;
     values.y = top;
     if (DEPageInfo paper{}; DEProcessMessage(target, get_page_info, &paper) == 1) {
-        values.x = std::max(std::min(left, paper.width - values.width), 0.0);
+        values.x = std::max(std::min(left, paper.width - widthOfWords(moved)), 0.0);
         values.y = std::max(std::min(top, paper.height - values.height), 0.0);
     }
     if (snap) snapToGrid(document, values);

@@ -12,6 +12,8 @@
 
 #include "tool.h"
 
+#include "drawing/workspace.h"
+
 #include "zyvde-views.h"
 
 #include <algorithm>
@@ -354,7 +356,7 @@ Room roomOf(sDEObject* object)
         DEProcessMessage(object, get_widget_values, &box);
         if (DEProcessMessage(DEGetFirstMatchingObserver(object, DEOutputOf, page), get_page_info, &sheet) != 1)
             return {};
-        return {box.x, sheet.width - box.x - box.width, box.y, sheet.height - box.y - box.height};
+        return {box.x, sheet.width - box.x - widthOfWords(object), box.y, sheet.height - box.y - box.height};
     }
     constexpr double width = 1, height = 0.6; // that can be seen of any label
     DELabelOffset place{};
@@ -471,7 +473,7 @@ bool SelectionMove::hang(Selection objects, const DEInputEvent& event, Manner ma
         int origin[2] = {};
         if (DEProcessMessage(DEGetOwner(widget), get_object_layout_in_window, &layout) != 1) continue;
         DEProcessMessage(DEGetOwner(widget), map_picked_coord_in_window, origin);
-        add((layout.x - origin[0] + (manner == Written ? 0 : layout.width / 2)) * event.unitsPerPixelX,
+        add((layout.x - origin[0]) * event.unitsPerPixelX + (manner == Written ? 0 : widthOfWords(widget) / 2),
             (layout.y - origin[1] + layout.height / 2) * event.unitsPerPixelY);
     }
     for (sDEObject* label : only(objects, isLabelInView)) {

@@ -289,6 +289,46 @@ TEST_F(Editors, ATextGrowsUpwardsAtTheEndOfItsPage)
     EXPECT_LE(boxOf(box()).bottom(), boxOf(page).bottom() + 2);
 }
 
+TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
+{
+    sDEObject* page = de::askObject(document(), get_active_page);
+    command(L"document_scale_1_2_menu");
+    const QPoint border(int(boxOf(page).right()), int(boxOf(page).center().y()) - 60);
+    ASSERT_TRUE(area()->rect().contains(border));
+    const auto leftOfBorder = [&] { return border.x() - boxOf(box()).left(); };
+    const auto widthOf = [&] {
+        DEWidgetValues place{};
+        DEProcessMessage(box(), get_widget_values, &place);
+        return place.width;
+    };
+    command(L"normal_text_view_menu");
+    const double width = widthOf();
+    click(border - QPoint(90, 0));
+    type("words");
+    EXPECT_NEAR(leftOfBorder(), 90, 3);
+    key(Qt::Key_Escape);
+    const auto dragBy = [&](int way) {
+        const QPoint words = boxOf(box()).topLeft().toPoint() + QPoint(6, 6);
+        drag(words, words + QPoint(way, 0));
+    };
+    dragBy(40);
+    EXPECT_NEAR(leftOfBorder(), 50, 3);
+    dragBy(42);
+    EXPECT_NEAR(leftOfBorder(), 24, 6) << "the words end at the border";
+
+    click(boxOf(box()).topLeft().toPoint() + QPoint(14, 6)); // beside the border of the view
+    command(L"edit_copy_menu");
+    command(L"edit_paste_menu");
+    click(border - QPoint(50, 30));
+    EXPECT_NEAR(leftOfBorder(), 62, 4) << "their middle is at the pointer";
+
+    click(boxOf(box()).topLeft().toPoint() + QPoint(6, 6));
+    ASSERT_TRUE(editor());
+    type(" centimetres and more than a line of the box can hold");
+    EXPECT_NEAR(leftOfBorder(), boxOf(box()).width(), 12) << "what is written pushes it to the left";
+    EXPECT_DOUBLE_EQ(widthOf(), width);
+}
+
 TEST_F(Editors, TheSidesOfTheTextMakeItWider)
 {
     beginText();

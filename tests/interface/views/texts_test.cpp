@@ -238,6 +238,17 @@ TEST_F(TextsTest, ATextViewGrowsToItsTextAndLiesOverTheView)
     EXPECT_EQ(placeOfBox(box).width, 2);
 }
 
+TEST_F(TextsTest, ATextThatHasGrownAtTheEndOfThePageIsSeenAsAWhole)
+{
+    context.reset();
+    const DEWidgetValues place{6, 0.4, 20, 4};
+    sDEObject* box = textView(place, L"0123456789");
+    de::setElement(box, background_color, named(L"yellow"));
+    EXPECT_EQ(extentOf(draw(), {0xf2, 0xcb, 0x1d, 255}), (std::array{780, 188, 80, 8}));
+    EXPECT_EQ(pickOnPage(onPage(19.2, 4.2)).size(), 2u);
+    EXPECT_EQ(placeOfBox(box), place);
+}
+
 TEST_F(TextsTest, TextViewsArePickedFromTheTopAndBeforeTheView)
 {
     context.reset();
