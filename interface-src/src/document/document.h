@@ -222,7 +222,8 @@ struct DE_EXPORT Document : Uncopied {
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
-    sDEObject* findExistingDouble(sDEObject* candidate);
+    // What a tool has made has no double that only carries another figure, and would take it along when it is deleted.
+    sDEObject* findExistingDouble(sDEObject* candidate, bool isResult = false);
 
     bool isUnderPointer(sDEObject* one, const DEInputEvent& event); // also one that is not in the picture yet
     // A click on a corner takes the figure, and counts as one on the corner's very place. There the first letter finds

@@ -66,7 +66,7 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
     return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
 }
 
-sDEObject* Document::findExistingDouble(sDEObject* candidate)
+sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
 {
     // The pointer is mostly over a place for a free point, and no other point goes wherever that one does.
     if (!candidate || isFreePoint(candidate)) return nullptr;
@@ -74,9 +74,12 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate)
     const bool isPiece = isA(candidate, subline3) || isA(candidate, subplane3);
     // Whose label was deleted while something needs the number. A new measure has one.
     const auto isBareNumber = [](sDEObject* one) { return isA(one, real) && !getFirstContainingLabel(one); };
+    // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.
+    const size_t leastMadeTogether = isResult ? 2 : 1;
     for (sDEObject* other : membersOf(object, DEGetClass(candidate))) {
         if (other == candidate || !DEGetID(other) || !isDefined(other) || hasState(other, DENoPicking)) continue;
-        if (hasState(other, DENoDisplay) && !DEGetControllingRelation(other)) continue;
+        if (hasState(other, DENoDisplay) && outputsOf(DEGetControllingRelation(other)).size() < leastMadeTogether)
+            continue;
         if (DEProcessMessage(candidate, does_belong_to, other) == 1 &&
             (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
             std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber))

@@ -497,13 +497,22 @@ class Turn {
         document_.setTooltip(tip_);
     }
 
-    // Who clicks where two lines meet doesn't know that their point was hidden or deleted. The edge or corner of a
-    // single figure is seen well enough in that figure, unless it takes the place of a point.
+    // Only a crossing is pointed at itself. A corner, an edge or a plane is found through the figure in which it lies.
+    static bool isCrossing(sDEObject* object)
+    {
+        const auto dimensionOf = [](sDEObject* one) {
+            return DEProcessMessage(DEDereference(one), get_primitive_dimension, nullptr);
+        };
+        const auto passesThrough = [&](sDEObject* input) { return dimensionOf(input) > dimensionOf(object); };
+        const Objects inputs = inputsOf(DEGetControllingRelation(object));
+        return inputs.size() > 1 && std::ranges::all_of(inputs, passesThrough);
+    }
+
+    // Who clicks where two lines meet doesn't know that their point was hidden or deleted.
     void showInputs()
     {
         for (sDEObject* input : Objects(document_.inputs))
-            if (isA(input, gobject) && !document_.isInSight(input) &&
-                (input == successor_ || inputsOf(DEGetControllingRelation(input)).size() > 1))
+            if (isA(input, gobject) && !document_.isInSight(input) && (input == successor_ || isCrossing(input)))
                 document_.bringIntoSight(input);
     }
 

@@ -43,7 +43,7 @@ void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
     Objects found = std::exchange(attempt.placed, {});
     const size_t placed = found.size();
     for (sDEObject* object : attempt.created) {
-        sDEObject* existing = isDefined(object) ? document->findExistingDouble(object) : nullptr;
+        sDEObject* existing = isDefined(object) ? document->findExistingDouble(object, true) : nullptr;
         // A number is seen, and named, by its label.
         if (existing && !isA(existing, gobject)) existing = getFirstContainingLabel(existing);
         if (existing && (!isPreview || document->isInSight(existing))) found.push_back(existing);

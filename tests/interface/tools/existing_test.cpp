@@ -49,6 +49,51 @@ TEST_F(Existing, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
     }
 }
 
+// The fourth corner of a wall lies on a plane that nobody has drawn.
+TEST_F(Existing, ThePlaneOfAWallIsNeitherShownByToolsNorTakenByDelete)
+{
+    const Vec left{-2, -3, 0}, right{-2, 3, 0}, top{-2, 3, 3}, onWall{-2, -1, 2}, foot{2, 0, 0};
+    useTool(L"polygon_by_n_coplanar_points3");
+    click(left);
+    click(right);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    click(Vec{-2, -3, 3});
+    key(DEReturnKey);
+    sDEObject* wall = newest(subplane3);
+    build(L"segment_by_two_points3", {foot, Vec{-2, 1, 1}});
+    const auto planesInSight = [&] {
+        return std::ranges::count_if(all(plane3), [&](sDEObject* one) { return rep().isInSight(one); });
+    };
+    ASSERT_EQ(all(plane3).size(), 2u);
+    ASSERT_EQ(planesInSight(), 1);
+
+    struct Case {
+        std::wstring tool;
+        std::vector<Vec> places;
+        int result, shown;
+    };
+    for (const auto& [tool, places, result, shown] :
+         {Case{L"angle_by_line_and_plane3", {onWall, {0, 0.5, 0.5}}, glabel, 0},
+          Case{L"line_perpendicular_to_plane_by_point3", {onWall, foot}, line3, 0},
+          Case{L"plane_parallel_to_plane_by_point3", {onWall, foot}, plane3, 1},
+          Case{L"object_image_by_plane_reflection3", {onWall, foot}, point3, 0},
+          Case{L"plane_by_three_points3", {left, right, top}, plane3, 1},
+          Case{L"segment_by_two_points3", {left, right}, subline3, 0}}) {
+        SCOPED_TRACE(narrow(tool));
+        const de::Objects before = all();
+        useTool(tool);
+        for (const Vec& place : places) click(place);
+        leave();
+        sDEObject* made = newest(result);
+        EXPECT_FALSE(std::ranges::count(before, made));
+        EXPECT_EQ(planesInSight(), 1 + shown);
+        de::deleteObject(made);
+        EXPECT_EQ(all(subplane3), de::Objects{wall});
+        EXPECT_EQ(planesInSight(), 1);
+    }
+}
+
 TEST_F(Existing, TheHiddenGroundStillCarriesSolidsAndCircles)
 {
     hide(ground());
