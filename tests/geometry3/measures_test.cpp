@@ -314,6 +314,45 @@ TEST_F(MeasuresTest, MarkAngles)
     EXPECT_FALSE(de::isDefined(slopeMark)); // they don't meet in a point
 }
 
+// Where the segment is, whichever way its plane looks. On a whole line it stays on its side when the plane turns over.
+TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
+{
+    sDEObject *a = freePoint(1, 0, -1), *b = freePoint(3, 0, -3), *mark = create(angle_mark3);
+    const auto heightOf = [](sDEObject* one) {
+        DEAngleMark3Info info{};
+        EXPECT_EQ(DEProcessMessage(one, get_angle_mark3_info, &info), 1);
+        return info.lastPoint[2];
+    };
+    const auto heightOn = [&](sDEObject* line, sDEObject* plane) {
+        measured(angle_by_line_and_plane3, {{in_line, {line}}, {in_plane, {plane}}}, out_angle_mark, mark);
+        return heightOf(mark);
+    };
+    const auto lineOf = [&](sDEObject* part) {
+        const bool isVector = de::isA(part, vector3);
+        sDEObject *maker = create(isVector ? line_of_vector3 : line_of_subline3), *line = create(line3);
+        EXPECT_EQ(set(maker, isVector ? in_vector : in_subline, {part}), 1);
+        EXPECT_EQ(set(maker, out_line, {line}), 1);
+        compute({maker, line});
+        return line;
+    };
+    const double below = -std::numbers::sqrt2 / 2, above = -below;
+    for (const wchar_t* side : {L"(0,0,1,0)", L"(0,0,-1,0)"}) {
+        sDEObject* plane = make(plane3, side);
+        for (const auto& [from, to] : {std::pair(a, b), {b, a}}) {
+            EXPECT_NEAR(heightOn(lineOf(build(vector_by_two_points3, {from, to})), plane), below, 1e-9);
+            EXPECT_NEAR(heightOn(lineOf(build(segment_by_two_points3, {from, to})), plane), below, 1e-9);
+            EXPECT_NEAR(heightOn(lineOf(build(ray_by_two_points3, {from, to})), plane), from == a ? below : above,
+                        1e-9);
+        }
+    }
+
+    sDEObject* corner = freePoint(0, 5, 0);
+    sDEObject* plane = build(plane_by_three_points3, {freePoint(0, 0, 0), freePoint(5, 0, 0), corner});
+    const double before = heightOn(build(line_by_two_points3, {a, b}), plane);
+    move(corner, 0, -5, 0);
+    EXPECT_NEAR(heightOf(mark), before, 1e-9);
+}
+
 TEST_F(MeasuresTest, MarkDistancesBetweenTheNearestPoints)
 {
     sDEObject *p = freePoint(1, 3, 0), *end = freePoint(4, 0, 0), *mark = create(distance_mark3);

@@ -1,8 +1,7 @@
 // Angles between the sides of a corner, between a line and a plane, and of an arc, in degrees. A mark in the figure
 // shows where the first two were measured.
 
-#include "frame/construction.h"
-#include "places/vectors.h"
+#include "constructions/orientation.h"
 
 using namespace names;
 
@@ -70,27 +69,52 @@ bool markCorner(DEAngleMark3Info& mark, std::span<sMKPoint3*> points, double ang
     return middle && setMark(mark, isRight, *vertex, radius * *line, radius * *middle, -radius * *line);
 }
 
-// Between the line and its shadow on the plane.
-bool markSlope(DEAngleMark3Info& mark, sMKLine3* line, sMKPlane3* plane, sMKPoint3* meeting)
+// The way along the line on which the mark stood last.
+struct MarkedWay {
+    Vec way;
+};
+
+} // namespace
+
+template <> inline constexpr bool isWorkingValue<MarkedWay> = true;
+
+namespace {
+
+// Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line.
+int sideOfPart(sDEObject* line, const Vec& along, const Vec& vertex, sMKPoint3* middle)
 {
-    double l[6], p[4];
-    if (mk().MKGetPointByLineAndPlane3(plane, line, meeting) != 1 || mk().MKGetLineDoubleCoordinates3(line, l) < 0 ||
-        mk().MKGetPlaneDoubleCoordinates3(plane, p) < 0)
-        return false;
-    const auto vertex = placeOf(meeting), along = direction(vec(l)), normal = direction(vec(p));
+    sDEObject* relation = DEGetControllingRelation(line);
+    const int part = isA<line_of_subline3>(relation) ? in_subline : isA<line_of_vector3>(relation) ? in_vector : 0;
+    DESubline3Info info{};
+    if (!part || !getSubline3Info(inputOf(relation, {part, 0}), &info)) return 0;
+    if (info.type == DERay) return 1;
+    if (mk().MKGetIsobarycenterOfSubline3(info.line, info.subset, middle) <= 0) return 0;
+    const auto place = placeOf(middle);
+    return !place ? 0 : dot(*place - vertex, along) < 0 ? -1 : 1;
+}
+
+// Between the line and its shadow on the plane, on the side of a segment. A whole line has its mark where it was
+// before, since a plane turns over with its figure, and at first on the side to which the plane looks.
+bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting, MarkedWay& last)
+{
+    sMKLine3* handle = getMKLine3(line);
+    if (mk().MKGetPointByLineAndPlane3(plane, handle, meeting) != 1) return false;
+    const auto vertex = placeOf(meeting), along = direction(directionOf(handle)), normal = direction(normalOf(plane));
     if (!vertex || !along || !normal) return false;
-    const double height = dot(*along, *normal);
-    const Vec up = height < 0 ? -1 * *along : *along;
-    auto shadow = direction(up - std::fabs(height) * *normal);
+    double side = sideOfPart(line, *along, *vertex, meeting);
+    if (side == 0) side = dot(*along, last.way);
+    if (side == 0) side = dot(*along, *normal);
+    const Vec way = last.way = side < 0 ? -1 * *along : *along;
+    auto shadow = direction(way - dot(way, *normal) * *normal);
     const bool isRight = !shadow;
     if (isRight) {
-        const Coordinates n{normal->x, normal->y, normal->z};
-        const int i = largestOf(n);
-        shadow = turned(n, (i + 1) % 3, i);
+        const Coordinates upright{way.x, way.y, way.z};
+        const int i = largestOf(upright);
+        shadow = turned(upright, (i + 1) % 3, i);
         if (!shadow) return false;
     }
-    const Vec sum = *shadow + up;
-    return setMark(mark, isRight, *vertex, *shadow, direction(sum).value_or(sum), up);
+    const Vec sum = *shadow + way;
+    return setMark(mark, isRight, *vertex, *shadow, direction(sum).value_or(sum), way);
 }
 
 // ---------------------------------------------------------------------------------------------- angles
@@ -106,12 +130,12 @@ int betweenPoints(std::span<sMKPoint3*> points, Number& angle, DEAngleMark3Info&
     return 1;
 }
 
-int betweenLineAndPlane(sMKLine3* line, sMKPlane3* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
-                        Point3& meeting)
+int betweenLineAndPlane(sDEObject* line, sMKPlane3* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
+                        Point3& place, MarkedWay& last)
 {
-    if (mk().MKGetAngleByLineAndPlane3(line, plane, 1, angle.value) <= 0) return 0;
+    if (mk().MKGetAngleByLineAndPlane3(getMKLine3(line), plane, 1, angle.value) <= 0) return 0;
     angle.units = degrees;
-    defined.output[1] = markSlope(mark, line, plane, meeting);
+    defined.output[1] = markSlope(mark, line, plane, place, last);
     return 1;
 }
 
