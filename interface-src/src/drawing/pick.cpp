@@ -40,6 +40,7 @@ int classOf(int type)
     case DEPickLineOfEdge: return DEPickEdge;
     case DEPickPointOnEdge: return DEPickPointOnCurve;
     case DEPickFace:
+    case DEPickPlane:
     case DEPickPlaneOfFace: return DEPickSurface;
     case DEPickPointOnFace: return DEPickPointOnSurface;
     default: return type;

@@ -94,6 +94,21 @@ TEST_F(Existing, ThePlaneOfAWallIsNeitherShownByToolsNorTakenByDelete)
     }
 }
 
+TEST_F(Existing, TheGroundBehindAWallIsNotMeantByAClickOnTheWall)
+{
+    const Vec top{3, 0, 3}, end{-3, 3, 0};
+    useTool(L"triangle_by_three_points3");
+    click({3, -2, 0});
+    click({3, 2, 0});
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    build(L"segment_by_two_points3", {Vec{-3, -3, 0}, end});
+    build(L"angle_by_line_and_plane3", {Vec{-3, 2, 0}, Vec{3, 0, 1}});
+    sDEObject* plane = DEGetAttributeElement(makerOfNewest(real), in_plane, 0);
+    ASSERT_TRUE(plane);
+    EXPECT_EQ(DEGetClass(DEGetControllingRelation(plane)), plane_of_subplane3);
+}
+
 TEST_F(Existing, TheHiddenGroundStillCarriesSolidsAndCircles)
 {
     hide(ground());

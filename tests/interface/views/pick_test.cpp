@@ -45,10 +45,10 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
     segment({4, 4, 0}, {4, 4, 2});
     EXPECT_EQ(typesAt({0, 4, 1}), Types({5, 5, 7, 12, 12, 14, 14, 16, 16, 27, 30}));
     sDEObject* polygon = wall();
-    EXPECT_EQ(typesAt({0, 0, 0}), Types({5, 13, 15, 17, 21, 22, 24, 23, 25, 26, 30}));
+    EXPECT_EQ(typesAt({0, 0, 0}), Types({5, 13, 15, 17, 21, 22, 23, 24, 25, 26, 30}));
 
     const std::vector<DEPickInfo> crossing = pick(pixelOf({0, 0, 1}));
-    ASSERT_EQ(typesOf(crossing), Types({5, 5, 9, 8, 11, 12, 13, 15, 14, 16, 17, 21, 22, 24, 23, 25, 26, 30}));
+    ASSERT_EQ(typesOf(crossing), Types({5, 5, 9, 8, 11, 12, 13, 15, 14, 16, 17, 21, 22, 23, 24, 25, 26, 30}));
     EXPECT_EQ(de::Objects(crossing[3].objects, crossing[3].objects + 3), de::Objects({line, polygon, nullptr}));
     EXPECT_FALSE(std::ranges::count(typesAt({0, 1, 1}), DEPickCurveAndSurface)) << "the line passes in front";
 }
