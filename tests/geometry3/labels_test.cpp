@@ -60,6 +60,7 @@ TEST_F(LabelsTest, NothingOnACutSolidLeapsWhenTheSectionGetsAnotherCorner)
     const auto apart = [](const Place& a, const Place& b) { return std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]); };
     Place pointBefore = at(point), nameBefore = name.at();
     EXPECT_AT(pointBefore, 3, 2, 3);
+    de::setState(DEGetOwner(cut), DEInMotion);
     for (const double end : {9., 3.})
         for (int step = 0; step < 60; ++step) {
             const double height = at(level[0])[2];

@@ -109,16 +109,17 @@ int PlaceOnPlane::settle(const Support& plane)
 }
 
 // A polygon that gets a dent stops to carry the place along, and begins again when it loses the dent. What places the
-// point next must then be right. When it gains or loses a corner, as sections do, its corners can't tell any more where
-// the place was: it stays at the point that was computed last. Where another part of a plane no longer reaches the
-// place, the nearest one that it covers stands in for it.
-int PlaceOnPlane::getPoint(sDEObject*, const Support& plane, sMKPoint3* point)
+// point next must then be right. When it gains or loses a corner in a drag, as sections do, its corners can't tell any
+// more where the place was: it stays at the point that was computed last. Where another part of a plane no longer
+// reaches the place, the nearest one that it covers stands in for it.
+int PlaceOnPlane::getPoint(sDEObject* object, const Support& plane, sMKPoint3* point)
 {
     if (carriesPlaces(plane)) {
         int now = 0;
         mk().MKGetNumberOfSubplaneVertices3(plane.plane, plane.subset, &now);
         const int before = std::exchange(corners, now);
-        if (!carried || (before && before != now && moveTo(plane, point) > 0)) settle(plane);
+        const bool changes = before && before != now && hasState(DEGetOwner(object), DEInMotion);
+        if (!carried || (changes && moveTo(plane, point) > 0)) settle(plane);
         const int found = mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
         return found > 0 ? mk().MKGetParameterFromPlanePoint3(point, plane.plane, pos) : found;
     }

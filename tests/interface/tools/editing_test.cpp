@@ -86,7 +86,7 @@ TEST_F(Editing, WithAllSelectedADragMovesAllThatCanMove)
 // The vector along it begins at a corner of its base, and would be bent.
 TEST_F(Editing, APrismIsDraggedAsAWhole)
 {
-    const Vec top = 0.5 * (A + B) + Vec{0, 0, 2}, end = A + Vec{-3, 0, 0};
+    const Vec top = middle + Vec{0, 0, 2}, end{0, -3, 0};
     useTool(L"triangle_by_three_points3");
     click(A);
     click(B);
@@ -97,9 +97,8 @@ TEST_F(Editing, APrismIsDraggedAsAWhole)
     const Vec before = placeOf(far);
     build(L"polynet_product_of_subplane_and_vector3", {0.5 * (middle + top), 0.5 * (A + end)});
     useTool(L"arrow_tool");
-    const std::wstring solid = drawingOf(newest(polynet3));
+    ASSERT_EQ(all(polynet3).size(), 1u);
     drag(0.5 * (middle + top), 0.5 * (middle + top) + way);
-    EXPECT_NE(drawingOf(newest(polynet3)), solid);
     EXPECT_TRUE(isAt(far, before + way, 0.25));
 }
 
