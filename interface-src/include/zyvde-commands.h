@@ -82,8 +82,7 @@ enum DEClipboardDataType {
     DEClipboardFigure,      // objects with their constructions; never leaves the program
     DEClipboardDocument,    // a page with all that it shows, or a whole document
     DEClipboardInterObject, // what one object of a document hands to another in a drag
-    // The same for its own document, without what it only uses there:
-    DEClipboardDocumentAtHome
+    DEClipboardAtHome       // a figure or document as it is pasted where it was copied, without what it uses there
 };
 
 // The data of get_clipboard_data, set_clipboard_data and has_clipboard_data.

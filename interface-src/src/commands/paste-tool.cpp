@@ -207,7 +207,13 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     if (isKey && real.key.kind == DEEscapeKey && withdrawPlaced(document)) return DEInputTaken;
 
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
-    if (rep.document && follow(rep, input) && goesOn) return DEInputTaken;
+    if (rep.document && follow(rep, input) && goesOn) {
+        const bool isFigure =
+            std::ranges::any_of(addedObjects(rep), [](sDEObject* one) { return isA(one, point3) || isA(one, plane3); });
+        if (isFigure && viewAt(real, gview3) && !(rep.move && rep.move->takesFigure()))
+            input.tip = resourceID(L"copy_stays_string");
+        return DEInputTaken;
+    }
     const bool isForWriting = rep.isForWriting;
     // A figure that was to go to the page of a net has stayed behind.
     if (rep.page && rep.page != document.getActivePage()) {

@@ -9,7 +9,10 @@
 //
 // A text takes only those values along that belong to the copied figure or page. In its own document it goes on showing
 // the others, elsewhere it keeps their words. So the clipboard lists what a copy goes on using at home. That can also
-// be the solid of a net on another page, which comes along elsewhere: pages have data of their own at home.
+// be the solid of a net on another page, which comes along elsewhere: such copies have data of their own at home.
+//
+// What is built on numbers alone can't go elsewhere, and the figure has to stay with it, the origin too. At home that
+// would be the place of the original. So there a point leaves its numbers behind.
 
 #include "common-planes.h"
 #include "copy-paste.h"
@@ -66,6 +69,18 @@ bool canStandFree(sDEObject* object)
     return DEProcessMessage(object, query_free_relation, nullptr) == 1;
 }
 
+// A point or plane that has its place from typed numbers.
+bool isPlacedByNumbers(sDEObject* object)
+{
+    const Objects inputs = inputsOf(DEGetControllingRelation(object));
+    const auto isOfFigure = [](sDEObject* one) { return isA(one, gobject); };
+    if ((!isA(object, point3) && !isA(object, plane3)) || inputs.empty() || std::ranges::any_of(inputs, isOfFigure))
+        return false;
+    ObjectSet sources(inputs);
+    DEExtendSetToInputs(sources, true, nullptr);
+    return std::ranges::none_of(sources.objects(), isOfFigure);
+}
+
 // What keeps its construction in a copy, whoever else is copied: the selected objects that can't stand free, what these
 // are built from down to the points, and all that depends on them. So a point on a copied line stays on it.
 ObjectSet findConstructed(sDEObject* document, const Objects& selection)
@@ -116,13 +131,19 @@ class Foundation {
     ObjectSet strange_;   // all that depends on something that the user left out
 };
 
-// The selection but for the page's own objects and their names, unless these are needed or nothing else is selected.
-Objects withoutPage(const Objects& selection, const ObjectSet& needed)
+// The selection but for what stays at home: the page's own objects with their names, and there also numbers that only
+// tell places. Unless these are needed, or nothing else is selected.
+Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAtHome)
 {
+    const auto tellsPlaces = [](sDEObject* number) {
+        return isA(number, expression) && std::ranges::any_of(withOutputs({&number, 1}).objects(), isPlacedByNumbers);
+    };
     Objects figure = selection;
     std::erase_if(figure, [&](sDEObject* one) {
-        sDEObject* own = isA(one, glabel) ? DEGetAttributeElement(DEGetControllingRelation(one), in_object, 0) : one;
-        return belongsToPage(own) && !needed.contains(own);
+        sDEObject* relation = isA(one, glabel) ? DEGetControllingRelation(one) : nullptr;
+        sDEObject* named = DEGetAttributeElement(relation, in_object, 0);
+        sDEObject* own = !relation ? one : named ? named : DEGetAttributeElement(relation, in_target, 0);
+        return (belongsToPage(own) || (isAtHome && tellsPlaces(own))) && !needed.contains(own);
     });
     return figure.empty() ? selection : figure;
 }
@@ -133,7 +154,7 @@ struct Copy {
 };
 
 // The selection with all that it needs.
-Copy findFigure(sDEObject* document, const Objects& selection)
+Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
 {
     const ObjectSet constructed = findConstructed(document, selection);
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
@@ -147,16 +168,18 @@ Copy findFigure(sDEObject* document, const Objects& selection)
             } else {
                 addReferences(object, work);
             }
-            if (staysBuilt(object)) work.push_back(DEGetControllingRelation(object));
+            const bool isLoose = isAtHome && canStandFree(object) && isPlacedByNumbers(object);
+            if (!isLoose && staysBuilt(object)) work.push_back(DEGetControllingRelation(object));
         });
     };
     const auto mustStayBuilt = [&](sDEObject* object) { return constructed.contains(object) || !canStandFree(object); };
-    const ObjectSet core = collect(withoutPage(selection, {}), mustStayBuilt, [](sDEObject*) { return false; });
+    const ObjectSet core =
+        collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, [](sDEObject*) { return false; });
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
     const Foundation foundation(document, given);
     ObjectSet all = collect(
-        withoutPage(selection, core),
+        withoutPage(selection, core, isAtHome),
         [&](sDEObject* object) {
             return mustStayBuilt(object) || !core.contains(object) || foundation.carries(object);
         },
@@ -275,10 +298,10 @@ void markAsSelected(sDETreeRep& element)
 // The elements of a figure, and relations for the points that are cut loose from theirs.
 class FigureWriter {
   public:
-    FigureWriter(sDEObject* document, const ObjectSet& copied, const ObjectSet& selected)
+    FigureWriter(sDEObject* document, const ObjectSet& copied, const ObjectSet& selected, bool isAtHome)
         : document_(document),
           objects_(inOrderOfConstruction(copied.objects())),
-          loose_(findLoosePoints(copied)),
+          loose_(findLoosePoints(copied, isAtHome)),
           planes_(document, objects_, loose_),
           tree_(document)
     {
@@ -299,11 +322,15 @@ class FigureWriter {
     bool store(int kind, sDEObject* clipboard) const { return tree_.store(kind, clipboard); }
 
   private:
-    static ObjectSet findLoosePoints(const ObjectSet& copied)
+    static ObjectSet findLoosePoints(const ObjectSet& copied, bool isAtHome)
     {
         Objects loose = copied.objects();
+        const bool staysOnPage = !isAtHome && std::ranges::any_of(loose, [&](sDEObject* object) {
+            return copied.contains(DEGetControllingRelation(object)) && isPlacedByNumbers(object);
+        });
         std::erase_if(loose, [&](sDEObject* object) {
-            return !canStandFree(object) || copied.contains(DEGetControllingRelation(object));
+            return !canStandFree(object) || copied.contains(DEGetControllingRelation(object)) ||
+                   (staysOnPage && belongsToPage(object));
         });
         return ObjectSet(loose);
     }
@@ -316,28 +343,33 @@ class FigureWriter {
         for (sDEObject* relation : usersOf(tip)) {
             sDEObject* axis = DEGetAttributeElement(relation, out_vector, 0);
             if (!belongsToPage(axis)) continue;
-            const OwnedObject way(DECreateObject(vector3, document_, nullptr)),
-                shift(DECreateObject(object_image_by_translation3, nullptr, nullptr));
-            DEProcessMessage(way.get(), copy_value, axis);
-            setState(way.get(), DEDefined | DENoDisplay | DENoPicking);
-            DEAssignID(way.get());
+            sDEObject* way = ways_.emplace_back(DECreateObject(vector3, document_, nullptr)).get();
+            const OwnedObject shift(DECreateObject(object_image_by_translation3, nullptr, nullptr));
+            DEProcessMessage(way, copy_value, axis);
+            setState(way, DEDefined | DENoDisplay | DENoPicking);
+            DEAssignSpecificID(way, nextNumber());
             setElement(shift.get(), in_object, DEGetAttributeElement(relation, in_origin, 0));
-            setElement(shift.get(), in_vector, way.get());
+            setElement(shift.get(), in_vector, way);
             setElement(shift.get(), out_object, tip);
-            tree_.add(way.get());
+            tree_.add(way);
             addWithNewNumber(shift.get());
             return true;
         }
         return false;
     }
 
+    int nextNumber()
+    {
+        while (DEGetMemberByID(document_, --number_)) {}
+        return number_;
+    }
+
     void addWithNewNumber(sDEObject* relation)
     {
         sDETreeRep* element = relation ? tree_.add(relation) : nullptr;
         if (!element) return;
-        while (DEGetMemberByID(document_, --number_)) {}
         std::wstring written;
-        DESerializeID(number_, DEOutStreamToString(written));
+        DESerializeID(nextNumber(), DEOutStreamToString(written));
         addElement(element, id, written);
     }
 
@@ -345,6 +377,7 @@ class FigureWriter {
     Objects objects_;
     ObjectSet loose_;
     CommonPlanes planes_;
+    std::vector<OwnedObject> ways_; // from the origin to the tips; each keeps its number until all is written
     ObjectTree tree_;
     int number_ = 0;
 };
@@ -368,9 +401,17 @@ bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
-    const Copy copy = findFigure(document, selection);
-    setElements(clipboard, in_objects, copy.leftBehind);
-    return FigureWriter(document, copy.objects, ObjectSet(selection)).store(DEClipboardFigure, clipboard);
+    const ObjectSet selected(selection);
+    const auto store = [&](const Copy& copy, bool isAtHome) {
+        return FigureWriter(document, copy.objects, selected, isAtHome)
+            .store(isAtHome ? DEClipboardAtHome : DEClipboardFigure, clipboard);
+    };
+    const Copy elsewhere = findFigure(document, selection, false);
+    Objects leftBehind = elsewhere.leftBehind;
+    std::ranges::copy_if(elsewhere.objects.objects(), std::back_inserter(leftBehind), isPlacedByNumbers);
+    setElements(clipboard, in_objects, leftBehind);
+    if (!leftBehind.empty()) store(findFigure(document, selection, true), true);
+    return store(elsewhere, false);
 }
 
 bool copyLayoutObjectsToClipboard(sDEObject* owner, const Objects& objects, sDEObject* clipboard)
@@ -394,7 +435,7 @@ bool copyDocumentObjectsToClipboard(sDEObject* document, sDEObject* target, sDEO
     const Copy atHome = findPages(document, sources, true);
     setElements(clipboard, in_objects, atHome.leftBehind);
     if (atHome.leftBehind.empty()) return store(atHome, DEClipboardDocument);
-    store(atHome, DEClipboardDocumentAtHome);
+    store(atHome, DEClipboardAtHome);
     return store(findPages(document, sources, false), DEClipboardDocument);
 }
 

@@ -111,11 +111,11 @@ void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSe
 }
 
 // In its own document a copy goes on using what it used, as far as that is still there.
-Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind, int kindAtHome)
+Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind)
 {
     Objects used = elementsOf(clipboard, in_objects);
     std::erase_if(used, [=](sDEObject* one) { return !one || DEGetOwner(one) != document; });
-    Objects created = createObjects(document, dataOf(clipboard, used.empty() ? kind : kindAtHome), used);
+    Objects created = createObjects(document, dataOf(clipboard, used.empty() ? kind : DEClipboardAtHome), used);
     ObjectSet known(created);
     for (sDEObject* one : used) known.insert(one);
     forgetStrangers(document, created, known);
@@ -232,16 +232,18 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
     }
 }
 
-// What nothing constructs, like the ground, is taken for the equal object that the page has already.
+// The page's own objects, like the ground, are taken for the equal ones that the page has already.
 void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo& paper)
 {
     ObjectSet merged;
+    const auto endsOf = [](sDEObject* axis) { return inputsOf(DEGetControllingRelation(axis)); };
     const auto findEqual = [&](sDEObject* object) -> sDEObject* {
-        if (DEGetControllingRelation(object) || !(isA(object, point3) || isA(object, plane3))) return nullptr;
+        if (!belongsToPage(object)) return nullptr;
         const auto equal = std::ranges::find_if(former, [&](sDEObject* other) {
             if (DEGetClass(other) != DEGetClass(object)) return false;
             const sDEObject* itsLayer = DEGetAttributeElement(other, graphic_layers, 0);
-            return (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) && areEqual(object, other);
+            return (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) &&
+                   (isA(object, vector3) ? endsOf(object) == endsOf(other) : areEqual(object, other));
         });
         return equal == former.end() ? nullptr : *equal;
     };
@@ -251,6 +253,10 @@ void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo
         if (sDEObject* secondName = getNameLabel(equal) ? getNameLabel(object) : nullptr) {
             merged.insert(secondName);
             merged.insert(DEGetControllingRelation(secondName));
+        }
+        if (sDEObject* maker = DEGetControllingRelation(object)) {
+            DEClearAttribute(maker, out_vector);
+            merged.insert(maker);
         }
         DEUnregisterObserverInAllSubjects(object); // the other one keeps its own looks
         DERedirectAllLinks(object, equal);
@@ -322,7 +328,7 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
     DE_REQUIRE(document && (!target || isA(target, page)), false);
     Objects pages = pagesAmong(membersOf(document, page));
     const Objects created = dataOf(clipboard, DEClipboardDocument)
-                                ? createCopies(document, clipboard, DEClipboardDocument, DEClipboardDocumentAtHome)
+                                ? createCopies(document, clipboard, DEClipboardDocument)
                                 : createObjects(document, dataOf(clipboard, DEClipboardLayout));
 
     Objects newPages = pagesAmong(created), orphans = only(created, view);
@@ -356,7 +362,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
 {
     if (!document || !target) return false;
     const Objects former = membersOf(document, gobject);
-    Objects created = createCopies(document, clipboard, DEClipboardFigure, DEClipboardFigure);
+    Objects created = createCopies(document, clipboard, DEClipboardFigure);
     if (created.empty()) return false;
 
     ObjectSet wasSelected;

@@ -2,6 +2,7 @@
 //
 // 1. Find its roots, the free points on which everything selected stands.
 // 2. Combine what they allow: any move, those within a plane, or those along a line.
+//    What was pasted is moved a little to try it out: it must stay the same figure.
 // 3. Make a hidden free point with this freedom, and hand the drag to it. When a root is bound to something with ends,
 //    such as a segment, that root itself leads.
 // 4. After every step, translate the roots by the way that the point went.
@@ -197,8 +198,8 @@ std::optional<Freedom> commonFreedom(const Roots& roots)
     return common;
 }
 
-// What was pasted follows the pointer wherever a part of it can. What can't goes its own way, or stays.
-std::optional<Freedom> freedomOfCopy(const Roots& roots)
+// What was pasted follows the pointer wherever a part of it can.
+std::optional<Freedom> freedomOfParts(const Roots& roots)
 {
     std::map<sDEObject*, Freedom> found;
     for (sDEObject* root : roots.moved)
@@ -315,6 +316,102 @@ bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject
     return moved;
 }
 
+// The points and planes of a figure, and those that it is built on.
+class Places {
+  public:
+    explicit Places(SelectionMove::Selection objects)
+    {
+        ObjectSet all(objects);
+        for (sDEObject* object : objects)
+            for (sDEObject* input : inputsOf(object)) all.insert(input);
+        for (sDEObject* one : all.objects())
+            if (placeOfPoint(one) || (isA(one, plane3) && isDefined(one))) objects_.push_back(one);
+        before_ = read({});
+    }
+
+    // How far each of them falls behind a move of the whole: the coordinates of a point, or the distance of a plane.
+    std::vector<double> lag(const Vec& way) const
+    {
+        std::vector<double> lag = read(way);
+        std::ranges::transform(lag, before_, lag.begin(), std::minus());
+        return lag;
+    }
+
+  private:
+    // As they are without the way that they went.
+    std::vector<double> read(const Vec& way) const
+    {
+        std::vector<double> values;
+        for (sDEObject* one : objects_) {
+            double c[4] = {NAN, NAN, NAN, NAN};
+            if (isA(one, plane3)) {
+                if (isDefined(one)) mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(one), c);
+                const double size = length(vec(c));
+                for (const double part : {c[0], c[1], c[2], c[3] + dot(vec(c), way)}) values.push_back(part / size);
+            } else if (const std::optional<Vec> place = placeOfPoint(one)) {
+                for (const double part : {place->x - way.x, place->y - way.y, place->z - way.z}) values.push_back(part);
+            } else {
+                values.insert(values.end(), 3, NAN);
+            }
+        }
+        return values;
+    }
+
+    Objects objects_;
+    std::vector<double> before_;
+};
+
+// A copy is the same figure. So it goes only where all of it goes: what has its place from numbers, or is the page's
+// own, holds back the rest. Null when the whole must stay.
+std::optional<Freedom> freedomOfCopy(SelectionMove::Selection objects, const Roots& roots)
+{
+    constexpr double step = 1e-3, least = 1e-4;
+    std::optional<Freedom> freedom = freedomOfParts(roots);
+    if (!freedom) return {};
+    const std::vector<Vec> ways =
+        freedom->directions.empty() ? std::vector<Vec>{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}} : freedom->directions;
+    const Places places(objects);
+    std::vector<std::optional<Vec>> starts;
+    std::ranges::transform(roots.moved, std::back_inserter(starts), placeOfPoint);
+    std::vector<std::vector<double>> lags;
+    for (const Vec& way : ways) {
+        translate(objects, step * way, nullptr);
+        DEProcessTasks(0);
+        lags.push_back(places.lag(step * way));
+        translate(objects, -step * way, nullptr);
+        DEProcessTasks(0);
+        // Not all had gone the whole way: a point of a segment stops at its end.
+        for (size_t i = 0; i < starts.size(); ++i)
+            if (const std::optional<Vec> now = placeOfPoint(roots.moved[i]); now && starts[i] && *now != *starts[i]) {
+                auto back = (*starts[i] - *now).homogeneous();
+                DEProcessMessage(DEGetControllingRelation(roots.moved[i]), do_free_translate, back.data());
+            }
+        DEProcessTasks(0);
+    }
+
+    // Every part that falls behind forbids one direction, a combination of the ways.
+    std::vector<Vec> forbidden, allowed;
+    const auto add = [&](Vec direction, std::vector<Vec>& to) {
+        for (const std::vector<Vec>* known : {&forbidden, &allowed})
+            for (const Vec& one : *known) direction = direction - dot(direction, one) * one;
+        if (length(direction) > least) to.push_back((1 / length(direction)) * direction);
+    };
+    for (size_t part = 0; part < lags.front().size(); ++part) {
+        Vec held;
+        for (size_t i = 0; i < ways.size(); ++i)
+            if (std::isnan(lags[i][part]))
+                add(ways[i], forbidden); // it would vanish
+            else
+                held = held + (lags[i][part] / step) * ways[i];
+        add(held, forbidden);
+    }
+    if (forbidden.empty()) return freedom;
+    for (const Vec& way : ways) add(way, allowed);
+    if (allowed.empty()) return {};
+    freedom->directions = allowed;
+    return freedom;
+}
+
 void showDirection(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)
 {
     sDEObject* arrow = input.hints ? DECreateObject(arrowhint3, input.document, nullptr) : nullptr;
@@ -420,7 +517,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
 
     Roots roots = getTranslationRoots(objects);
     dropMovingSupports(roots);
-    const std::optional<Freedom> freedom = manner == Dragged ? commonFreedom(roots) : freedomOfCopy(roots);
+    const std::optional<Freedom> freedom = manner == Dragged ? commonFreedom(roots) : freedomOfCopy(objects, roots);
     if (manner == Dragged ? roots.moved.empty() && roots.constraints.empty() : !freedom) {
         const bool hangs = manner == Dragged || move->hang(objects, event, manner);
         return hangs && std::ranges::any_of(objects, standsOnPage) ? std::move(move) : nullptr;
@@ -572,7 +669,7 @@ void SelectionMove::moveAside(Selection objects, sDEObject* view)
     moveOnPage(objects, way, way);
     Roots roots = getTranslationRoots(objects);
     dropMovingSupports(roots);
-    const std::optional<Freedom> freedom = freedomOfCopy(roots);
+    const std::optional<Freedom> freedom = freedomOfCopy(objects, roots);
     const std::optional<Vec> start = centroid(roots.moved);
     if (!freedom || !start) return;
     double longest = way / 20;

@@ -24,6 +24,8 @@ class DE_EXPORT SelectionMove {
                                                 Manner manner);
     // Takes a drag move. True when something moved.
     bool move(Selection objects, DEProcessManipulatorInput& input);
+    // Whether there is more to it than what stands on the page.
+    bool takesFigure() const { return point_; }
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 

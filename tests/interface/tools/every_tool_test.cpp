@@ -664,7 +664,10 @@ TEST_P(EveryFigure, ObeysItsPointsInACopyAsItDidBefore)
                 EXPECT_EQ(choose(L"edit_copy_menu"), 1);
                 if (isElsewhere) open(templatePath("default"));
                 const de::Objects copies = pasteInPlace();
-                if (part == Result) {
+                // At home a point leaves its numbers behind, since they would keep it on its original.
+                const bool isCutLoose = !isElsewhere && use.relation == point_by_three_numbers3;
+                if (isCutLoose) std::erase_if(originals, [](sDEObject* one) { return de::isA(one, glabel); });
+                if (part == Result || isCutLoose) {
                     pair(originals, copies);
                     expectToStay(copies);
                 } else {
