@@ -220,7 +220,7 @@ int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
 {
     const DEInputEvent& event = *input.event;
     if (selectsNothing(tool)) return DEInputTaken;
-    if (!viewAt(event) || !event.pickVector) return DEInputNotTaken;
+    if (!event.pickVector) return DEInputNotTaken;
     const Pointed clicked = findClicked(input, true);
     sDEObject* target = isA(clicked.object, glabel)
                             ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 1, 0)
@@ -230,7 +230,7 @@ int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
         return showCoordinatesPalette(tool);
     if (isOnlySelected(input.document, clicked.object)) return startEditing(tool, clicked, input);
     const auto isEmpty = [](const DEPickInfo& pick) { return pick.type == 0 || pick.type == DEPickNothing; };
-    return std::ranges::all_of(entriesOf(event.pickVector), isEmpty) &&
+    return viewAt(event) && std::ranges::all_of(entriesOf(event.pickVector), isEmpty) &&
            runCommand(tool, DEGetTopOwner(tool),
                       event.modifiers & DE_MODIFIER_ALT ? document_scale_fit_page_menu : document_scale_fit_view_menu);
 }

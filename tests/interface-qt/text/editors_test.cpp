@@ -785,9 +785,22 @@ TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
     beginText();
     type("words");
     endText();
-    key(Qt::Key_Escape);
-    doubleClick(rectOf(box()).topLeft() + QPoint(12, 10));
-    EXPECT_TRUE(editor());
+    for (const bool isBesideView : {false, true}) {
+        if (isBesideView) {
+            DEViewValues lower{};
+            DEProcessMessage(activeView(), get_view_values, &lower);
+            lower.y += 5;
+            DEProcessMessage(activeView(), set_view_values, &lower);
+            DEUpdateWorkspaceLayout update{};
+            DEProcessMessage(document(), update_workspace_layout, &update);
+            settle();
+            ASSERT_FALSE(rectOf(activeView()).intersects(rectOf(box())));
+        }
+        key(Qt::Key_Escape);
+        doubleClick(rectOf(box()).topLeft() + QPoint(12, 10));
+        EXPECT_TRUE(editor()) << isBesideView;
+        endText();
+    }
 }
 
 // A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
