@@ -50,12 +50,10 @@ bool isArrow(int key)
 }
 
 // The next sign replaces the name or number whose editor has been opened since `former` took the area's keys.
-QLineEdit* selectInNewField(const QWidget& area, const QWidget* former)
+void selectInNewField(const QWidget& area, const QWidget* former)
 {
     auto* field = qobject_cast<QLineEdit*>(area.focusProxy());
-    if (!field || field == former) return nullptr;
-    field->selectAll();
-    return field;
+    if (field && field != former) field->selectAll();
 }
 
 int distanceToEdge(const DEInputEvent& event)
@@ -262,9 +260,11 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     const bool isRepeated = event->isAutoRepeat() || (keyReleasedAt_ && event->timestamp() == keyReleasedAt_);
     const QWidget* former = focusProxy();
     if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) {
-        // A digit that opens the editor of a number takes the place of that number.
-        QLineEdit* field = key.kind == DECharacterKey ? selectInNewField(*this, former) : nullptr;
-        if (field) QCoreApplication::sendEvent(field, event);
+        // A sign that opens an editor belongs there. A digit takes the place of the number.
+        if (key.kind == DECharacterKey && focusProxy() && focusProxy() != former) {
+            selectInNewField(*this, former);
+            QCoreApplication::sendEvent(focusProxy(), event);
+        }
         return;
     }
     // An editor leaves some arrow keys unused, and those must not end it by choosing another tool.

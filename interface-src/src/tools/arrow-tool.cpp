@@ -328,6 +328,7 @@ std::optional<int> changePrecision(sDEObject* label, int change)
 // was computed, or a name. From then on all signs belong to the name, as in "a + b = ".
 int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKeyEvent& key)
 {
+    if (key.kind == DECharacterKey && writeIn(selected)) return DEInputTaken;
     if (!documentOf(document)->isTyping(selected)) {
         if (isOneOf(key, L"0123456789.,-(\u221a") && opensNumber(tool, selected)) return DEInputTaken;
         if (isOneOf(key, L"+-"))

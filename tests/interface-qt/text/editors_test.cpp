@@ -803,6 +803,19 @@ TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
     }
 }
 
+TEST_F(Editors, ASelectedTextBoxIsWrittenOn)
+{
+    beginText();
+    type("words");
+    endText();
+    ASSERT_EQ(activeTool(), named(L"arrow_tool"));
+    click(rectOf(box()).topLeft() + QPoint(12, 10));
+    const int steps = undoSteps();
+    type(" and more");
+    EXPECT_EQ(endText(), "words and more");
+    EXPECT_EQ(undoSteps(), steps + 1);
+}
+
 // A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
 TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
 {
