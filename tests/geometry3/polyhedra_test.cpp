@@ -184,7 +184,7 @@ TEST_F(PolyhedraTest, CutsNeedASideThatIsLeft)
     EXPECT_EQ(pick(polynet_intersection_with_visible_half_space3, all("kh")).result, 0) << "nobody looks";
     sDEObject* side = freePoint(0, 0, 9);
     sDEObject* part = build(polynet_intersection_with_half_space3, {is['k'], is['h'], side});
-    for (const auto& [height, size] : std::vector<std::pair<double, double>>{{9, 24}, {1, NAN}, {-9, 8}, {1, NAN}}) {
+    for (const auto& [height, size] : std::vector<std::pair<double, double>>{{9, 24}, {1, 24}, {-9, 8}, {1, 8}}) {
         move(side, 0, 0, height);
         EXPECT_EQ(de::isDefined(part), !std::isnan(size)) << height;
         if (de::isDefined(part)) {
@@ -198,6 +198,38 @@ TEST_F(PolyhedraTest, CutsNeedASideThatIsLeft)
     EXPECT_FALSE(de::isDefined(part));
     move(is['e'], 2, 3, 2);
     EXPECT_NEAR(volume(part), 6, 1e-9);
+}
+
+// A plane that goes through the point tells no side: the document must say which part stays.
+TEST_F(PolyhedraTest, CutsKeepTheirSideInTheDocument)
+{
+    const std::vector<sDEObject*> ends = {freePoint(0, 0, 1), freePoint(0, 0, 2)};
+    sDEObject* plane = build(plane_perpendicular_to_line_by_point3, {build(line_by_two_points3, ends), ends[0]});
+    sDEObject* part = build(polynet_intersection_with_half_space3, {is['k'], plane, is['a']});
+    DEAssignIDToMembers(document);
+    const int id = DEGetID(part);
+    const auto expectVolume = [&](double size, bool isStored) {
+        EXPECT_EQ(xml(document).find(L"<orientation>-1<") != std::wstring::npos, isStored);
+        EXPECT_NEAR(volume(DEGetMemberByID(document, id)), size, 1e-9);
+    };
+    expectVolume(8, false);
+    sDETreeRep* before = DESerializeObjectForUndo(document);
+    move(ends[0], 0, 0, 0);
+    move(ends[1], 0, -1, 1);
+    expectVolume(16, true);
+    sDETreeRep *after = DESerializeObjectForUndo(document), *redo = nullptr, *undo = nullptr;
+    DEBuildDeltaTrees(before, after, &redo, &undo);
+    for (const auto& [step, size] : {std::pair(undo, 8.), {redo, 16.}}) {
+        DEParseObjectForUndo(step, document, nullptr);
+        DEProcessTasks(0);
+        expectVolume(size, step == redo);
+    }
+    DEDestroyObject(std::exchange(document, copyOfDocument()));
+    computeAll();
+    reopen();
+    computeAll();
+    expectVolume(16, true);
+    for (sDETreeRep* tree : {before, after, redo, undo}) DEDestroyTreeRep(tree);
 }
 
 // Copies are similar: volumes grow with the third power of the edges, also of very large and very small ones.

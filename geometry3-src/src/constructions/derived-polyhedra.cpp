@@ -65,12 +65,80 @@ void completeCopy(const Picks& picks, std::span<sDEObject* const> objects)
 
 // ---------------------------------------------------------------------------------------------- cuts
 
-// Keeps the part on the side of a point.
-int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* side, DEPolynet3Info& out)
+// The part on the side of a point stays.
+int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* point, DEPolynet3Info& out)
 {
     out.type = DEConvexPolynet;
     return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, out.handle) >= 0 &&
-           mk().MKIntersectNetWithHalfSpace3(out.handle, plane, side) == 1;
+           mk().MKIntersectNetWithHalfSpace3(out.handle, plane, point) == 1;
+}
+
+// The side of the plane that stays: 1 is that to which its normal points, -1 the other one.
+struct Cut {
+    int orientation = 0;
+    bool operator==(const Cut&) const = default;
+};
+
+struct Height {
+    Vec normal;
+    double over; // along the normal
+    int side() const { return isZero(over, 20) ? 0 : over > 0 ? 1 : -1; }
+};
+std::optional<Height> heightOver(sMKPlane3* plane, const Vec& place)
+{
+    double h[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(plane, h) < 0) return std::nullopt;
+    const std::optional<Vec> normal = direction(vec(h));
+    if (!normal) return std::nullopt;
+    return Height{*normal, dot(*normal, place) + h[3] / length(vec(h))};
+}
+
+// Marks the side by a point: at (1,1,1) or mirrored from there, unless that lies on the plane.
+constexpr Vec marker_place{1, 1, 1};
+bool placeMarker(int orientation, sMKPlane3* plane, sMKPoint3* marker)
+{
+    const std::optional<Height> height = heightOver(plane, marker_place);
+    if (!height) return false;
+    Vec place = marker_place;
+    if (height->side() == 0)
+        place = place + orientation * height->normal;
+    else if (height->side() != orientation)
+        place = place - 2 * height->over * height->normal;
+    return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), marker) >= 0;
+}
+
+// The side on which the point lies; 0 when it lies on the plane.
+int sideOf(sMKPlane3* plane, sMKPoint3* point)
+{
+    const std::optional<Vec> place = placeOf(point);
+    const std::optional<Height> height = place ? heightOver(plane, *place) : std::nullopt;
+    return height ? height->side() : 0;
+}
+
+// When the plane reaches the point, the side stays what it was.
+int cutBesidePoint(Cut& kept, const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* point, DEPolynet3Info& out)
+{
+    const int side = sideOf(plane, point);
+    if (side) kept.orientation = side;
+    if (side || !kept.orientation) return cut(solid, plane, point, out);
+    const Point3 marker;
+    return placeMarker(kept.orientation, plane, marker) && cut(solid, plane, marker, out);
+}
+
+// Whoever reads the document finds the side by the point, if that tells it.
+bool writeSide(sDEObject* relation, const Cut& kept, std::wstring& text)
+{
+    sMKPlane3* plane = getMKPlane3(inputOf(relation, {in_plane, 0}));
+    sMKPoint3* point = getMKPoint3(inputOf(relation, {in_point, 0}));
+    writeText(kept.orientation, text);
+    return kept.orientation && !(plane && point && sideOf(plane, point));
+}
+
+bool readSide(sDEObject* relation, Cut& kept, const wchar_t* text)
+{
+    kept.orientation = 0;
+    DEScheduleOperate(relation);
+    return !text || readText(text, kept.orientation);
 }
 
 // The plane of a face leaves a convex solid whole. Who points at one means the plane that lies behind it.
@@ -107,35 +175,11 @@ bool isPointExpected(const Picks& picks, int place, sDEObject* entry)
 
 // ---------------------------------------------------------------------------------------------- visible cuts
 
-// The user looked at the plane when he cut the solid, and the part behind the plane stayed. The orientation remembers
-// on which side that was: 1 is the side to which the plane's normal points, -1 the other one.
-struct VisibleCut {
-    int orientation = 0;
-    bool operator==(const VisibleCut&) const = default;
-};
-
-// A hidden point of the document marks the side. It stands at (1,1,1) or is mirrored from there, unless that lies on
-// the plane.
-constexpr Vec marker_place{1, 1, 1};
-bool placeMarker(int orientation, sMKPlane3* plane, sMKPoint3* marker)
+// The user looked at the plane when he cut the solid, and the part behind the plane stayed. A hidden point of the
+// document marks the side.
+int cutVisibly(const Cut& kept, const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* marker, DEPolynet3Info& out)
 {
-    double h[4];
-    if (mk().MKGetPlaneDoubleCoordinates3(plane, h) < 0) return false;
-    const std::optional<Vec> normal = direction(vec(h));
-    if (!normal) return false;
-    Vec place = marker_place;
-    const double height = dot(*normal, place) + h[3] / length(vec(h));
-    if (isZero(height, 20))
-        place = place + orientation * *normal;
-    else if ((height > 0 ? 1 : -1) != orientation)
-        place = place - 2 * height * *normal;
-    return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), marker) >= 0;
-}
-
-int cutVisibly(const VisibleCut& rep, const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* marker,
-               DEPolynet3Info& out)
-{
-    return placeMarker(rep.orientation, plane, marker) && cut(solid, plane, marker, out);
+    return placeMarker(kept.orientation, plane, marker) && cut(solid, plane, marker, out);
 }
 
 bool hasSolidAndPlane(const Picks& picks)
@@ -151,7 +195,7 @@ int isLookedAt(const Picks& picks)
 void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
 {
     sDEObject* marker = DECreateObject(point3, picks.input.owner, nullptr);
-    VisibleCut* rep = repOf<VisibleCut>(objects[0], picks.construction.id);
+    Cut* rep = repOf<Cut>(objects[0], picks.construction.id);
     double plane[4];
     if (!marker || !rep || mk().MKGetPlaneDoubleCoordinates3(getMKPlane3(picks[1]), plane) < 0) return;
     const bool looksAlong = dot(vec(rayOf(picks.input.event)->direction), vec(plane)) >= 0;
@@ -184,7 +228,7 @@ const Construction derived_polyhedra[] = {
      .key = "piwhs3",
      .in = {{in_polynet, isConvexSolid}, {in_plane, hasPlane}, {in_point, isA<point3>}},
      .out = {{out_polynet, polynet3}},
-     .compute = cut,
+     .compute = cutBesidePoint,
      .tool = {.help = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
               .then = {"cut_x", "cut_by_half_space_defined_by_x", "cut_by_half_space_containing_x"},
               .check = isBesidePlane,
@@ -222,10 +266,15 @@ const Class<Copy, Construction> copy_class{
                  {process_constructor_input, takePointsOfCopy}},
 };
 
-const Class<VisibleCut, Construction> visible_cut_class{
+const Class<Cut, Construction> cut_class{
+    .id = polynet_intersection_with_half_space3,
+    .stored = {{orientation, writeSide, readSide}},
+};
+
+const Class<Cut, Construction> visible_cut_class{
     .id = polynet_intersection_with_visible_half_space3,
-    .stored = {{orientation, field<&VisibleCut::orientation>}},
-    .messages = {{are_outputs_equal, areSame<VisibleCut>}},
+    .stored = {{orientation, field<&Cut::orientation>}},
+    .messages = {{are_outputs_equal, areSame<Cut>}},
 };
 
 } // namespace
@@ -233,7 +282,7 @@ const Class<VisibleCut, Construction> visible_cut_class{
 int registerDerivedPolyhedronConstructions()
 {
     const auto& [copy, cut, visibleCut] = derived_polyhedra;
-    return registerConstruction(copy, copy_class) & registerConstruction(cut) &
+    return registerConstruction(copy, copy_class) & registerConstruction(cut, cut_class) &
            registerConstruction(visibleCut, visible_cut_class);
 }
 
