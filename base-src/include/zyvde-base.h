@@ -187,7 +187,8 @@ struct DEMergeGraphicAttributes {
     sDEObject** objects;
 };
 
-// A place in space that a label follows, in homogeneous coordinates (get_label_anchor).
+// A place in space that a label follows, in homogeneous coordinates (get_label_anchor). Some labels know another one,
+// for views that don't show the first (get_spare_label_anchor).
 struct DELabelAnchor {
     double x, y, z, w;
 };
@@ -208,6 +209,7 @@ struct DELabelPosition {
 struct DEProjectLabelAnchor {
     DELabelAnchor point;
     DELabelOffset position; // written
+    bool isInView = false;  // written
 };
 
 // The data of a device's text callback.
@@ -236,6 +238,7 @@ struct DEGraphicDevice {
     sMKTransfo3* clipTransfo;
     sMKTransfo3* clipTransfo2;
     double zoom;
+    sDEObject* view; // null for a picture without one
 };
 
 // ---------------------------------------------------------------------------------------------- input events
@@ -502,8 +505,10 @@ DE_EXPORT sDEObject* getLabelTarget(sDEObject* label);
 DE_EXPORT bool isNameLabel(sDEObject* label);
 DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
 DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
-// Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new label
-// takes the nearest place where neither happens. The points of its object may still get their names.
+// The place that the label of a relation follows in this view.
+DE_EXPORT bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
+// Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new
+// label takes the nearest place where neither happens. The points of its object may still get their names.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);
 DE_EXPORT sMKExpression* getMKExpression(sDEObject* expression);

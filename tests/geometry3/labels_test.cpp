@@ -150,6 +150,32 @@ TEST_F(LabelsTest, LabelsOfPlanesStayInView)
     EXPECT_AT(label.at(), 10, 2, 0);
 }
 
+// Gentle slopes meet the ground far away, and level ones nowhere.
+TEST_F(LabelsTest, AnglesStandWhereTheViewShowsThem)
+{
+    const int viewClass = 9201;
+    const auto project = [](DEProjectLabelAnchor& shown) { shown.isInView = std::fabs(shown.point.x) < 10; };
+    ASSERT_EQ(de::registerClass(
+                  de::Class<>{.id = viewClass, .birth = DEDefined, .messages = {{calculate_label_offset, project}}}),
+              1);
+    sDEObject *view = create(viewClass), *lineOf = create(line_of_subline3), *line = create(line3);
+    sDEObject *angle = create(angle_by_line_and_plane3), *mark = create(angle_mark3);
+    set(lineOf, in_subline, {through(segment_by_two_points3, {{0, 0, 1}, {4, 0, 0.5}})});
+    set(lineOf, out_line, {line});
+    set(angle, in_line, {line});
+    set(angle, in_plane, {make(plane3, L"(0,0,1,0)")});
+    set(angle, out_real, {create(real)});
+    set(angle, out_angle_mark, {mark});
+    const Label label = labelOf(mark);
+    for (const auto& [height, x] : {std::pair(0.5, 8.), {0.8, 2.}, {1., 2.}, {0.5, 8.}}) {
+        move(points[1], 4, 0, height);
+        DELabelAnchor anchor{};
+        EXPECT_TRUE(de::findLabelAnchor(label.relation, view, anchor));
+        EXPECT_NEAR(anchor.x, x, 1.01) << height;
+        if (x == 2) EXPECT_AT((Place{anchor.x, anchor.y, anchor.z}), 2, 0, (1 + height) / 2);
+    }
+}
+
 TEST_F(LabelsTest, LabelsOfPolyhedraStandOnEdges)
 {
     sDEObject* cube = makePolyhedron(1);

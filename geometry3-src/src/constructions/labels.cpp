@@ -1,6 +1,7 @@
 // Where labels are fastened to the objects of a figure. On points, vectors and marks the place follows from the object;
 // on everything else the user chooses it, and drags the label along the object.
 
+#include "frame/roles.h"
 #include "places/places.h"
 #include "places/vectors.h"
 
@@ -54,16 +55,36 @@ std::optional<Vec> placeOnAngle(sDEObject* mark)
     return vec(info.middlePoint);
 }
 
-template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
+// A line may meet a plane far outside the view, or nowhere. The angle then stands at the segment that was measured.
+std::optional<Vec> placeOnMeasuredLine(sDEObject* relation)
 {
-    return registerClass(Class<>{.id = classId,
-                                 .parent = label_relation,
-                                 .messages = {{get_label_anchor,
-                                               [](sDEObject* relation, DELabelAnchor& anchor) {
-                                                   sDEObject* object = labelledObject(relation);
-                                                   return object ? writeAnchor(find(object), anchor) : -1;
-                                               }},
-                                              {move_label_anchor, 1}}});
+    sDEObject* mark = DELookupAttributeElement(relation, in_object, 0, 0, 0);
+    sDEObject* line = mark ? inputOf(DEGetControllingRelation(mark), {in_line, 0}) : nullptr;
+    if (!line) return {};
+    sDEObject* maker = DEGetControllingRelation(line);
+    const Objects whole = isA<line_of_subline3, line_of_vector3>(maker) ? inputsOf(maker) : Objects{line};
+    DESubline3Info info{};
+    const Point3 middle, origin;
+    const Real distance;
+    const std::array<double, 4> center{0, 0, 0, 1};
+    const bool isFound =
+        !whole.empty() && getSubline3Info(whole[0], &info) &&
+        ((info.subset && mk().MKGetIsobarycenterOfSubline3(info.line, info.subset, middle) > 0) ||
+         (mk().MKSetPointDoubleCoordinates3(center.data(), origin) >= 0 &&
+          mk().MKGetDistanceBetweenPointAndLine3(origin, info.line, info.subset, middle, distance) > 0));
+    return isFound ? placeOf(middle) : std::nullopt;
+}
+
+template <std::optional<Vec> (*find)(sDEObject*)>
+int registerFixed(int classId, std::vector<Answer<NoRep, NoFamily>> messages = {})
+{
+    messages.insert(messages.end(), {{get_label_anchor,
+                                      [](sDEObject* relation, DELabelAnchor& anchor) {
+                                          sDEObject* object = labelledObject(relation);
+                                          return object ? writeAnchor(find(object), anchor) : -1;
+                                      }},
+                                     {move_label_anchor, 1}});
+    return registerClass(Class<>{.id = classId, .parent = label_relation, .messages = messages});
 }
 
 // ---------------------------------------------------------------------------------------------- chosen places
@@ -161,7 +182,12 @@ int registerLabelOfConic(int classId)
 int registerLabelConstructions()
 {
     return registerFixed<placeOfPoint>(label_of_point3) & registerFixed<placeOnVector>(label_of_vector3) &
-           registerFixed<placeOnDistance>(label_of_distance_mark3) & registerFixed<placeOnAngle>(label_of_angle_mark3) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3) &
+           registerFixed<placeOnAngle>(label_of_angle_mark3, {{get_spare_label_anchor,
+                                                               [](sDEObject* relation, DELabelAnchor& anchor) {
+                                                                   return writeAnchor(placeOnMeasuredLine(relation),
+                                                                                      anchor);
+                                                               }}}) &
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &

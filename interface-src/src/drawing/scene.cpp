@@ -274,6 +274,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
     // The labels come first, so that the cover knows where it has to look.
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
+    device.record.view = shownIn;
     for (const Shown& shown : objects)
         if (shown.dimension == DETextPrimitive) device.drawLines(shown.object, shown.stateBits);
     Cover cover(camera);
@@ -470,6 +471,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     const unsigned ignored =
         ignoredBits(request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION, info.view.values);
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, {}, true);
+    device.record.view = shownIn;
     for (const Shown& shown : whatIsShown(shownIn, info.view.attributes, ignored)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);

@@ -59,8 +59,9 @@ int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request
     const Matrix camera = Matrix::of(info.projectionMatrix), optic = Matrix::of(info.lensMatrix);
     if (!inverse(camera)) return 1;
     const auto [x, y, z, w] = request.point;
-    const Vec offset =
-        normalised(optic * (camera * Point4{x, y, z, w}), 30) - normalised(optic * Point4{0, 0, 0, 1}, 30);
+    const Vec place = normalised(optic * (camera * Point4{x, y, z, w}), 30);
+    const Vec offset = place - normalised(optic * Point4{0, 0, 0, 1}, 30);
+    request.isInView = std::fabs(place.x) <= 1 && std::fabs(place.y) <= 1;
     request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
     return 1;
 }
