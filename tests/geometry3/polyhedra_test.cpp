@@ -193,9 +193,9 @@ TEST_F(PolyhedraTest, CutsNeedASideThatIsLeft)
     }
     move(side, 0, 0, 9);
     move(is['e'], 2, 3, 0.5);
-    EXPECT_FALSE(de::isDefined(part)) << "the box is all below";
+    EXPECT_EQ(volume(part), 0) << "the box is all below";
     move(is['e'], 2, 3, -5);
-    EXPECT_FALSE(de::isDefined(part));
+    EXPECT_EQ(volume(part), 0);
     move(is['e'], 2, 3, 2);
     EXPECT_NEAR(volume(part), 6, 1e-9);
 }

@@ -65,12 +65,14 @@ void completeCopy(const Picks& picks, std::span<sDEObject* const> objects)
 
 // ---------------------------------------------------------------------------------------------- cuts
 
-// The part on the side of a point stays.
+// The part on the side of a point stays. Where the plane has passed the whole solid, that is an empty one, whose volume
+// is 0.
 int cut(const DEPolynet3Info& solid, sMKPlane3* plane, sMKPoint3* point, DEPolynet3Info& out)
 {
     out.type = DEConvexPolynet;
-    return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, out.handle) >= 0 &&
-           mk().MKIntersectNetWithHalfSpace3(out.handle, plane, point) == 1;
+    if (!isConvexSolid(solid) || mk().MKCopyNet3(solid.handle, out.handle) < 0) return 0;
+    const int status = mk().MKIntersectNetWithHalfSpace3(out.handle, plane, point);
+    return status > 0 || (status == 0 && mk().MKGetNetNFaces(out.handle) == 0);
 }
 
 // The side of the plane that stays: 1 is that to which its normal points, -1 the other one.
@@ -141,8 +143,17 @@ bool readSide(sDEObject* relation, Cut& kept, const wchar_t* text)
     return !text || readText(text, kept.orientation);
 }
 
+// A solid that was cut may become empty, but nobody means to begin with that.
+bool leavesAPart(const DEPolynet3Info& solid, sMKPlane3* plane, int orientation)
+{
+    const std::vector<Point3> corners(std::max(mk().MKGetNetUniqueVertices(solid.handle, 0, nullptr), 0));
+    const int count = static_cast<int>(corners.size());
+    return mk().MKGetNetUniqueVertices(solid.handle, count, handlesOf(corners)) > 0 &&
+           std::ranges::any_of(corners, [&](const Point3& corner) { return sideOf(plane, corner) == orientation; });
+}
+
 // The plane of a face leaves a convex solid whole. Who points at one means the plane that lies behind it.
-int passesBetweenFaces(const Picks& picks)
+int passesBetweenFaces(const Picks& picks, int orientation)
 {
     DEPolynet3Info solid{};
     if (!picks[0] || !picks[1] || !getPolynet3Info(picks[0], &solid)) return 1;
@@ -153,15 +164,15 @@ int passesBetweenFaces(const Picks& picks)
         if (mk().MKGetNetFace3(solid.handle, face, plane, polygon, &type, nullptr) > 0 &&
             mk().MKArePlanesEqual3(plane, getMKPlane3(picks[1])) == 1)
             return 0;
-    return 1;
+    return !orientation || leavesAPart(solid, getMKPlane3(picks[1]), orientation);
 }
 
 // A point on the plane tells no side.
 int isBesidePlane(const Picks& picks)
 {
-    const bool tellsSide =
-        !picks[1] || !picks[2] || mk().MKIsPointOnPlane3(getMKPoint3(picks[2]), getMKPlane3(picks[1])) == 0;
-    return tellsSide ? passesBetweenFaces(picks) : 0;
+    if (!picks[1] || !picks[2]) return passesBetweenFaces(picks, 0);
+    const int side = sideOf(getMKPlane3(picks[1]), getMKPoint3(picks[2]));
+    return side ? passesBetweenFaces(picks, side) : 0;
 }
 
 // After the solid the plane is expected. Whoever then points at its border, where alone a section can be reached from
@@ -187,19 +198,27 @@ bool hasSolidAndPlane(const Picks& picks)
     return picks[0] && picks[1];
 }
 
+// The side behind the plane, or before it with Alt.
+int sideMeant(const Picks& picks)
+{
+    double plane[4];
+    if (mk().MKGetPlaneDoubleCoordinates3(getMKPlane3(picks[1]), plane) < 0) return 0;
+    const bool looksAlong = dot(vec(rayOf(picks.input.event)->direction), vec(plane)) >= 0;
+    return looksAlong != picks.holds(DE_MODIFIER_ALT) ? 1 : -1;
+}
+
 int isLookedAt(const Picks& picks)
 {
-    return !hasSolidAndPlane(picks) || rayOf(picks.input.event) ? passesBetweenFaces(picks) : 0;
+    if (!hasSolidAndPlane(picks)) return passesBetweenFaces(picks, 0);
+    return rayOf(picks.input.event) ? passesBetweenFaces(picks, sideMeant(picks)) : 0;
 }
 
 void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
 {
     sDEObject* marker = DECreateObject(point3, picks.input.owner, nullptr);
     Cut* rep = repOf<Cut>(objects[0], picks.construction.id);
-    double plane[4];
-    if (!marker || !rep || mk().MKGetPlaneDoubleCoordinates3(getMKPlane3(picks[1]), plane) < 0) return;
-    const bool looksAlong = dot(vec(rayOf(picks.input.event)->direction), vec(plane)) >= 0;
-    rep->orientation = looksAlong != picks.holds(DE_MODIFIER_ALT) ? 1 : -1;
+    if (!marker || !rep) return;
+    rep->orientation = sideMeant(picks);
     // The cut may be undefined for now. Its point must have a place nevertheless, or the document can't be read again.
     mk().MKSetPointDoubleCoordinates3(marker_place.homogeneous().data(), pointToFill(marker));
     DESetObjectStateBits(marker, DEDefined | DENoDisplay, DEDefined | DENoDisplay);
