@@ -150,8 +150,8 @@ TEST_F(LabelsTest, LabelsOfPlanesStayInView)
     EXPECT_AT(label.at(), 10, 2, 0);
 }
 
-// Gentle slopes meet the ground far away, and level ones nowhere.
-TEST_F(LabelsTest, AnglesStandWhereTheViewShowsThem)
+// Gentle slopes meet the ground far away, and level ones nowhere. Feet of distances may be far, too.
+TEST_F(LabelsTest, NumbersStandWhereTheViewShowsThem)
 {
     const int viewClass = 9201;
     const auto project = [](DEProjectLabelAnchor& shown) { shown.isInView = std::fabs(shown.point.x) < 10; };
@@ -174,6 +174,13 @@ TEST_F(LabelsTest, AnglesStandWhereTheViewShowsThem)
         EXPECT_NEAR(anchor.x, x, 1.01) << height;
         if (x == 2) EXPECT_AT((Place{anchor.x, anchor.y, anchor.z}), 2, 0, (1 + height) / 2);
     }
+    sDEObject *distance = create(distance_between_two_objects3), *between = create(distance_mark3);
+    set(distance, in_objects, {freePoint(1, 2, 3), freePoint(99, 2, 3)});
+    set(distance, out_real, {create(real)});
+    set(distance, out_distance_mark, {between});
+    DELabelAnchor anchor{};
+    EXPECT_TRUE(de::findLabelAnchor(labelOf(between).relation, view, anchor));
+    EXPECT_AT((Place{anchor.x, anchor.y, anchor.z}), 1, 2, 3);
 }
 
 TEST_F(LabelsTest, LabelsOfPolyhedraStandOnEdges)

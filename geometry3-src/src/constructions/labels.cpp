@@ -55,36 +55,52 @@ std::optional<Vec> placeOnAngle(sDEObject* mark)
     return vec(info.middlePoint);
 }
 
-// A line may meet a plane far outside the view, or nowhere. The angle then stands at the segment that was measured.
-std::optional<Vec> placeOnMeasuredLine(sDEObject* relation)
+// In the middle of a segment. What is longer has a place near the origin.
+std::optional<Vec> placeOnLine(sDEObject* line)
 {
-    sDEObject* mark = DELookupAttributeElement(relation, in_object, 0, 0, 0);
-    sDEObject* line = mark ? inputOf(DEGetControllingRelation(mark), {in_line, 0}) : nullptr;
-    if (!line) return {};
-    sDEObject* maker = DEGetControllingRelation(line);
-    const Objects whole = isA<line_of_subline3, line_of_vector3>(maker) ? inputsOf(maker) : Objects{line};
     DESubline3Info info{};
+    if (!getSubline3Info(line, &info)) return {};
     const Point3 middle, origin;
     const Real distance;
-    const std::array<double, 4> center{0, 0, 0, 1};
-    const bool isFound =
-        !whole.empty() && getSubline3Info(whole[0], &info) &&
-        ((info.subset && mk().MKGetIsobarycenterOfSubline3(info.line, info.subset, middle) > 0) ||
-         (mk().MKSetPointDoubleCoordinates3(center.data(), origin) >= 0 &&
-          mk().MKGetDistanceBetweenPointAndLine3(origin, info.line, info.subset, middle, distance) > 0));
+    const bool isFound = (info.subset && mk().MKGetIsobarycenterOfSubline3(info.line, info.subset, middle) > 0) ||
+                         (mk().MKSetPointDoubleCoordinates3(Vec{}.homogeneous().data(), origin) >= 0 &&
+                          mk().MKGetDistanceBetweenPointAndLine3(origin, info.line, info.subset, middle, distance) > 0);
     return isFound ? placeOf(middle) : std::nullopt;
 }
 
-template <std::optional<Vec> (*find)(sDEObject*)>
-int registerFixed(int classId, std::vector<Answer<NoRep, NoFamily>> messages = {})
+// A line may meet a plane far outside the view, or nowhere, and two lines may come nearest to each other there. The
+// number then stands at the point or segment that was measured.
+std::optional<Vec> placeOnMeasured(sDEObject* mark)
 {
-    messages.insert(messages.end(), {{get_label_anchor,
-                                      [](sDEObject* relation, DELabelAnchor& anchor) {
-                                          sDEObject* object = labelledObject(relation);
-                                          return object ? writeAnchor(find(object), anchor) : -1;
-                                      }},
-                                     {move_label_anchor, 1}});
-    return registerClass(Class<>{.id = classId, .parent = label_relation, .messages = messages});
+    sDEObject* measure = mark ? DEGetControllingRelation(mark) : nullptr;
+    if (!isA<angle_by_line_and_plane3, distance_between_two_objects3>(measure)) return {};
+    for (sDEObject* measured : inputsOf(measure)) {
+        measured = DEDereference(measured);
+        sDEObject* maker = DEGetControllingRelation(measured);
+        const Objects longer = isA<line_of_subline3, line_of_vector3>(maker) ? inputsOf(maker) : Objects{};
+        const auto place =
+            isA<point3>(measured) ? placeOfPoint(measured) : placeOnLine(longer.empty() ? measured : longer[0]);
+        if (place) return place;
+    }
+    return {};
+}
+
+template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
+{
+    return registerClass(Class<>{.id = classId,
+                                 .parent = label_relation,
+                                 .messages = {{get_label_anchor,
+                                               [](sDEObject* relation, DELabelAnchor& anchor) {
+                                                   sDEObject* object = labelledObject(relation);
+                                                   return object ? writeAnchor(find(object), anchor) : -1;
+                                               }},
+                                              {get_spare_label_anchor,
+                                               [](sDEObject* relation, DELabelAnchor& anchor) {
+                                                   sDEObject* object =
+                                                       DELookupAttributeElement(relation, in_object, 0, 0, 0);
+                                                   return writeAnchor(placeOnMeasured(object), anchor);
+                                               }},
+                                              {move_label_anchor, 1}}});
 }
 
 // ---------------------------------------------------------------------------------------------- chosen places
@@ -182,12 +198,7 @@ int registerLabelOfConic(int classId)
 int registerLabelConstructions()
 {
     return registerFixed<placeOfPoint>(label_of_point3) & registerFixed<placeOnVector>(label_of_vector3) &
-           registerFixed<placeOnDistance>(label_of_distance_mark3) &
-           registerFixed<placeOnAngle>(label_of_angle_mark3, {{get_spare_label_anchor,
-                                                               [](sDEObject* relation, DELabelAnchor& anchor) {
-                                                                   return writeAnchor(placeOnMeasuredLine(relation),
-                                                                                      anchor);
-                                                               }}}) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3) & registerFixed<placeOnAngle>(label_of_angle_mark3) &
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &

@@ -65,7 +65,7 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
 
     if (attempt.answer >= DEEntryTaken && !attempt.created.empty()) {
         startRelation(attempt.created.front());
-        // A cut that leaves nothing of a solid comes with a hidden point, which is always defined.
+        // A cut that is undefined comes with a hidden point, which is always defined.
         const auto isResult = [](sDEObject* made) { return isDefined(made) && !hasState(made, DENoDisplay); };
         if (std::ranges::none_of(attempt.created | std::views::drop(1), isResult)) {
             destroyAll(attempt.created);
