@@ -557,7 +557,8 @@ DE_EXPORT int appendRealMonomial(std::wstring& text, double value, int precision
 DE_EXPORT int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_t variable, int exponent,
                                      bool withSign, bool showZero);
 // The exact form, when the request wants it and the number has one, or as many decimals as it asks for.
-DE_EXPORT void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request);
+DE_EXPORT void appendNumber(std::wstring& text, sDEObject* object, double value, const MKUnits& units,
+                            const DETextFacetRequest& request); // without the units
 DE_EXPORT int appendUnits(std::wstring& text, const MKUnits* units);
 DE_EXPORT void appendInputVarName(std::wstring& text, sDEObject* object);
 DE_EXPORT bool appendStringValue(sDEObject* string, std::wstring& text);

@@ -70,9 +70,17 @@ TEST_F(ExpressionsTest, ShowTheirValue)
     const struct {
         const wchar_t *formula, *shown, *exact;
     } cases[] = {
-        {L"1/3", L"0.33", L"1/3"},      {L"3cm*2", L"6.00 cm", L"6 cm"}, {L"2*3+x", L"2*3+x", L"2*3+x"},
-        {L"2*", L"2*", L"2*"},          {L"1/0", L"1/0", L"1/0"},        {L"", L"&nbsp;", L"&nbsp;"},
-        {L"2<3", L"2&lt;3", L"2&lt;3"}, {L"0.004", L"0.004", L"0.004"},  {L"2,3456cm", L"2.3456 cm", L"2.3456 cm"},
+        {L"1/3", L"0.33", L"1/3"},
+        {L"3cm*2", L"6.00 cm", L"6 cm"},
+        {L"2*3+x", L"2*3+x", L"2*3+x"},
+        {L"2*", L"2*", L"2*"},
+        {L"1/0", L"1/0", L"1/0"},
+        {L"", L"&nbsp;", L"&nbsp;"},
+        {L"2<3", L"2&lt;3", L"2&lt;3"},
+        {L"0.004", L"0.004", L"0.004"},
+        {L"2,3456cm", L"2.3456 cm", L"2.3456 cm"},
+        {L"45deg/2", L"22.50\u00b0", L"22.50\u00b0"},
+        {L"45deg*2", L"90.00\u00b0", L"90\u00b0"},
     };
     for (const auto& row : cases) {
         sDEObject* object = formula(row.formula);

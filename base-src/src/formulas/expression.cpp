@@ -84,7 +84,7 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
             mk().MKGetVariableValueI(rep.expression, i, number, &units) != 1 ||
             mk().MKGetRealDoubleValue(number, &value) < 0)
             continue;
-        appendNumber(text, object, value, request);
+        appendNumber(text, object, value, units, request);
         if (units.angle) appendUnits(text, &units); // the tangent of 90 is not that of 90 degrees
         const bool isOneNumber = text.find_first_of(L"+-/\u221a") == text.npos;
         values[name] = isOneNumber ? text : L"(" + text + L")";
@@ -128,7 +128,7 @@ std::wstring textOf(const Formula& rep, sDEObject* object, DETextFacetRequest re
     if (mk().MKGetNumberOfVariables(rep.expression) == 0)
         request.precision = std::max(request.precision, mostDecimals(rep.expression.text()));
     std::wstring text;
-    appendNumber(text, object, value, request);
+    appendNumber(text, object, value, units, request);
     appendUnits(text, &units);
     return text;
 }

@@ -157,10 +157,13 @@ int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_
     return 1;
 }
 
-void appendNumber(std::wstring& text, sDEObject* object, double value, const DETextFacetRequest& request)
+void appendNumber(std::wstring& text, sDEObject* object, double value, const MKUnits& units,
+                  const DETextFacetRequest& request)
 {
     MKRealApproximation exact{};
-    if (request.approx && mk().MKGetRealApproximation(value, &exact) > 0 && exact.d != 0)
+    const bool isExact = request.approx && mk().MKGetRealApproximation(value, &exact) > 0 && exact.d != 0;
+    const bool isWhole = exact.b == 0 && exact.d == 1;
+    if (isExact && (isWhole || units.angle != MK_DEGREES)) // nobody speaks of 127/2 degrees
         appendRationalMonomial(text, exact, 0, 0, false, true);
     else
         appendRealMonomial(text, value, request.precision, 0, 0, false, true, getDecimalSeparator(object));

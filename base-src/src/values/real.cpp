@@ -113,7 +113,7 @@ int showNumber(sDEObject* object, const Number& rep, const DETextFacetRequest& r
     std::wstring text = L"<zvsex>";
     const bool editable = askRelation(object, can_edit_text_facet, const_cast<wchar_t*>(request.facet)) == 1;
     if (editable) text += std::wstring(L"<zvanchor index=0 facet=") + request.facet + L" edit=1>";
-    appendNumber(text, object, number, request);
+    appendNumber(text, object, number, rep.units, request);
     if (editable) text += L"</zvanchor>";
     appendUnits(text, &rep.units);
     text += L"</zvsex>";
