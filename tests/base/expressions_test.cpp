@@ -79,8 +79,8 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         {L"2<3", L"2&lt;3", L"2&lt;3"},
         {L"0.004", L"0.004", L"0.004"},
         {L"2,3456cm", L"2.3456 cm", L"2.3456 cm"},
-        {L"45deg/2", L"22.50\u00b0", L"22.50\u00b0"},
-        {L"45deg*2", L"90.00\u00b0", L"90\u00b0"},
+        {L"45deg/2", L"22.50&#176;", L"22.50&#176;"},
+        {L"45deg*2", L"90.00&#176;", L"90&#176;"},
     };
     for (const auto& row : cases) {
         sDEObject* object = formula(row.formula);

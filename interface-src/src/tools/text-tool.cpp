@@ -117,10 +117,11 @@ int openEditor(TextTool& rep, const DEOpenTextEditor& request)
     if (rep.edited != edited) endEdit(rep, false);
     rep.edited = edited;
     rep.firstStep = rep.endOfSteps = documentOf(DEGetOwner(edited))->getUndoStackSize();
-    // A value that can't be typed over leaves the text around it.
-    if (sTKHandle* text = getTextHandle(edited))
-        for (const int element : {request.element, isLabel ? DE_NO_LABEL_ELEMENT : DE_NO_TEXT_VIEW_ELEMENT})
-            if (TKEditText(text, request.object, element, request.x, request.y) == 1) return 1;
+    // A value that can't be typed over leaves the text around it. In a text box it is always the text that is meant.
+    const int text = isLabel ? int{DE_NO_LABEL_ELEMENT} : int{DE_NO_TEXT_VIEW_ELEMENT};
+    if (sTKHandle* handle = getTextHandle(edited))
+        for (const int element : {isLabel ? request.element : text, text})
+            if (TKEditText(handle, request.object, element, request.x, request.y) == 1) return 1;
     leave(rep, DEGetOwner(edited));
     return 0;
 }

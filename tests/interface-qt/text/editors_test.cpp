@@ -803,6 +803,24 @@ TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
     }
 }
 
+// The number can be typed over in the figure.
+TEST_F(Editors, AClickOnAValueInATextBoxIsForTheText)
+{
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).center() + QPoint(50, -100));
+    type("60");
+    key(Qt::Key_Return);
+    sDEObject* number = all(glabel).back();
+    useTool(L"arrow_tool");
+    beginText();
+    click(inLabel(number, 8));
+    type(" days");
+    endText();
+    for (int i = 0; i < 2; ++i) click(rectOf(box()).topLeft() + QPoint(12, 10));
+    EXPECT_TRUE(editor());
+    EXPECT_FALSE(line());
+}
+
 TEST_F(Editors, ASelectedTextBoxIsWrittenOn)
 {
     beginText();
