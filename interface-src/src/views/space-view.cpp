@@ -263,7 +263,7 @@ int carryLabel(DEProcessManipulatorInput& input)
     return moved;
 }
 
-// A selected view is moved on its page instead of being turned. What a drag began as, it stays.
+// The left button moves a selected view on its page, the right one turns it as ever. What a drag began as, it stays.
 int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
 {
     if (!input.event) return -1;
@@ -271,7 +271,9 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
     case DEClickEvent: return passOn;
     case DEDropMoveEvent:
     case DEDropEvent: return carryLabel(input);
-    case DEDragStartEvent: return hasState(object, DESelected) ? passOn : startSteering(object, input);
+    case DEDragStartEvent:
+        if (hasState(object, DESelected) && !(input.event->modifiers & DE_MODIFIER_SECONDARY)) return passOn;
+        return startSteering(object, input);
     case DEDragMoveEvent:
     case DEDragEndEvent:
         if (auto* drag = runningDrag<SteeringDrag>(input))
@@ -283,10 +285,10 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
 
 int acceptedEvents(sDEObject* object, int message)
 {
-    if (hasState(object, DESelected)) return passOn;
+    const int whenSelected = hasState(object, DESelected) ? DE_ACCEPT_POINTER | DE_ACCEPT_DRAG : 0;
     sDEObject* relation = relationOf(object, projection);
     const int steering = relation ? DEProcessMessage(relation, message, nullptr) : int{DE_ACCEPT_SECONDARY_DRAG};
-    return std::max(steering, 0) | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
+    return std::max(steering, 0) | whenSelected | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
 }
 
 const Class<> gview3_class{

@@ -232,6 +232,11 @@ TEST_F(Editing, ASelectedViewIsDraggedOnItsPageAndLeavesTheFigureAlone)
     EXPECT_NEAR(left() - before, 1, 0.3);
     EXPECT_TRUE(isAt(a, A));
     EXPECT_EQ(undoSteps(), steps + 1);
+
+    const double moved = left();
+    drag(from, Spot{from.x + 40, from.y}, DE_MODIFIER_SECONDARY); // turns it, as ever
+    EXPECT_EQ(left(), moved);
+    EXPECT_GT(std::abs(spotOf(A).x - from.x), 10);
 }
 
 TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
