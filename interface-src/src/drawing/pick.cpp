@@ -37,7 +37,7 @@ int classOf(int type)
     case DEPickEdgeAndCurve: return DEPickIntersection;
     case DEPickEdgeAndSurface:
     case DEPickFaceAndCurve: return DEPickCurveAndSurface;
-    case DEPickLineOfEdge: return DEPickEdge;
+    case DEPickLineOfEdge: return DEPickSupport;
     case DEPickPointOnEdge: return DEPickPointOnCurve;
     case DEPickFace:
     case DEPickPlane:

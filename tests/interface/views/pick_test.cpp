@@ -48,7 +48,9 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
     EXPECT_EQ(typesAt({0, 0, 0}), Types({5, 13, 15, 17, 21, 22, 23, 24, 25, 26, 30}));
 
     const std::vector<DEPickInfo> crossing = pick(pixelOf({0, 0, 1}));
-    ASSERT_EQ(typesOf(crossing), Types({5, 5, 9, 8, 11, 12, 13, 15, 14, 16, 17, 21, 22, 23, 24, 25, 26, 30}));
+    ASSERT_EQ(typesOf(crossing), Types({5, 5, 9, 8, 11, 12, 13, 14, 15, 16, 17, 21, 22, 23, 24, 25, 26, 30}));
+    const auto extended = std::ranges::find(crossing, DEPickSupport, &DEPickInfo::type);
+    EXPECT_EQ(extended->objects[0], line) << "and not an edge behind it";
     EXPECT_EQ(de::Objects(crossing[3].objects, crossing[3].objects + 3), de::Objects({line, polygon, nullptr}));
     EXPECT_FALSE(std::ranges::count(typesAt({0, 1, 1}), DEPickCurveAndSurface)) << "the line passes in front";
 }
