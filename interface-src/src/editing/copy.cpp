@@ -18,6 +18,7 @@
 #include "copy-paste.h"
 
 #include "zyvde-class.h"
+#include "zyvde-geometry3.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-views.h"
 
@@ -309,13 +310,19 @@ class FigureWriter {
         for (sDEObject* object : objects_) {
             if (const CommonPlanes::Plane* held = planes_.planeOf(object); held && written.insert(held->back().get()))
                 for (const OwnedObject& part : *held) tree_.add(part.get());
-            if (loose_.contains(object) && !addTipOfAxis(object))
-                addWithNewNumber(planes_.makeFreeRelation(object).get());
+            if (loose_.contains(object) && !addTipOfAxis(object)) {
+                const OwnedObject relation = planes_.makeFreeRelation(object);
+                if (onlyDirects(object)) setState(relation.get(), DENoDisplay);
+                addWithNewNumber(relation.get());
+            }
             // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
             sDETreeRep* element = tree_.add(object);
             if (!element) continue;
             DEProcessMessage(object, keep_side, element);
-            if (selected.contains(object)) markAsSelected(*element);
+            if (onlyDirects(object))
+                addElement(element, state, L"no_display no_picking " + takeElement(*element, state));
+            else if (selected.contains(object))
+                markAsSelected(*element);
         }
     }
 
@@ -333,6 +340,27 @@ class FigureWriter {
                    (staysOnPage && belongsToPage(object));
         });
         return ObjectSet(loose);
+    }
+
+    // Whether it is an axis that only gives its direction, to parallels for example, or an origin that only such axes
+    // need. The page has its own arrows to be seen.
+    bool onlyDirects(sDEObject* object) const
+    {
+        Objects users = usersOf(object);
+        std::erase_if(users, [&](sDEObject* user) { return !std::ranges::count(objects_, user); });
+        if (users.empty() || !belongsToPage(object)) return false;
+        if (isA(object, point3))
+            return loose_.contains(object) && std::ranges::all_of(users, [&](sDEObject* user) {
+                       return onlyDirects(DEGetAttributeElement(user, out_vector, 0));
+                   });
+        const Objects ends = inputsOf(DEGetControllingRelation(object));
+        return isA(object, vector3) && std::ranges::none_of(users, [&](sDEObject* user) {
+                   Objects moved; // with what the user makes
+                   DEObjectStreamToVector stream(moved);
+                   DEFreeTranslateRoots roots{stream, nullptr};
+                   return DEProcessMessage(user, get_free_translate_roots, &roots) != 1 ||
+                          std::ranges::any_of(moved, [&](sDEObject* one) { return std::ranges::count(ends, one) > 0; });
+               });
     }
 
     // Nobody could drag the tip of an axis, which can't be seen. So it follows the other end, and the axis keeps its
