@@ -237,6 +237,7 @@ int hideOrShow(Document& document, const DEMenuActivated&)
         DEProcessMessage(selected, set_graphic_attributes_info, &moved);
     }
     clearDocumentSet(document.object, DESelectionSet);
+    document.send(request_mouse_move_event); // the tip at the pointer may be that of a hidden object
     return finish(document);
 }
 

@@ -323,7 +323,7 @@ TEST_F(Input, TheWheelScrollsAndClicksStillHit)
     EXPECT_EQ(drawing().offset().y(), 0);
 }
 
-TEST_F(Input, ATipGoesWhenThePageShrinksAwayFromThePointer)
+TEST_F(Input, ATipGoesWithWhatItWasFor)
 {
     const auto showsTip = [&] {
         DEWidgetValues box{};
@@ -333,7 +333,12 @@ TEST_F(Input, ATipGoesWhenThePageShrinksAwayFromThePointer)
     useTool(L"arrow_tool");
     move(spotOf({3, -3, 0}));
     EXPECT_TRUE(waitFor(showsTip));
-    command(L"document_scale_1_4_menu");
+    de::insertInDocumentSet(document(), DESelectionSet, all(plane3).front());
+    command(L"edit_hide_show_menu");
+    EXPECT_TRUE(waitFor([&] { return !showsTip(); })) << "the ground is hidden";
+    command(L"edit_undo_menu");
+    EXPECT_TRUE(waitFor(showsTip));
+    command(L"document_scale_1_4_menu"); // the page shrinks away from the pointer
     EXPECT_TRUE(waitFor([&] { return !showsTip(); }));
 }
 
