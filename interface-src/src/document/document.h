@@ -231,7 +231,6 @@ struct DE_EXPORT Document : Uncopied {
     void aimLastClickAt(sDEObject* corner);
     bool wasCornerClicked(sDEObject* figure);
     sDEObject* takeClickedCorner(sDEObject* figure); // null after a click elsewhere
-    DEPickInfo findClickedCorner(sDEObject* figure); // with new objects for it
 
     DEPickVector lastPickVector{}; // the ray of the last click, without entries
     sDEObject* manipulatorOwner = nullptr;

@@ -226,6 +226,21 @@ Vec aside(const DEPickVector& ray, const Vec& place)
     return way - dot(way, along) * along;
 }
 
+// The corner of the figure on which the last click was, with new objects for it. They are missing after another click.
+DEPickInfo findClickedCorner(Document& document, sDEObject* figure)
+{
+    constexpr double exactly = 1e-6;
+    DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
+    DEPickVector ray = document.lastPickVector;
+    ray.count = ray.capacity = 1;
+    ray.entries = &corner;
+    if (!figure || !ray.rayValid || !isA(document.getActiveView(), gview3) || !document.createImplicitObjects(ray, 0))
+        return {};
+    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
+    if (!place || length(aside(ray, *place)) > exactly) destroyImplicitObjects(corner);
+    return corner;
+}
+
 } // namespace
 
 void Document::aimLastClickAt(sDEObject* corner)
@@ -236,22 +251,9 @@ void Document::aimLastClickAt(sDEObject* corner)
     std::ranges::copy(std::array{origin.x, origin.y, origin.z}, lastPickVector.origin);
 }
 
-DEPickInfo Document::findClickedCorner(sDEObject* figure)
-{
-    constexpr double exactly = 1e-6;
-    DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
-    DEPickVector ray = lastPickVector;
-    ray.count = ray.capacity = 1;
-    ray.entries = &corner;
-    if (!figure || !ray.rayValid || !isA(getActiveView(), gview3) || !createImplicitObjects(ray, 0)) return {};
-    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
-    if (!place || length(aside(ray, *place)) > exactly) destroyImplicitObjects(corner);
-    return corner;
-}
-
 bool Document::wasCornerClicked(sDEObject* figure)
 {
-    DEPickInfo corner = findClickedCorner(figure);
+    DEPickInfo corner = findClickedCorner(*this, figure);
     const bool isFound = corner.implicit[0];
     if (isFound) destroyImplicitObjects(corner);
     return isFound;
@@ -259,7 +261,7 @@ bool Document::wasCornerClicked(sDEObject* figure)
 
 sDEObject* Document::takeClickedCorner(sDEObject* figure)
 {
-    DEPickInfo corner = findClickedCorner(figure);
+    DEPickInfo corner = findClickedCorner(*this, figure);
     sDEObject* point = corner.implicit[0];
     if (!point) return nullptr;
     if (sDEObject* existing = findExistingDouble(point)) {

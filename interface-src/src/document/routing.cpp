@@ -222,6 +222,8 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
         manipulationData = input.data;
     }
     if (event.kind == DEDragEndEvent && DEFails(!manipulationData)) return -1;
+    // A drag that changed something ends with its step, which needs to know.
+    if (event.kind == DEDragEndEvent && answer < DEInputEdited) setState(object, DEInMotion, false);
 
     if (input.target) {
         insertInDocumentSet(DEHighlightedSet, input.target);

@@ -346,9 +346,10 @@ class FigureWriter {
     // need. The page has its own arrows to be seen.
     bool onlyDirects(sDEObject* object) const
     {
+        if (!belongsToPage(object)) return false;
         Objects users = usersOf(object);
         std::erase_if(users, [&](sDEObject* user) { return !std::ranges::count(objects_, user); });
-        if (users.empty() || !belongsToPage(object)) return false;
+        if (users.empty()) return false;
         if (isA(object, point3))
             return loose_.contains(object) && std::ranges::all_of(users, [&](sDEObject* user) {
                        return onlyDirects(DEGetAttributeElement(user, out_vector, 0));

@@ -70,15 +70,14 @@ bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints
 
 // Adds the points without which something that the objects are built on would be bent, such as the end of the vector
 // along a prism that begins at a corner of its base.
-void addHalfMoved(SelectionMove::Selection objects, Objects& roots)
+void addHalfMoved(SelectionMove::Selection objects, Objects& roots, ObjectSet moving)
 {
     ObjectSet basis(objects);
     DEExtendSetToInputs(basis, true, nullptr);
     for (sDEObject* object : objects) basis.remove(object);
     const Objects parts = basis.objects();
-    for (bool isWhole = roots.empty(); !isWhole;) {
-        const ObjectSet moving = withOutputs(roots);
-        const size_t count = roots.size();
+    for (size_t known = 0; known < roots.size();) {
+        known = roots.size();
         for (sDEObject* part : parts) {
             Objects own;
             if (!moving.contains(part) || !isA(part, gobject) || !addRoots(DEGetControllingRelation(part), own, {}))
@@ -89,7 +88,7 @@ void addHalfMoved(SelectionMove::Selection objects, Objects& roots)
                        askRelation(point, query_free_translate, &freedom) == 1;
             });
         }
-        isWhole = roots.size() == count;
+        if (roots.size() > known) moving = withOutputs(roots);
     }
 }
 
@@ -113,9 +112,9 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
     Objects roots = ObjectSet(named).objects(), users;
     for (sDEObject* root : roots) std::ranges::copy(usersOf(root), std::back_inserter(users));
     // What stands on another root follows it by itself.
-    const ObjectSet following = withOutputs(users);
+    ObjectSet following = withOutputs(users);
     std::erase_if(roots, [&](sDEObject* root) { return following.contains(root); });
-    addHalfMoved(objects, roots);
+    addHalfMoved(objects, roots, std::move(following));
     return {roots, constraints.objects()};
 }
 
