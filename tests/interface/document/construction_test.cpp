@@ -589,6 +589,19 @@ TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
     EXPECT_TRUE(all(subline3).empty());
 }
 
+TEST_F(Construction, DeleteIsForTheNumberOnceItsCaptionWasTakenBack)
+{
+    build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
+    build(L"length_of_object3", {Vec{0, 2, 0}});
+    sDEObject* length = newest(glabel);
+    useTool(L"arrow_tool");
+    select({length});
+    type(L"a");
+    undo();
+    key(DEDeleteKey);
+    EXPECT_TRUE(all(glabel).empty());
+}
+
 TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
 {
     useTool(L"segment_by_two_points3");
