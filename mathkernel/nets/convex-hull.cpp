@@ -23,12 +23,17 @@ namespace mk::Nets {
 
 class ConvexHull {
   public:
-    ConvexHull(std::vector<Vec3> points, double tolerance) : points_(std::move(points)), tolerance_(tolerance) {}
+    ConvexHull(std::vector<Vec3> points, double tolerance)
+        : points_(std::move(points)), given_(points_.size()), tolerance_(tolerance)
+    {
+        std::iota(given_.begin(), given_.end(), 0);
+    }
 
     bool build(); // false when no three points are in general position
     bool isFlat() const { return faces_.empty(); }
     bool holdsAllPoints(double slack) const;
     Polyhedron solid() const;
+    int given(int corner) const { return given_[corner]; } // which of the given points it is
 
   private:
     // One side of an edge. The sides of a face run counter-clockwise about its normal, out of the solid. Edge i has the
@@ -67,6 +72,7 @@ class ConvexHull {
     void wait(int point, int firstFace);
 
     std::vector<Vec3> points_;
+    std::vector<int> given_;
     double tolerance_;
     std::vector<int> polygon_; // while the hull is flat; then the rest is empty
     std::vector<Side> sides_;
@@ -317,11 +323,13 @@ bool ConvexHull::build()
     if (c < 0) return false;
 
     // Points of the line on the far side of A come last: most of them lie inside by then, and change no numbers.
-    std::vector<Vec3> order{points_[a], points_[b], points_[c]};
-    order.insert(order.end(), points_.begin() + next, points_.end());
-    const int firstPassed = int(order.size());
+    given_ = {a, b, c};
+    for (; next < n; next++) given_.push_back(next);
+    const int firstPassed = int(given_.size());
     for (int i : passed)
-        if (dot(points_[i] - points_[a], points_[b] - points_[a]) < 0) order.push_back(points_[i]);
+        if (dot(points_[i] - points_[a], points_[b] - points_[a]) < 0) given_.push_back(i);
+    std::vector<Vec3> order;
+    for (int i : given_) order.push_back(points_[i]);
     points_ = std::move(order);
 
     const int count = int(points_.size());
@@ -413,6 +421,9 @@ static int convexHull(int n, sMKPoint3** handles, sMKNet3* net, int side = 0)
             auto built = solid.toNet();
             if (!built) continue;
             net = std::move(*built);
+            for (int f = 0; f < net.faceCount() && n > 4 && n <= most_points_with_names; f++)
+                for (size_t i = 0; i < solid.faces[f].corners.size(); i++)
+                    net.faces[f].vertices[i].point = hull.given(solid.faces[f].corners[i]);
             if (net.setReferenceFaceFromPoints({points->begin(), points->begin() + 3}) < 0) net.referenceFace = 0;
             if (hull.isFlat() || (n > 3 && spanPlane(*points))) return int(Flat);
             return int(n == 4 ? Tetrahedron : Convex);

@@ -38,6 +38,7 @@ struct Vertex {
     // Only triangles use the point, such as the centre of a fan: it is no corner, and nobody can pick or see it.
     bool auxiliary = false;
     Names between{}; // the faces behind the two edges that met here at first
+    int point = -1;  // of a hull: which of the points it was built from
 };
 
 // The boundary of a face runs counter-clockwise in its local coordinates. Twins run against each other.
@@ -141,6 +142,8 @@ struct Net final : Object {
         }
     }
 };
+
+constexpr int most_points_with_names = 1024; // in a hull; three of them make a number
 
 // Gives the parts of a whole solid the names that they keep through all cuts.
 void nameParts(Net& net);

@@ -1,16 +1,19 @@
-// The parts of a cut solid by names that stay. Whenever a cutting plane passes a corner, faces come and go, and what
-// remains gets new numbers.
+// The parts of a cut solid and of a hull by names that stay. Whenever a cutting plane passes a corner, or a point of
+// the hull the plane of others, faces come and go, and what remains gets new numbers.
 //
 // 1. Before its first cut, every face of a solid takes its number as its name. Edges and corners know the names of the
 //    faces around them. Whatever a cut leaves of them keeps all this, and so do copies, images and nets of the solid.
 // 2. A section has the name of its cut: -1 for the first one, -2 for the second one.
 // 3. An edge is known by the two faces on its sides, and a corner by three faces that meet there.
+// 4. In a hull, the points that it was built from are the names. An edge is known by two of them, a face by three.
 //
 // Documents hold names as numbers below zero: -1 is the section of the last cut, -2 the first face of the whole solid.
-// Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number.
+// Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number. Of a
+// hull, too, the points by which a part is known are one number.
 #include "nets/handles.h"
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace mk::Nets {
 
@@ -80,6 +83,62 @@ static EdgeRef findAround(const Net& net, int kind, const std::array<int, 3>& na
     return {};
 }
 
+// ---- hulls
+
+static bool isHull(const Net& net)
+{
+    return net.cuts == 0 && net.faceCount() > 0 && net.faces[0].vertices[0].point >= 0;
+}
+
+static int nameByPoints(const Face& face)
+{
+    std::array<int, 3> first;
+    first.fill(most_points_with_names);
+    for (const Edge& edge : face.edges) {
+        int point = face.start(edge).point;
+        for (int& kept : first)
+            if (point < kept) std::swap(point, kept);
+    }
+    return -1 - (first[0] * most_points_with_names + first[1]) * most_points_with_names - first[2];
+}
+
+static int nameByPoints(const Face& face, int kind, int part)
+{
+    if (kind == MK_CORNER) return -1 - face.vertices[part].point;
+    const auto [a, b] = std::minmax({face.start(face.edges[part]).point, face.end(face.edges[part]).point});
+    return -1 - a * most_points_with_names - b;
+}
+
+// An edge or corner of several faces has the name of the same one, from wherever it was picked.
+static sMKNetElement nameInHull(const Net& net, int kind, EdgeRef part)
+{
+    int face = nameByPoints(net.faces[part.face]);
+    const auto compare = [&](EdgeRef edge) {
+        if (edge) face = std::max(face, nameByPoints(net.faces[edge.face]));
+        return true;
+    };
+    if (kind == MK_FACE) return {face, part.edge};
+    if (kind == MK_EDGE) compare(net.at(part).twin);
+    if (kind == MK_CORNER) net.visitCorner(part, compare);
+    return {face, nameByPoints(net.faces[part.face], kind, part.edge)};
+}
+
+// Preferably in the face where it was: in an open net there are two.
+static bool findInHull(const Net& net, int kind, sMKNetElement& element)
+{
+    const sMKNetElement wanted = element;
+    for (const bool isElsewhere : {false, true})
+        for (int f = 0; f < net.faceCount(); f++) {
+            const Face& face = net.faces[f];
+            if ((nameByPoints(face) == wanted.face) == isElsewhere) continue;
+            element.face = f;
+            if (kind == MK_FACE) return !isElsewhere;
+            for (element.element = 0; element.element < face.edgeCount(); element.element++)
+                if (nameByPoints(face, kind, element.element) == wanted.element) return true;
+        }
+    return false;
+}
+
 } // namespace mk::Nets
 
 using namespace mk;
@@ -90,8 +149,13 @@ int MKNameNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
     return on(net, [&](const Net& net) {
         if (!element) return -1;
         const int f = net.resolve(element->face), i = element->element;
-        if (net.cuts == 0 || !net.hasFace(f)) return 0;
+        if (!net.hasFace(f) || (net.cuts == 0 && !isHull(net))) return 0;
         const Face& face = net.faces[f];
+        if (isHull(net)) {
+            if (kind != MK_FACE && (i < 0 || i >= face.edgeCount())) return 0;
+            *element = nameInHull(net, kind, {f, i});
+            return 1;
+        }
         // Where a section lies in a face of the whole solid, the user means what he sees.
         const auto own = numberOf(net, face.names.now);
         if (!own) return 0;
@@ -112,7 +176,9 @@ int MKFindNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
     return on(net, [&](const Net& net) {
         if (!element) return -1;
         const bool isFace = kind == MK_FACE;
-        if (net.cuts == 0 || element->face >= 0 || (!isFace && element->element >= 0)) return 1;
+        if (element->face >= 0 || (!isFace && element->element >= 0)) return 1;
+        if (isHull(net)) return int(findInHull(net, kind, *element));
+        if (net.cuts == 0) return 1;
         const int own = nameOf(net, -1 - element->face);
         if (isFace) {
             const auto found = findFace(net, own);

@@ -356,4 +356,58 @@ TEST_F(ElementsTest, AFlatTetrahedronKeepsItsParts)
     EXPECT_NEAR(length(edges[3].edge), 6 * std::sqrt(2), 1e-9);
 }
 
+// Its faces get other numbers whenever a point passes the plane of others.
+TEST_F(ElementsTest, ThePartsOfAHullStayBetweenTheSamePoints)
+{
+    D = freePoint(6, 6, 0);
+    sDEObject *inside = freePoint(3, 2, 1), *tip = freePoint(2, 3, 5), *origin = freePoint(0, 0, 0);
+    sDEObject *hull = build(polynet_convex_by_n_points3, {A, B, C, D, inside, tip, A}),
+              *image = build(object_image_by_point_reflection3, {hull, origin});
+    struct Part {
+        std::vector<sDEObject*> corners;
+        sDEObject* part;
+        double sign;
+    };
+    std::vector<Part> parts;
+    const std::vector<sDEObject*> base = {A, B, D, C};
+    for (const auto& [solid, sign] : {std::pair(hull, 1.), {image, -1.}})
+        for (int i = 0; i < 4; ++i) {
+            sDEObject *from = base[i], *to = base[(i + 1) % 4];
+            for (const auto& [kind, corners] : {std::pair(DEPickEdge, std::vector{from, to}),
+                                                {DEPickEdge, {from, tip}},
+                                                {DEPickVertex, {from}},
+                                                {DEPickVertex, {tip}}}) {
+                sDEObject* part = pickElement(kind, solid, 0, (kind == DEPickEdge ? 3 : 6) * sign);
+                std::vector<double> places;
+                for (sDEObject* corner : corners) {
+                    const Place p = at(corner);
+                    places.insert(places.end(), {sign * p[0], sign * p[1], sign * p[2], 1});
+                }
+                ASSERT_EQ(
+                    DEProcessMessage(DEGetControllingRelation(part), set_position_from_coordinates, places.data()), 1);
+                parts.push_back({corners, part, sign});
+            }
+        }
+    sDEObject *side = pickElement(DEPickFace, hull, 2.4, 0.6), *point = pickElement(DEPickPointOnEdge, hull, 0.1, 2);
+    EXPECT_AT(at(point), 0, 2, 0);
+    for (const Place& place : {Place{2, 3, 5}, {2, 3, -5}, {3, 2, 0.1}, {3, 2, -4}, {2, 3, 5}}) {
+        SCOPED_TRACE(testing::Message() << place[1] << ' ' << place[2]);
+        move(tip, place[0], place[1], place[2]);
+        const bool isCorner = std::fabs(place[2]) > 1;
+        for (const auto& [corners, part, sign] : parts) {
+            if (corners.back() == tip && !isCorner) {
+                EXPECT_FALSE(de::isDefined(part));
+                continue;
+            }
+            const Place p = at(corners.front()), q = at(corners.back()),
+                        is = corners.size() > 1 ? centerOf(part) : at(part);
+            EXPECT_AT(is, sign * (p[0] + q[0]) / 2, sign * (p[1] + q[1]) / 2, sign * (p[2] + q[2]) / 2);
+        }
+        EXPECT_AT(at(point), 0, 2, 0);
+        if (isCorner) {
+            EXPECT_NEAR(area(side), 3 * std::hypot(place[1], place[2]), 1e-9);
+        }
+    }
+}
+
 } // namespace
