@@ -34,6 +34,16 @@ class ConstructionTest : public FigureTest {
         FigureTest::TearDown();
     }
 
+    // As the nets of cut solids are in older documents.
+    static void openAroundSection(sDEObject* net)
+    {
+        sDEObject* relation = DEGetControllingRelation(net);
+        EXPECT_EQ(parse(relation, names::position, nullptr), 1);
+        DEProcessMessage(relation, names::reset_folding_context, nullptr);
+        DEScheduleOperate(relation);
+        DEProcessTasks(0);
+    }
+
     // Offers the entries to the tool of a class, the newest one last.
     Answer pick(sDEObject* prototype, std::vector<sDEObject*> entries, unsigned modifiers = 0, bool hover = false)
     {

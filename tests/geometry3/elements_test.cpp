@@ -209,6 +209,7 @@ TEST_F(ElementsTest, ThePartsOfACutSolidStayTheSameAlsoInItsNet)
     sDEObject* cut = build(polynet_intersection_with_half_space3,
                            {solid, build(plane_by_three_points3, corners), freePoint(0, 0, -20)});
     sDEObject* net = build(polynet_free_folding_from_polynet3, {cut});
+    openAroundSection(net);
     const auto size = [](Place u, Place v) {
         return std::hypot(u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]) / 2;
     };

@@ -331,6 +331,7 @@ TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
     const std::vector<sDEObject*> cut = {freePoint(0, 0, 3), freePoint(4, 0, 3), freePoint(0, 4, 2)};
     sDEObject* plane = build(plane_by_three_points3, cut);
     open(build(polynet_intersection_with_half_space3, {box, plane, freePoint(1, 1, 0.1)}));
+    openAroundSection(net);
     openTo(0.4);
     const int side = (de::mk().MKGetNetReferenceFace3(kernelNet(net)) + 1) % faceCount(net);
     ASSERT_EQ(send(DEClickEvent, over(grab(side)), DE_MODIFIER_SHIFT), 1);
@@ -432,6 +433,30 @@ TEST_F(FoldingTest, SolidsOpenWhicheverWayTheyWereBuilt)
                          << "solid " << i << " of class " << DEGetClass(DEGetControllingRelation(solid)));
             checkNet(solid);
             checkDrags(solid);
+        }
+    }
+}
+
+// Whatever it was built from: its walls would hang in the air, and the floor below the ground.
+TEST_F(FoldingTest, AHouseOpensOnTheGround)
+{
+    sDEObject* tip = freePoint(2, 2, 6);
+    sDEObject* gable = makePolygon({point(0, 0, 0), point(4, 0, 0), point(4, 0, 2), point(2, 0, 4), point(0, 0, 2)});
+    sDEObject* along = build(vector_by_two_points3, {freePoint(0, 0, 0), freePoint(0, 5, 0)});
+    sDEObject* walls = build(box_by_two_points3, {freePoint(0, 0, 0), freePoint(4, 4, 4)});
+    for (sDEObject* house : {build(polynet_convex_by_n_points3, {walls, tip, walls}),
+                             build(polynet_product_of_subplane_and_vector3, {gable, along})}) {
+        open(house);
+        for (const double height : {6, 4, -1, 6}) {
+            move(tip, 2, 2, height);
+            if (height < 0) continue; // it has no floor
+            for (const double opening : {0.1, 1.}) {
+                openTo(opening);
+                ASSERT_TRUE(de::isDefined(net));
+                const Sides floor = sidesOf(net, -1);
+                EXPECT_EQ(floor.size(), 4u);
+                for (const auto& [start, end] : floor) EXPECT_NEAR(start[2], 0, 1e-9);
+            }
         }
     }
 }

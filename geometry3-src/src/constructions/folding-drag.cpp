@@ -131,6 +131,7 @@ class OpeningCurve {
         face_ = grip.hinge.face;
         return getPolynet3Info(inputOf(grip.folding.relation, {in_polynet, 0}), &solid) &&
                mk().MKCopyNet3(solid.handle, net_) >= 0 &&
+               mk().MKSetNetReferenceFace3(net_, mk().MKGetNetReferenceFace3(grip.folding.net)) > 0 &&
                mk().MKGetNetFoldingContextFromFace3(net_, -1, 0, context_) > 0 &&
                mk().MKGetNetFace3(grip.folding.net, face_, plane_, polygon_, &type, nullptr) > 0 &&
                mk().MKPickPointOnPlane3(plane_, &picking, grabbed_) > 0 &&

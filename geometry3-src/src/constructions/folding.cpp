@@ -2,6 +2,7 @@
 // a copy of the polyhedron anew whenever that changes.
 
 #include "constructions/folding.h"
+#include "places/vectors.h"
 
 using namespace names;
 
@@ -11,16 +12,26 @@ namespace {
 
 constexpr double first_opening = 0.1; // enough to see that it can be opened
 
+// The number of the face that stays where it is.
+int fixedFace(const DEPolynet3Info& solid, const Folding& folding)
+{
+    sMKNetElement face{folding.fixed.value_or(-1), -1};
+    const bool isFound = folding.fixed && mk().MKFindNetElement3(solid.handle, MK_FACE, &face) > 0 &&
+                         face.face < mk().MKGetNetNFaces(solid.handle);
+    return isFound ? face.face : mk().MKGetNetReferenceFace3(solid.handle);
+}
+
 // Finds the hinges of the polyhedron as it is now. All open as the first one did.
 int layOut(const DEPolynet3Info& solid, const Folding& folding)
 {
     double opening = first_opening;
     if (mk().MKGetNetFoldingContextFirstFixedFace3(folding.context, &opening) < 0) opening = first_opening;
-    return mk().MKGetNetFoldingContextFromFace3(solid.handle, -1, opening, folding.context) > 0 ? 1 : -1;
+    const int fixed = fixedFace(solid, folding);
+    return mk().MKGetNetFoldingContextFromFace3(solid.handle, fixed, opening, folding.context) > 0 ? 1 : -1;
 }
 
-// The face on which the polyhedron was built stays where it is. The hinges follow a polyhedron that gets other faces;
-// those that were stored with another polyhedron, or with other numbers for its faces, are found anew.
+// The hinges follow a polyhedron that gets other faces; those that were stored with another polyhedron, or with other
+// numbers for its faces, are found anew.
 int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& folding)
 {
     const auto operate = [&] {
@@ -29,7 +40,31 @@ int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& foldin
     };
     net.type = DEFoldedPolynet;
     return isConvexSolid(solid) && mk().MKCopyNet3(solid.handle, net.handle) >= 0 &&
+           mk().MKSetNetReferenceFace3(net.handle, fixedFace(solid, folding)) > 0 &&
            (operate() || (layOut(solid, folding) > 0 && operate()));
+}
+
+// A house on the ground opens there, whatever it was built from: its walls don't hang from the roof.
+std::optional<int> faceOnGround(sMKNet3* solid)
+{
+    constexpr double tolerance = 1e-6;
+    const Point3 corner;
+    double lowest = INFINITY;
+    std::vector<double> tops; // of the faces
+    for (int face = 0; face < mk().MKGetNetNFaces(solid); ++face) {
+        tops.push_back(-INFINITY);
+        for (int i = 0; mk().MKGetNetVertex3(solid, face, i, corner) > 0; ++i) {
+            const double height = placeOf(corner).value_or(Vec{}).z;
+            lowest = std::min(lowest, height);
+            tops.back() = std::max(tops.back(), height);
+        }
+    }
+    const auto found = std::ranges::find_if(tops, [&](double top) { return top - lowest < tolerance; });
+    const int face = static_cast<int>(found - tops.begin());
+    if (found == tops.end() || face == mk().MKGetNetReferenceFace3(solid)) return {};
+    sMKNetElement name{face, -1};
+    mk().MKNameNetElement3(solid, MK_FACE, &name);
+    return name.face;
 }
 
 int reset(sDEObject* relation, const Folding& folding)
@@ -52,10 +87,26 @@ Tool pickSolid()
             .created =
                 [](const Picks& picks, std::span<sDEObject* const> objects) {
                     DEPolynet3Info solid{};
-                    const auto* folding = repOf<Folding>(objects[0], picks.construction.id);
-                    if (folding && getPolynet3Info(picks[0], &solid)) layOut(solid, *folding);
+                    auto* folding = repOf<Folding>(objects[0], picks.construction.id);
+                    if (!folding || !getPolynet3Info(picks[0], &solid)) return;
+                    folding->fixed = faceOnGround(solid.handle);
+                    layOut(solid, *folding);
                 },
             .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT};
+}
+
+bool writeFixedFace(const Folding& folding, std::wstring& text)
+{
+    if (folding.fixed) text += std::to_wstring(*folding.fixed);
+    return folding.fixed.has_value();
+}
+
+bool readFixedFace(Folding& folding, const wchar_t* text)
+{
+    int face = 0;
+    const bool isFace = readText(text, face);
+    folding.fixed = isFace ? std::optional(face) : std::nullopt;
+    return isFace || !text;
 }
 
 const Construction folding_row{
@@ -70,7 +121,7 @@ const Construction folding_row{
 
 const Class<Folding, Construction> folding_class{
     .id = 0,
-    .stored = {{folding_state, field<&Folding::context>}},
+    .stored = {{folding_state, field<&Folding::context>}, {position, writeFixedFace, readFixedFace}},
     .messages = {{get_folding_context,
                   [](const Folding& folding, sMKNetFoldingContext3*& context) { context = folding.context; }},
                  {reset_folding_context, reset},

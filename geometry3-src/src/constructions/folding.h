@@ -7,6 +7,8 @@ namespace de {
 
 struct Folding {
     NetFoldingContext3 context; // how far every hinge is open
+    // The name of the face that stays where it is, if that isn't the one on which the polyhedron was built.
+    std::optional<int> fixed;
 };
 
 // Answers process_manipulator_input.
