@@ -30,6 +30,7 @@ namespace {
 constexpr int dragDistance = 32;                    // pixels of the widget
 constexpr int restDistance = 4;                     // a hand that holds the button in one place strays less
 constexpr int dragDelay = 600, slowPickDelay = 200; // milliseconds
+constexpr int nudgeDistance = 10, nudgeTime = 120;  // with the arrow: a name is often moved by less than 32 pixels
 constexpr int edgeWidth = 5;                        // pixels on either side of a box's edge that mean the box itself
 
 constexpr Qt::MouseButtons usedButtons = Qt::LeftButton | Qt::RightButton;
@@ -92,7 +93,9 @@ struct DocumentRenderingArea::Picked {
 void DocumentRenderingArea::connectTimers()
 {
     for (QTimer* timer : {&dragTimer_, &moveTimer_, &speedTimer_, &highlightTimer_}) timer->setSingleShot(true);
-    connect(&dragTimer_, &QTimer::timeout, this, &DocumentRenderingArea::startDrag);
+    connect(&dragTimer_, &QTimer::timeout, this, [this] {
+        if (startDrag() && click_ && click_->isLeft()) follow(click_->now, pointer_->modifiers);
+    });
     connect(&speedTimer_, &QTimer::timeout, this, &DocumentRenderingArea::resendMouseMoveEvent);
     connect(&highlightTimer_, &QTimer::timeout, this, qOverload<>(&QWidget::update));
     connect(&moveTimer_, &QTimer::timeout, this, &DocumentRenderingArea::sendMove);
@@ -146,7 +149,9 @@ void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
 {
     if (!(event.button() & usedButtons) || ignoresPress() || !sendWaitingMove()) return;
     pointer_ = pointerAt(event.position(), modifiersOf(event));
-    click_ = {clickKind, *pointer_, dragDistance};
+    const bool isOfArrow = de::isA(de::askObject(document_, get_active_tool), arrow_tool);
+    click_ = {clickKind, *pointer_, dragDistance, isOfArrow, event.position(), {}};
+    click_->held.start();
     button_ = Pressed;
     dragTimer_.start(dragDelay);
 }
@@ -157,17 +162,28 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
     movedInBackground_ = button_ == Up && !(QApplication::activeWindow() && isCurrent());
     // The release went to somebody else.
     if (button_ != Up && !(event->buttons() & usedButtons)) return mouseReleaseEvent(event);
-    if (click_ && distance(event->position(), click_->pointer.inWidget) < click_->reach) return;
-    if (!startDrag()) return;
+    if (click_) click_->now = event->position();
+    if (!click_ || click_->isLeft()) follow(event->position(), modifiersOf(*event));
+}
+
+// A hand that slips while it clicks is quick.
+bool DocumentRenderingArea::Click::isLeft() const
+{
+    const double way = distance(now, pointer.inWidget);
+    return way >= reach || (isOfArrow && way >= nudgeDistance && held.hasExpired(nudgeTime));
+}
+
+bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)
+{
+    if (!startDrag()) return false;
     click_.reset();
     if (button_ == Dragging) {
-        pointer_->inWidget = event->position();
-        pointer_->modifiers =
-            (pointer_->modifiers & DE_MODIFIER_SECONDARY) | (modifiersOf(*event) & ~DE_MODIFIER_SECONDARY);
+        pointer_->inWidget = inWidget;
+        pointer_->modifiers = (pointer_->modifiers & DE_MODIFIER_SECONDARY) | (modifiers & ~DE_MODIFIER_SECONDARY);
     } else if (isCurrent()) {
-        pointer_ = Pointer{event->position(), modifiersOf(*event)};
+        pointer_ = Pointer{inWidget, modifiers};
     }
-    resendMouseMoveEvent();
+    return resendMouseMoveEvent();
 }
 
 void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
@@ -188,6 +204,7 @@ bool DocumentRenderingArea::startDrag()
 bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
 {
     dragTimer_.stop();
+    if (button_ == Pressed && click_->isLeft() && !follow(click_->now, modifiers)) return false;
     if (!sendWaitingMove()) return false;
     const ButtonState before = std::exchange(button_, Up);
     const std::optional<Click> click = std::exchange(click_, {});

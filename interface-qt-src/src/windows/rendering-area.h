@@ -9,6 +9,7 @@
 #include "zyvde-views.h"
 #include "zyvde-windows.h"
 
+#include <QElapsedTimer>
 #include <QOpenGLWidget>
 #include <QTimer>
 
@@ -78,11 +79,16 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         sDEObject* over = nullptr; // only compared with the objects of the layout
     };
     enum ButtonState { Up, Pressed, Dragging };
-    // What a press ends as while the pointer stays within reach of its place.
+    // What a press ends as while the pointer stays at its place.
     struct Click {
         int kind; // or a double click
         Pointer pointer;
         int reach;
+        bool isOfArrow;
+        QPointF now;
+        QElapsedTimer held;
+
+        bool isLeft() const;
     };
     struct Picked;
 
@@ -103,6 +109,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     bool ignoresPress();
     void press(const QMouseEvent& event, int clickKind);
     bool startDrag();
+    bool follow(QPointF inWidget, unsigned modifiers);
     bool release(QPointF inWidget, unsigned modifiers);
     bool sendMove();
     bool sendWaitingMove();

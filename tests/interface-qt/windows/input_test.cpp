@@ -51,6 +51,12 @@ class Input : public WindowUser {
         return all;
     }
     QPoint middle() { return area()->rect().center(); }
+    // At once, while the window does nothing else.
+    void sendMouse(QEvent::Type type, QPoint place, Qt::MouseButton button, Qt::MouseButtons buttons)
+    {
+        QMouseEvent event(type, place, area()->mapToGlobal(place), button, buttons, {});
+        QApplication::sendEvent(area(), &event);
+    }
 };
 
 TEST_F(Input, APressBecomesAClickOrADrag)
@@ -97,8 +103,7 @@ TEST_F(Input, ADoubleClickWhoseButtonStaysDownIsADrag)
     EXPECT_EQ(kinds(), (std::vector<int>{DEClickEvent, DEMoveEvent, DEDoubleClickEvent, DEMoveEvent}));
 
     const auto send = [&](QEvent::Type type, QPoint place, Qt::MouseButton button, Qt::MouseButtons buttons) {
-        QMouseEvent event(type, place, area()->mapToGlobal(place), button, buttons, {});
-        QApplication::sendEvent(area(), &event);
+        sendMouse(type, place, button, buttons);
         settle();
     };
     const QPoint far = middle() + QPoint(40, 0);
@@ -123,6 +128,36 @@ TEST_F(Input, ASlowClickBuildsWhereNothingAndWhereSomethingCanBeDragged)
     clickSlowly(spotOf({2, 2, 0}), {1, 1});
     clickSlowly(spotOf({-2, 2, 0}), {9, 5});
     EXPECT_EQ(de::membersOf(document(), subline3).size(), 1u);
+}
+
+TEST_F(Input, TheArrowMovesAPointAlsoByALittle)
+{
+    sDEObject* point = makePoint({2, 2, 0});
+    key(Qt::Key_Escape);
+    const auto pull = [&](int milliseconds, QPoint way) {
+        const QPoint start = spotOf(placeOf(point));
+        move(start);
+        mouse(QTest::MousePress, area(), start);
+        move(start + way);
+        QTest::qWait(milliseconds);
+        const QPoint shown = spotOf(placeOf(point)) - start;
+        mouse(QTest::MouseRelease, area(), start + way);
+        settle();
+        const QPoint moved = spotOf(placeOf(point)) - start;
+        return std::pair(shown.x(), moved.x());
+    };
+    EXPECT_NEAR(pull(150, {15, 0}).second, 15, 1);
+    EXPECT_NEAR(pull(700, {15, 0}).first, 15, 1) << "it follows a pointer that rests";
+    EXPECT_EQ(pull(150, {5, 0}).second, 0);
+    EXPECT_NEAR(pull(0, {40, 0}).second, 40, 1);
+
+    const QPoint start = spotOf(placeOf(point)), slipped = start + QPoint(15, 0);
+    move(start);
+    sendMouse(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
+    sendMouse(QEvent::MouseMove, slipped, Qt::NoButton, Qt::LeftButton);
+    sendMouse(QEvent::MouseButtonRelease, slipped, Qt::LeftButton, Qt::NoButton);
+    settle();
+    EXPECT_EQ(spotOf(placeOf(point)), start) << "the hand slipped while it clicked";
 }
 
 TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
