@@ -15,6 +15,7 @@
 #include <array>
 #include <cwctype>
 #include <optional>
+#include <tuple>
 
 using namespace names;
 
@@ -58,6 +59,9 @@ struct Formula {
     std::wstring text{}; // as the user sees it
     int cursor = 0;
     std::vector<Used> inputs{}; // a, b, c and so on; a letter that means nothing has an empty place
+    std::wstring opened{};      // the text before the user changed it
+    // Text and cursor, before a value was clicked last.
+    std::pair<std::wstring, int> beforeClick{};
 
     Objects inputObjects() const
     {
@@ -266,6 +270,7 @@ Formula formulaOf(sDEObject* document, sDEObject* result)
         mk().MKGetExpression(handle, MKOutStreamToString(kernel));
         formula.edited = Used(result);
         takeText(formula, typedFormula(kernel), elementsOf(relation, in_objects));
+        formula.opened = formula.text;
     }
     return formula;
 }
@@ -297,8 +302,7 @@ void show(sDEObject* tool, ExpressionTool& rep)
 // Where nothing was typed, nothing waits.
 bool isWaiting(const Formula& formula)
 {
-    return formula.document && !formula.text.empty() &&
-           formula.text != formulaOf(formula.document, formula.edited.object).text;
+    return formula.document && !formula.text.empty() && formula.text != formula.opened;
 }
 
 // Goes on with what waits for this result, or with whatever waits in the document when none is given.
@@ -403,10 +407,21 @@ bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
         place = takeIn(shown, operand.object);
     }
     if (place == most_formula_inputs) return false;
+    shown.beforeClick = {shown.text, shown.cursor};
     shown.cursor = insertInput(shown.text, shown.cursor, place, operand.field);
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
     return true;
+}
+
+// The first click of two has put the result into the formula in hand, unless that couldn't use it.
+void takeBack(Formula& formula, const sDEObject* result)
+{
+    const int place = formula.placeOf(result);
+    if (place == formula.inputCount()) return;
+    auto [text, cursor] = formula.beforeClick;
+    insertInput(text, cursor, place, {});
+    if (text == formula.text) std::tie(formula.text, formula.cursor) = formula.beforeClick;
 }
 
 // ---------------------------------------------------------------------------------------------- the result
@@ -437,9 +452,8 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         if (label[0]) handOver(input.created, label);
     }
     close(rep);
-    shown.edited = {};
-    shown.text.clear(); // the inputs keep their letters for the next formula
-    shown.cursor = 0;
+    // The inputs keep their letters for the next formula.
+    shown = {.document = input.owner, .inputs = std::move(shown.inputs)};
     updatePalette(tool, rep, all_fields);
     return true;
 }
@@ -453,6 +467,7 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
     const DEPickInfo* pick = input.count > 0 ? offeredPick(input) : nullptr;
     sDEObject* candidate = pick ? input.objects[input.count - 1] : nullptr;
     if (kind == DEDoubleClickEvent && (!pick || isA(DEGetControllingRelation(candidate), expression_instance))) {
+        if (candidate) takeBack(rep.shown(), candidate);
         edit(tool, rep, candidate);
         return candidate ? DEConstructionComplete : DEEntryRefused;
     }

@@ -343,6 +343,54 @@ TEST_F(Editing, AFormulaIsDroppedAndChangedAfterADoubleClickButNeverUsesItself)
     EXPECT_EQ(std::stod(shown(newest(glabel))), 10);
 }
 
+// Only a formula that somebody has begun to write is there again when the calculator is chosen the next time.
+TEST_F(Editing, AResultThatWasOpenedLeavesNothingInTheCalculator)
+{
+    std::wstring formula;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionText) formula = state.expression;
+        return 1;
+    };
+    const auto chooseAgain = [&] {
+        useTool(L"arrow_tool");
+        useTool(L"expression_tool");
+        return formula;
+    };
+    write(L"5", {100, 100});
+    sDEObject* five = newest(glabel);
+    useTool(L"expression_tool");
+    click(Spot{100, 100});
+    key(DEReturnKey);
+    const Spot first = spotOfLabel(newest(glabel));
+    typeFormula(L"3");
+    key(DEReturnKey);
+    const Spot second = spotOfLabel(newest(glabel));
+
+    for (const wchar_t* begun : {L"", L"2", L"2*", L"(2+1)/"}) {
+        ASSERT_EQ(chooseAgain(), L"");
+        typeFormula(begun);
+        for (const Spot& result : {first, second}) {
+            doubleClick(result);
+            typeFormula(formula + L"+1");
+            key(DEReturnKey);
+        }
+        EXPECT_EQ(chooseAgain(), begun);
+        typeFormula(L"");
+    }
+
+    // Nor does one that was only looked at, whatever becomes of it.
+    doubleClick(first);
+    ASSERT_EQ(formula, L"a+1+1+1+1");
+    useTool(L"arrow_tool");
+    TKTextParse(de::getTextHandle(five), (L"h = " + textOf(five)).c_str());
+    EXPECT_EQ(chooseAgain(), L"");
+    doubleClick(second);
+    useTool(L"arrow_tool");
+    undo();
+    EXPECT_EQ(chooseAgain(), L"");
+}
+
 TEST_F(Editing, AValueClickedBeforeADigitIsMultipliedByIt)
 {
     write(L"7", {100, 100});
