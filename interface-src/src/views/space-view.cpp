@@ -61,7 +61,8 @@ int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request
     const auto [x, y, z, w] = request.point;
     const Vec place = normalised(optic * (camera * Point4{x, y, z, w}), 30);
     const Vec offset = place - normalised(optic * Point4{0, 0, 0, 1}, 30);
-    request.isInView = std::fabs(place.x) <= 1 && std::fabs(place.y) <= 1;
+    const DEViewValues& sheet = info.view.values;
+    request.isInView = std::fabs(place.x) <= sheet.width / 2 && std::fabs(place.y) <= sheet.height / 2;
     request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
     return 1;
 }

@@ -713,6 +713,24 @@ TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
     }
 }
 
+TEST_F(Editing, ADistanceStandsInTheMiddleWhereverTheViewShowsThat)
+{
+    const Vec foot{1, -1, 0}, other{3, -1, 1};
+    pointAt(foot);
+    sDEObject* end = pointAt(other);
+    build(L"distance_between_two_objects3", {foot, other});
+    sDEObject* relation = DEGetControllingRelation(newest(glabel));
+    for (Vec place : {other, Vec{1, -1, 6}, Vec{3, -1, 5}, Vec{90, -1, 0}}) {
+        ASSERT_EQ(DEProcessMessage(end, set_affine_double_coordinates, &place), 1);
+        DEProcessTasks(0);
+        DELabelAnchor anchor{};
+        ASSERT_TRUE(de::findLabelAnchor(relation, activeView(), anchor));
+        constexpr double height_of_mark = 0.85;
+        EXPECT_NEAR(anchor.x, place.x < 10 ? (foot.x + place.x) / 2 : foot.x, height_of_mark);
+        EXPECT_GT(anchor.z, place.z / 2 - 0.03);
+    }
+}
+
 TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 {
     const Vec corner{1, -1, 2};
