@@ -10,6 +10,7 @@
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
+#include "tools/weak-object.h"
 
 using namespace names;
 
@@ -379,7 +380,9 @@ DocumentAnswers inputAnswers()
         {activate_tool,
          [](Document& d, sDEObject* chosen) {
              const bool hadClicks = !d.toolStates.empty();
+             const WeakObject newest = d.labelTarget;
              const int answer = d.setActiveTool(chosen);
+             if (!chosen) d.expectNameOf(newest);       // Escape has put the tool away
              if (hadClicks) d.markRecoveryState(false); // a hand that slipped has them back with one step
              return answer;
          }},

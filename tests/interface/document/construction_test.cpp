@@ -589,6 +589,22 @@ TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
     EXPECT_TRUE(all(subline3).empty());
 }
 
+TEST_F(Construction, TheNewestTakesItsNameAlsoAfterEscape)
+{
+    build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
+    sDEObject* end = newest(point3);
+    key(DEEscapeKey);
+    type(L"B");
+    EXPECT_EQ(textOf(getNameLabel(end)), L"B");
+    build(L"length_of_object3", {Vec{0, 2, 0}});
+    key(DEEscapeKey);
+    type(L"c = ");
+    EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"c = <"));
+    key(DEEscapeKey);
+    type(L"x");
+    EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"c = <")) << "the second one was for the name";
+}
+
 TEST_F(Construction, DeleteIsForTheNumberOnceItsCaptionWasTakenBack)
 {
     build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
