@@ -74,7 +74,7 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         {L"3cm*2", L"6.00 cm", L"6 cm"},
         {L"2*3+x", L"2*3+x", L"2*3+x"},
         {L"2*", L"2*", L"2*"},
-        {L"1/0", L"1/0", L"1/0"},
+        {L"1/0", L"undefined_expression", L"undefined_expression"},
         {L"", L"&nbsp;", L"&nbsp;"},
         {L"2<3", L"2&lt;3", L"2&lt;3"},
         {L"0.004", L"0.004", L"0.004"},
@@ -151,9 +151,30 @@ TEST_F(ExpressionsTest, FollowTheNumbersOfOtherObjects)
     EXPECT_EQ(shown(DEGetMemberByID(document, places[1])), L"8.00");
 }
 
-// A formula that can't be computed shows the numbers that it has. Only whole names are replaced, and each value counts
-// as one operand, and so does a number with its sign.
-TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
+// For the moment, or for good. What was typed can be mended.
+TEST_F(ExpressionsTest, SayThatTheirNumberDoesNotExist)
+{
+    text(L"real_state_undefined_string", L"undefined");
+    sDEObject *time = number(L"3"), *quotient = result(formula(L"(2*$0+8)/($0^2-1)"), {time});
+    sDEObject *root = result(formula(L"sqrt($0-2)"), {time}), *twice = result(formula(L"2*$0"), {quotient});
+    const auto all = [&] { return shown(quotient, 2, 1) + L" " + shown(root, 2, 1) + L" " + shown(twice, 2, 1); };
+    EXPECT_EQ(all(), L"7/4 1 7/2");
+    for (const auto& [now, expected] : {std::pair{L"1", L"undefined undefined undefined"}, {L"2", L"4 0 8"}}) {
+        parse(time, value, now);
+        DEProcessTasks(0);
+        EXPECT_EQ(all(), expected);
+    }
+
+    sDEObject* typed = formula(L"sqrt(-4)");
+    EXPECT_EQ(shown(typed), L"undefined");
+    EXPECT_EQ(offered(typed), L"sqrt(-4)");
+    parse(typed, value, L"2*"); // a damaged document
+    EXPECT_EQ(shown(typed), L"2*");
+}
+
+// A formula with names that mean nothing, such as an equation, shows the numbers that it has. Only whole names are
+// replaced, and each value counts as one operand, and so does a number with its sign.
+TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaWithOtherNames)
 {
     sDEObject* minus = number(L"-2");
     EXPECT_EQ(shown(result(formula(L"$0/0+ab"), {minus}), 0), L"(-2)/0+ab");
@@ -163,7 +184,7 @@ TEST_F(ExpressionsTest, ShowKnownValuesInAFormulaThatFails)
     for (const auto& [value, expected] : values)
         EXPECT_EQ(shown(result(formula(L"x-$0^2"), {number(value)}), 2, 1), expected);
     EXPECT_EQ(shown(result(formula(L"-x^2-y^2+2*-$0^3"), {number(L"3")}), 0), L"-x^2-y^2+2*-3^3");
-    EXPECT_EQ(shown(result(formula(L"tan($0)"), {number(L"90", angle_dimension)}), 0), L"tan(90&#176;)");
+    EXPECT_EQ(shown(result(formula(L"x+tan($0)"), {number(L"90", angle_dimension)}), 0), L"x+tan(90&#176;)");
     for (const wchar_t* wrong : {L"$1", L"$0.y", L"$", L"$x", L"$99999999999", L"2*", L"$0²\u00d73", L"$0\u00d73",
                                  L"$0:2", L"$0!", L"3\u00b7$0", L"\u2212$0", L"a$0"})
         EXPECT_FALSE(de::isDefined(result(formula(wrong), {minus}))) << wrong;

@@ -117,13 +117,31 @@ int mostDecimals(std::wstring_view formula)
     return static_cast<int>(most);
 }
 
+// Whether it is a formula of which all numbers are known. An equation isn't.
+bool isComplete(const Formula& rep)
+{
+    const Real number;
+    MKUnits units;
+    for (int i = 0; i < mk().MKGetNumberOfVariables(rep.expression); ++i)
+        if (mk().MKGetVariableValueI(rep.expression, i, number, &units) != 1) return false;
+    const Expression trial;
+    return mk().MKInitializeExpression(trial, rep.expression.text().c_str()) == 1;
+}
+
+std::wstring undefinedText(sDEObject* object)
+{
+    std::wstring text;
+    appendStringValue(object, L"real_state_undefined_string", text);
+    return text.empty() ? L"undefined_expression" : text;
+}
+
 std::wstring textOf(const Formula& rep, sDEObject* object, DETextFacetRequest request)
 {
     const Real result;
     MKUnits units{};
     double value = 0;
     if (mk().MKEvaluateExpression(rep.expression, result, &units) != 1 || mk().MKGetRealDoubleValue(result, &value) < 0)
-        return withValues(rep, object, request);
+        return isComplete(rep) ? undefinedText(object) : withValues(rep, object, request);
     // A number that was typed is not rounded.
     if (mk().MKGetNumberOfVariables(rep.expression) == 0)
         request.precision = std::max(request.precision, mostDecimals(rep.expression.text()));
@@ -151,8 +169,7 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
         htmlEncode(text, typedFormula(rep.expression.text()).c_str());
         if (text.empty()) text = L"&nbsp;";
     } else {
-        appendStringValue(object, L"real_state_undefined_string", text);
-        return answerTextFacet(request, text.empty() ? L"undefined_expression" : text);
+        return answerTextFacet(request, undefinedText(object));
     }
     std::wstring start = L"<zvsex><zvanchor index=0 facet=x";
     if (editable) {
