@@ -223,7 +223,7 @@ int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
     if (!event.pickVector) return DEInputNotTaken;
     const Pointed clicked = findClicked(input, true);
     sDEObject* target = isA(clicked.object, glabel)
-                            ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 1, 0)
+                            ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 0, 0)
                             : nullptr;
     if (isA(DEGetControllingRelation(target), expression_instance)) return editFormula(tool, target);
     if (target ? showsCoordinates(clicked.object, target) : hasCoordinates(clicked.object))

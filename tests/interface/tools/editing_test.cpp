@@ -391,6 +391,28 @@ TEST_F(Editing, AResultThatWasOpenedLeavesNothingInTheCalculator)
     EXPECT_EQ(chooseAgain(), L"");
 }
 
+TEST_F(Editing, ADoubleClickOpensAResultThatHasNoValue)
+{
+    write(L"3", {100, 100});
+    sDEObject* three = newest(glabel);
+    useTool(L"expression_tool");
+    click(Spot{100, 100});
+    typeFormula(L"1/(a-2)");
+    key(DEReturnKey);
+    const Spot result = spotOfLabel(newest(glabel));
+    typeFormula(L"");
+    click(result);
+    key(DEReturnKey);
+    const Spot dependent = spotOfLabel(newest(glabel));
+    select({three});
+    typeValue(L"2");
+    for (const Spot& undefined : {result, dependent}) {
+        useTool(L"arrow_tool");
+        doubleClick(undefined);
+        EXPECT_EQ(activeTool(), named(L"expression_tool"));
+    }
+}
+
 TEST_F(Editing, AValueClickedBeforeADigitIsMultipliedByIt)
 {
     write(L"7", {100, 100});
