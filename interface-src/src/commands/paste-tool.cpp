@@ -86,7 +86,7 @@ bool hidesAnother(const Document& document, const Objects& copied)
 void showBeside(Document& document, const Objects& copied)
 {
     for (int tries = 0; tries < 20 && hidesAnother(document, copied); ++tries) {
-        SelectionMove::moveAside(copied, document.getSpaceView());
+        if (!SelectionMove::moveAside(copied, document.getSpaceView())) break;
         DEProcessTasks(0);
     }
 }
@@ -208,9 +208,8 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
 
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (rep.document && follow(rep, input) && goesOn) {
-        const bool isFigure =
-            std::ranges::any_of(addedObjects(rep), [](sDEObject* one) { return isA(one, point3) || isA(one, plane3); });
-        if (isFigure && viewAt(real, gview3) && !(rep.move && rep.move->takesFigure()))
+        if (SelectionMove::isFigure(addedObjects(rep)) && viewAt(real, gview3) &&
+            !(rep.move && rep.move->takesFigure()))
             input.tip = resourceID(L"copy_stays_string");
         return DEInputTaken;
     }

@@ -7,7 +7,8 @@
 //    such as a segment, that root itself leads.
 // 4. After every step, translate the roots by the way that the point went.
 //
-// Text boxes, and labels at a fixed place of a view, go with the pointer.
+// Text boxes, and labels at a fixed place of a view, go with the pointer. Those that were pasted with a figure keep
+// their places beside it.
 
 #include "selection-move.h"
 
@@ -459,8 +460,9 @@ Room roomOf(sDEObject* object)
     DEViewValues sheet{};
     DEProcessMessage(object, get_label_offset, &place);
     DEProcessMessage(DEGetAttributeElement(DEGetControllingRelation(object), in_view, 0), get_view_values, &sheet);
-    return {sheet.width / 2 + place.x, sheet.width / 2 - place.x - width, sheet.height / 2 - place.y - height,
-            sheet.height / 2 + place.y};
+    // One that stands at the border already doesn't push the others.
+    return {std::max(sheet.width / 2 + place.x, 0.), std::max(sheet.width / 2 - place.x - width, 0.),
+            std::max(sheet.height / 2 - place.y - height, 0.), std::max(sheet.height / 2 + place.y, 0.)};
 }
 
 // All go the same way, which is the answer.
@@ -513,27 +515,33 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     std::unique_ptr<SelectionMove> move(new SelectionMove);
     move->x_ = event.x * event.unitsPerPixelX;
     move->y_ = event.y * event.unitsPerPixelY;
+    const DEPickVector* ray = event.pickVector;
+    const bool hasRay = ray && ray->rayValid;
+    if (manner == Placed && isFigure(objects)) {
+        if (!hasRay) return nullptr;
+        move->view_ = viewAt(event);
+    }
 
     Roots roots = getTranslationRoots(objects);
     dropMovingSupports(roots);
     const std::optional<Freedom> freedom = manner == Dragged ? commonFreedom(roots) : freedomOfCopy(objects, roots);
+    if (move->view_ && !freedom) return move; // all of it stays
     if (manner == Dragged ? roots.moved.empty() && roots.constraints.empty() : !freedom) {
         const bool hangs = manner == Dragged || move->hang(objects, event, manner);
         return hangs && std::ranges::any_of(objects, standsOnPage) ? std::move(move) : nullptr;
     }
-    const DEPickVector* ray = event.pickVector;
-    if (!freedom || !ray || !ray->rayValid) return nullptr;
+    if (!freedom || !hasRay) return nullptr;
     move->directions_ = freedom->directions;
 
     // The hidden point comes under the pointer before anything follows it, or the selection would jump.
     bool snaps = manner == Dragged && !freedom->leader;
     std::optional<Vec> start = freedom->leader ? placeOfPoint(freedom->leader) : centroid(roots.moved);
     if (!start) return nullptr;
-    // Text boxes keep their places beside the figure.
-    if (manner == Placed) {
-        const std::optional<DELabelOffset> shown = project(viewAt(event), *start);
+    if (move->view_) {
+        const std::optional<DELabelOffset> shown = project(move->view_, *start);
         if (!shown) return nullptr;
-        std::tie(move->x_, move->y_) = inWindow(event, *shown);
+        move->x_ = shown->x;
+        move->y_ = -shown->y;
     }
     if (freedom->leader) {
         move->point_ = freedom->leader;
@@ -642,11 +650,20 @@ int SelectionMove::forward(DEProcessManipulatorInput& input, int kind)
 
 bool SelectionMove::move(Selection objects, DEProcessManipulatorInput& input)
 {
-    const DEInputEvent& event = *input.event;
-    const auto [dx, dy] = moveOnPage(objects, event.x * event.unitsPerPixelX - x_, event.y * event.unitsPerPixelY - y_);
+    const bool moved = point_ ? moveFigure(objects, input) : std::ranges::any_of(objects, standsOnPage);
+    const auto [x, y] = leadOnPage(*input.event);
+    const auto [dx, dy] = moveOnPage(objects, x - x_, y - y_);
     x_ += dx;
     y_ += dy;
-    return point_ ? moveFigure(objects, input) : std::ranges::any_of(objects, standsOnPage);
+    return moved;
+}
+
+std::pair<double, double> SelectionMove::leadOnPage(const DEInputEvent& event) const
+{
+    if (!view_) return {event.x * event.unitsPerPixelX, event.y * event.unitsPerPixelY};
+    const std::optional<Vec> place = placeOfPoint(point_);
+    const std::optional<DELabelOffset> shown = place ? project(view_, *place) : std::nullopt;
+    return shown ? std::pair(shown->x, -shown->y) : std::pair(x_, y_);
 }
 
 bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& input)
@@ -661,26 +678,35 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
     return translate(objects, Freedom::projectOn(directions_, *to - *from), relation_) || moved;
 }
 
-// A pasted copy that the pointer hasn't reached yet.
-void SelectionMove::moveAside(Selection objects, sDEObject* view)
+bool SelectionMove::isFigure(Selection objects)
+{
+    return std::ranges::any_of(
+        objects, [](sDEObject* one) { return isA(one, gobject) && !isA(one, glabel) && !isA(one, gstyle); });
+}
+
+bool SelectionMove::moveAside(Selection objects, sDEObject* view)
 {
     constexpr double way = 1; // centimetres, as the view shows it
-    moveOnPage(objects, way, way);
+    if (!isFigure(objects)) return moveOnPage(objects, way, way) != std::pair(0., 0.);
     Roots roots = getTranslationRoots(objects);
     dropMovingSupports(roots);
     const std::optional<Freedom> freedom = freedomOfCopy(objects, roots);
     const std::optional<Vec> start = centroid(roots.moved);
-    if (!freedom || !start) return;
+    if (!freedom || !start) return false;
     double longest = way / 20;
     Vec best;
+    DELabelOffset shift{};
     for (const Vec& direction :
          freedom->directions.empty() ? std::vector{Vec{0, 1, 0}, Vec{1, 0, 0}} : freedom->directions) {
         const auto from = project(view, *start), to = project(view, *start + direction);
         const double seen = from && to ? std::hypot(to->x - from->x, to->y - from->y) : 0;
-        if (seen > longest) best = (way / seen) * direction;
-        longest = std::max(longest, seen);
+        if (seen <= longest) continue;
+        longest = seen;
+        best = (way / seen) * direction;
+        shift = {way / seen * (to->x - from->x), way / seen * (to->y - from->y)};
     }
-    translate(objects, best, nullptr);
+    moveOnPage(objects, shift.x, -shift.y);
+    return translate(objects, best, nullptr);
 }
 
 // ---------------------------------------------------------------------------------------------- ending

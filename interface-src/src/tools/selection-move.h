@@ -29,8 +29,10 @@ class DE_EXPORT SelectionMove {
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 
-    // A copy would hide its original until the pointer comes.
-    static void moveAside(Selection objects, sDEObject* view);
+    // Whether they have a place in space, as texts and numbers alone don't.
+    static bool isFigure(Selection objects);
+    // A copy would hide its original until the pointer comes. False when it has to stay there.
+    static bool moveAside(Selection objects, sDEObject* view);
 
     SelectionMove(const SelectionMove&) = delete;
     ~SelectionMove();
@@ -42,6 +44,8 @@ class DE_EXPORT SelectionMove {
     bool makeGuide(sDEObject* document, const Vec& start);
     int forward(DEProcessManipulatorInput& input, int kind);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
+    // Where that is now with which all on the page goes: the pointer, or a pasted figure as the view shows it.
+    std::pair<double, double> leadOnPage(const DEInputEvent& event) const;
 
     std::vector<Vec> directions_; // in which the figure may move, orthonormal; none: in all
     WeakObject point_;            // everything moves as this point does
@@ -49,7 +53,8 @@ class DE_EXPORT SelectionMove {
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;
-    double x_ = 0, y_ = 0; // where the pointer left what stands on the page, in centimetres
+    WeakObject view_;      // that shows a pasted figure
+    double x_ = 0, y_ = 0; // how far what stands on the page has followed its lead, in centimetres
 };
 
 } // namespace de

@@ -566,6 +566,77 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
     }
 }
 
+// A number that was put aside, and a text box.
+TEST_F(Clipboard, WhatStandsBesideAFigureStaysThereWhereverItCanGo)
+{
+    const struct {
+        const char* name;
+        std::vector<std::vector<int>> typed; // the coordinates of a point, or the equation of a plane
+    } figures[] = {{"everywhere", {}}, {"along a line", {{0, 1, 0, 1}, {0, 0, 1, 1}}}, {"nowhere else", {{1, 1, 1}}}};
+    for (const auto& [name, typed] : figures) {
+        SCOPED_TRACE(name);
+        open(templatePath("default"));
+        const int segment = DEGetClass(addSegment(a, b));
+        build(L"length_of_object3", {middle}, real);
+        setElement(DEGetControllingRelation(newest(glabel)), in_view, activeView());
+        DELabelOffset aside{3, 1};
+        DEProcessMessage(newest(glabel), set_label_offset, &aside);
+        const Spot numbers[] = {number({150, 300}, L"0"), number({150, 340}, L"1")};
+        for (const std::vector<int>& values : typed) {
+            useTool(values.size() == 3 ? L"point_by_three_numbers3" : L"plane_by_four_numbers3");
+            for (const int value : values) click(numbers[value]);
+            leave();
+        }
+        useTool(L"arrow_tool");
+        run(L"document_insert_current_tool");
+        key(DEReturnKey);
+        DEWidgetValues box{3, 1, 10, 8};
+        DEProcessMessage(newest(tview), set_widget_values, &box);
+
+        // As seen from the middle of the segment.
+        const auto placesIn = [&](const Objects& figure) {
+            const Objects ends = inputsOf(DEGetControllingRelation(only(figure, segment).at(0)));
+            const Spot seen = spotOf(0.5 * (placeOf(ends.at(0)) + placeOf(ends.at(1))));
+            const Vec from{seen.x / resolution, seen.y / resolution, 0};
+            DEProcessMessage(only(figure, glabel).at(0), get_label_offset, &aside);
+            DEProcessMessage(only(figure, tview).back(), get_widget_values, &box);
+            return std::array{Vec{aside.x, -aside.y, 0} - from, Vec{box.x, box.y, 0} - from};
+        };
+        Objects original = all();
+        std::erase_if(original, [](sDEObject* one) { return !DEGetID(one); });
+        const auto places = placesIn(original);
+        run(L"select_all");
+        run(L"edit_copy");
+        Objects pasted;
+        const auto paste = [&] {
+            const auto before = std::ssize(all());
+            run(L"edit_paste");
+            const Objects now = all();
+            pasted.assign(now.begin() + before, now.end());
+        };
+        const auto expectSame = [&](const char* when) {
+            for (const int i : {0, 1}) EXPECT_TRUE(isNear(placesIn(pasted)[i], places[i])) << i << " " << when;
+        };
+        for (const std::string where : {"at home", "at home again", "elsewhere", "elsewhere again"}) {
+            SCOPED_TRACE(where);
+            if (where == "elsewhere") open(templatePath("default"));
+            paste();
+            expectSame("before the pointer comes");
+            move(Spot{420, 340});
+            expectSame("at the pointer");
+            click(Spot{460, 320});
+            expectSame("where it was put down");
+        }
+        // A smaller view would hide the number.
+        DEViewValues smaller{5, 5, 8, 8, 0};
+        DEProcessMessage(activeView(), set_view_values, &smaller);
+        paste();
+        move({0, 0, 0});
+        DEProcessMessage(only(pasted, glabel).at(0), get_label_offset, &aside);
+        EXPECT_LT(aside.x, smaller.width / 2);
+    }
+}
+
 TEST_F(Clipboard, ATraceIsPlacedWithoutTheWayOfThePointer)
 {
     sDEObject* point = addPoint(a);
