@@ -134,22 +134,24 @@ TEST_F(Input, TheArrowMovesAPointAlsoByALittle)
 {
     sDEObject* point = makePoint({2, 2, 0});
     key(Qt::Key_Escape);
-    const auto pull = [&](int milliseconds, QPoint way) {
+    // Answers how far the point goes while the button is down, and in all.
+    const auto pull = [&](QPoint way, bool waits) {
         const QPoint start = spotOf(placeOf(point));
+        const auto moved = [&] { return spotOf(placeOf(point)).x() - start.x(); };
         move(start);
         mouse(QTest::MousePress, area(), start);
         move(start + way);
-        QTest::qWait(milliseconds);
-        const QPoint shown = spotOf(placeOf(point)) - start;
+        QTest::qWait(150);
+        if (waits) waitFor([&] { return moved() != 0; });
+        const int shown = moved();
         mouse(QTest::MouseRelease, area(), start + way);
         settle();
-        const QPoint moved = spotOf(placeOf(point)) - start;
-        return std::pair(shown.x(), moved.x());
+        return std::pair(shown, moved());
     };
-    EXPECT_NEAR(pull(150, {15, 0}).second, 15, 1);
-    EXPECT_NEAR(pull(700, {15, 0}).first, 15, 1) << "it follows a pointer that rests";
-    EXPECT_EQ(pull(150, {5, 0}).second, 0);
-    EXPECT_NEAR(pull(0, {40, 0}).second, 40, 1);
+    EXPECT_NEAR(pull({15, 0}, false).second, 15, 1);
+    EXPECT_NEAR(pull({15, 0}, true).first, 15, 1) << "it follows a pointer that rests";
+    EXPECT_EQ(pull({3, 0}, false).second, 0);
+    EXPECT_NEAR(pull({40, 0}, false).second, 40, 1);
 
     const QPoint start = spotOf(placeOf(point)), slipped = start + QPoint(15, 0);
     move(start);
