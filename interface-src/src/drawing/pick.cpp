@@ -4,7 +4,8 @@
 // 2. Each hit can be read in several ways (the object, its edge, a point on it ...), and so can two or three hits whose
 //    depths overlap. Every reading becomes an entry; the objects decide later which of them mean something.
 // 3. Entries are ordered by how special their reading is, so that a tool can take the first one that it has a use for.
-//    The axes and the ground come last where something of the figure lies in front of them.
+//    Edges behind a solid come after that as a whole, and the axes and the ground last where something of the figure
+//    lies in front of them.
 
 #include "pick.h"
 
@@ -25,9 +26,9 @@ namespace {
 
 using Types = std::initializer_list<DEPickType>;
 constexpr Types curve_readings = {DEPickCurve, DEPickPointOnCurve, DEPickSupport, DEPickVertex};
-constexpr Types surface_readings = {DEPickSurface,    DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
-                                    DEPickEdge,       DEPickFace,           DEPickPointOnEdge, DEPickPointOnFace,
-                                    DEPickLineOfEdge, DEPickPlaneOfFace};
+constexpr Types surface_readings = {DEPickSurface, DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
+                                    DEPickEdge,    DEPickLineOfEdge,     DEPickPointOnEdge, DEPickPointOnFace,
+                                    DEPickFace,    DEPickPlaneOfFace};
 
 // Readings of one class are equally special, and the nearest comes first.
 int classOf(int type)
@@ -100,13 +101,23 @@ bool isBehind(const DEPickInfo& entry, const Objects& behind)
             std::ranges::any_of(entry.objects, [&](sDEObject* one) { return isA(one, vector3) && isOneOfThem(one); }));
 }
 
+bool isOnEdge(int type)
+{
+    return type == DEPickEdge || type == DEPickLineOfEdge || type == DEPickPointOnEdge;
+}
+
+double depthOf(std::uint32_t z)
+{
+    return z / 4294967295.0;
+}
+
 struct Readings {
     std::vector<DEPickInfo> entries{{DEPickNothing, 0, {}, {}, 0, 0}};
 
     DEPickInfo& add(DEPickType type, const Hit& at, sDEObject* first, sDEObject* second = nullptr,
                     sDEObject* third = nullptr)
     {
-        return entries.emplace_back(DEPickInfo{type, at.zmin / 4294967295.0, {first, second, third}, {}, 0, 0});
+        return entries.emplace_back(DEPickInfo{type, depthOf(at.zmin), {first, second, third}, {}, 0, 0});
     }
     void add(Types types, const Hit& first, sDEObject* second = nullptr)
     {
@@ -270,7 +281,14 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entries.size() > capacity)
             std::erase_if(entries,
                           [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
+    // Who points at a solid means that, and not the edges of another one behind it, unless the tool takes no solids.
+    // These edges stay in the order of their readings.
+    const auto nearest = std::ranges::find(hits, DESurfacePrimitive, &Hit::dimension);
+    const bool covers = nearest != hits.end() && nearest->atPointer != HUGE_VAL &&
+                        DEProcessMessage(DEDereference(nearest->object), query_volume3_target, nullptr) > 0;
     std::ranges::stable_sort(entries, {}, [&](const DEPickInfo& entry) {
+        if (covers && isOnEdge(entry.type) && entry.depth > depthOf(nearest->wall))
+            return std::tuple<int, double, int>(DEPickSurface, depthOf(nearest->zmin), DEPickSurface);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
         return std::tuple(classOf(isUnder ? DEPickText : entry.type), entry.depth, entry.type);
     });

@@ -233,6 +233,28 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
+{
+    cube();
+    const Vec onHiddenEdge{1.5, -1, 0.5}, mirror{2, 4, 0}, beside{3.1, 0, 0};
+    for (const wchar_t* shape : {L"cube_tool", L"sphere_by_center_and_point3"}) {
+        sDEObject* nearer = shape == std::wstring_view(L"cube_tool")
+                                ? build(shape, {mirror, beside, {4.3, -0.5, 0}}, polynet3)
+                                : build(shape, {beside, {4.3, -0.5, 0}}, quadric3);
+        build(L"object_image_by_plane_reflection3", {onHiddenEdge, mirror});
+        EXPECT_EQ(DEGetAttributeElement(makerOfNewest(DEGetClass(nearer)), in_object, 0), nearer) << shape;
+        undo();
+        // The edge can still be seen, and a tool that takes no solid takes it.
+        for (const auto& [tool, wanted] : {std::pair{L"length_of_object3", "Length of this edge"},
+                                           {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
+            useTool(tool);
+            move(onHiddenEdge);
+            EXPECT_EQ(tip(), wanted) << shape;
+        }
+        undo();
+    }
+}
+
 TEST_F(Existing, WhatASolidGivesWayToLooksLikeIt)
 {
     const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, onSide{0.8, 0.2, 1.2},
