@@ -40,6 +40,8 @@ constexpr bool isPlain(int pattern)
 {
     return pattern == SolidCurve || pattern == SolidSurface;
 }
+// At texture coordinates, which grow by 1 from one repetition to the next.
+bool isHole(int pattern, double s, double t);
 
 // ---------------------------------------------------------------------------------------------- time
 

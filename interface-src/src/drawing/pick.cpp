@@ -4,8 +4,9 @@
 // 2. Each hit can be read in several ways (the object, its edge, a point on it ...), and so can two or three hits whose
 //    depths overlap. Every reading becomes an entry; the objects decide later which of them mean something.
 // 3. Entries are ordered by how special their reading is, so that a tool can take the first one that it has a use for.
-//    Edges behind a solid come after that as a whole, and the axes and the ground last where something of the figure
-//    lies in front of them.
+//    Of whole surfaces the one that is seen at the pointer comes first, also through the holes of a pattern. Edges
+//    behind a solid come after it, and the axes and the ground last where something of the figure lies in front of
+//    them.
 
 #include "pick.h"
 
@@ -75,6 +76,21 @@ bool isOfFigure(sDEObject* object)
         return DEGetID(user) && std::ranges::none_of(outputsOf(user), belongsToPage);
     };
     return !belongsToPage(object) || (isA(object, point3) && std::ranges::any_of(usersOf(object), isBuiltOnIt));
+}
+
+// The surface that the eye finds at the pointer: the nearest, or one of the figure that shows through its pattern. What
+// lies close behind a pattern carries it, as a face does that was coloured.
+const Hit* surfaceInSight(std::span<const Hit> hits)
+{
+    const Hit *nearest = nullptr, *seen = nullptr;
+    for (const Hit& hit : hits) {
+        if (hit.dimension != DESurfacePrimitive) continue;
+        if (!nearest) nearest = &hit;
+        if (!seen || hit.seenAt < seen->seenAt) seen = &hit;
+    }
+    const bool showsThrough =
+        seen && nearest->atPointer != HUGE_VAL && seen->zmin > nearest->wall && isOfFigure(seen->object);
+    return showsThrough ? seen : nearest;
 }
 
 // What every page has, where the pointer finds a surface of the figure in front of it.
@@ -283,12 +299,15 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
                           [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
     // Who points at a solid means that, and not the edges of another one behind it, unless the tool takes no solids.
     // These edges stay in the order of their readings.
-    const auto nearest = std::ranges::find(hits, DESurfacePrimitive, &Hit::dimension);
-    const bool covers = nearest != hits.end() && nearest->atPointer != HUGE_VAL &&
-                        DEProcessMessage(DEDereference(nearest->object), query_volume3_target, nullptr) > 0;
+    const Hit* inSight = surfaceInSight(hits);
+    const bool covers = inSight && inSight->atPointer != HUGE_VAL &&
+                        DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
     std::ranges::stable_sort(entries, {}, [&](const DEPickInfo& entry) {
-        if (covers && isOnEdge(entry.type) && entry.depth > depthOf(nearest->wall))
-            return std::tuple<int, double, int>(DEPickSurface, depthOf(nearest->zmin), DEPickSurface);
+        constexpr double first = -1; // of all surfaces
+        if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
+            return std::tuple<int, double, int>(DEPickSurface, first, 0);
+        if (covers && isOnEdge(entry.type) && entry.depth > depthOf(inSight->wall))
+            return std::tuple<int, double, int>(DEPickSurface, first, 1);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
         return std::tuple(classOf(isUnder ? DEPickText : entry.type), entry.depth, entry.type);
     });

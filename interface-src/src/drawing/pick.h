@@ -14,6 +14,7 @@ struct DEGLPickInfo {
     sDEObject* object;
     std::uint32_t wall = zmax; // where the part ends that is seen: a sphere has another wall behind
     double atPointer = 0;      // how deep it is in the middle of the square, infinite if it only lies near that
+    double seenAt = atPointer; // deeper where its pattern has a hole, or infinite
 };
 
 // Appends the entries of one 3D view: the readings of every hit and of their crossings, the most telling one first.

@@ -357,16 +357,16 @@ class Selection {
     void add(sDEObject* object, Drawing& drawing)
     {
         const size_t before = candidates_.corners.size();
-        nearest_.fill({HUGE_VAL, -HUGE_VAL});
-        for (const Batch& batch : drawing.surfaces.batches) look(add(batch.mesh));
+        nearest_.fill({HUGE_VAL, -HUGE_VAL, HUGE_VAL});
+        for (const Batch& batch : drawing.surfaces.batches) add(batch);
         const std::uint32_t wall = endOfWall();
-        for (const Batch& batch : drawing.visible.batches) look(add(batch.mesh));
+        for (const Batch& batch : drawing.visible.batches) add(batch);
         for (const ImageQuad& padlock : drawing.visible.padlocks) add(padlock);
         for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
         drawing.clear();
         if (candidates_.corners.size() == before) return;
         candidates_.ends.push_back(candidates_.corners.size());
-        objects_.push_back({0, 0, object, wall, nearest_[middle].depth});
+        objects_.push_back({0, 0, object, wall, nearest_[middle].depth, seenDepth()});
     }
 
     std::vector<DEGLPickInfo> hits() const
@@ -383,47 +383,58 @@ class Selection {
   private:
     using ClipPoint = std::array<float, 4>;
 
-    // A triangle is left out when all its corners lie beyond one side of the square. Returns the others.
-    std::span<const ClipPoint> add(const Mesh& mesh)
+    struct Projected {
+        ClipPoint clip;
+        std::array<float, 2> texture;
+        int beyond;
+    };
+
+    // A triangle is left out when all its corners lie beyond one side of the square.
+    void add(const Batch& batch)
     {
-        const size_t before = candidates_.corners.size();
         projected_.clear();
-        for (const Corner& corner : mesh.corners) {
+        for (const Corner& corner : batch.mesh.corners) {
             const auto [x, y, z, w] = camera_.both * vec(corner.place).homogeneous();
-            projected_.push_back(
-                {{float(x), float(y), float(z), float(w)}, (x < -w) | (x > w) << 1 | (y < -w) << 2 | (y > w) << 3});
+            projected_.push_back({{float(x), float(y), float(z), float(w)},
+                                  std::to_array(corner.texture),
+                                  (x < -w) | (x > w) << 1 | (y < -w) << 2 | (y > w) << 3});
         }
-        for (size_t i = 0; i < mesh.triangles.size(); i += 3) {
-            const auto &a = projected_[mesh.triangles[i]], &b = projected_[mesh.triangles[i + 1]],
-                       &c = projected_[mesh.triangles[i + 2]];
-            if (!(a.beyond & b.beyond & c.beyond))
-                candidates_.corners.insert(candidates_.corners.end(), {a.clip, b.clip, c.clip});
+        for (size_t i = 0; i < batch.mesh.triangles.size(); i += 3) {
+            const auto &a = projected_[batch.mesh.triangles[i]], &b = projected_[batch.mesh.triangles[i + 1]],
+                       &c = projected_[batch.mesh.triangles[i + 2]];
+            if (a.beyond & b.beyond & c.beyond) continue;
+            candidates_.corners.insert(candidates_.corners.end(), {a.clip, b.clip, c.clip});
+            look({&a, &b, &c}, batch.finish.pattern);
         }
-        return std::span(candidates_.corners).subspan(before);
     }
 
-    // Finds out where the triangles are nearest at some places of the square, and how deep it is a little behind them:
-    // a surface may be thick.
-    void look(std::span<const ClipPoint> triangles)
+    // Finds out where the triangle is the nearest at some places of the square, how deep it is a little behind that,
+    // since a surface may be thick, and whether its pattern has a hole there.
+    void look(const std::array<const Projected*, 3>& triangle, int pattern)
     {
-        for (size_t i = 0; i < triangles.size(); i += 3)
-            for (size_t place = 0; place < nearest_.size(); ++place) {
-                const double x = place % 3 - 1.0, y = place / 3 - 1.0;
-                std::array<Vec, 3> corners;
-                for (size_t k = 0; k < 3; ++k) {
-                    const auto& [cx, cy, cz, cw] = triangles[i + k];
-                    corners[k] = {cx - x * cw, cy - y * cw, 0};
-                }
-                const double a = cross(corners[1], corners[2]).z, b = cross(corners[2], corners[0]).z,
-                             c = cross(corners[0], corners[1]).z;
-                if (std::min({a, b, c}) < 0 && std::max({a, b, c}) > 0) continue;
-                const auto mean = [&](size_t axis) {
-                    return a * triangles[i][axis] + b * triangles[i + 1][axis] + c * triangles[i + 2][axis];
-                };
-                const double depth = mean(2) / mean(3), whole = a + b + c;
-                if (std::fabs(depth) <= 1 && depth < nearest_[place].depth)
-                    nearest_[place] = {depth, (mean(2) + whole * behind_[2]) / (mean(3) + whole * behind_[3])};
+        for (size_t place = 0; place < nearest_.size(); ++place) {
+            const double x = place % 3 - 1.0, y = place / 3 - 1.0;
+            std::array<Vec, 3> corners;
+            for (size_t k = 0; k < 3; ++k) {
+                const auto& [cx, cy, cz, cw] = triangle[k]->clip;
+                corners[k] = {cx - x * cw, cy - y * cw, 0};
             }
+            const double a = cross(corners[1], corners[2]).z, b = cross(corners[2], corners[0]).z,
+                         c = cross(corners[0], corners[1]).z;
+            if (std::min({a, b, c}) < 0 && std::max({a, b, c}) > 0) continue;
+            const auto mean = [&](auto part, size_t axis) {
+                return a * (triangle[0]->*part)[axis] + b * (triangle[1]->*part)[axis] + c * (triangle[2]->*part)[axis];
+            };
+            const double z = mean(&Projected::clip, 2), w = mean(&Projected::clip, 3), depth = z / w, whole = a + b + c;
+            if (!(std::fabs(depth) <= 1)) continue;
+            Nearest& nearest = nearest_[place];
+            if (depth < nearest.depth)
+                std::tie(nearest.depth, nearest.behind) =
+                    std::pair(depth, (z + whole * behind_[2]) / (w + whole * behind_[3]));
+            if (depth < nearest.seen &&
+                !isHole(pattern, mean(&Projected::texture, 0) / whole, mean(&Projected::texture, 1) / whole))
+                nearest.seen = depth;
+        }
     }
 
     // Behind the farthest place that is seen of the surface.
@@ -431,6 +442,18 @@ class Selection {
     {
         const double end = std::ranges::max(nearest_, {}, &Nearest::behind).behind;
         return end < -1 ? UINT32_MAX : static_cast<std::uint32_t>(std::min((end + 1) / 2, 1.) * UINT32_MAX);
+    }
+
+    // How deep the eye finds it in most of the square where it lies. A narrow stripe is nothing to aim at.
+    double seenDepth() const
+    {
+        std::vector<double> depths;
+        for (const Nearest& nearest : nearest_)
+            if (nearest.depth != HUGE_VAL) depths.push_back(nearest.seen);
+        if (depths.empty()) return HUGE_VAL;
+        const auto median = depths.begin() + depths.size() / 2;
+        std::ranges::nth_element(depths, median);
+        return *median;
     }
 
     // It has one depth all over, so that any triangle there will do.
@@ -445,15 +468,12 @@ class Selection {
             nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
     }
 
-    struct Projected {
-        ClipPoint clip;
-        int beyond;
-    };
     const Camera& camera_;
     gl::Candidates candidates_;
     std::vector<DEGLPickInfo> objects_; // without the depths of their hits
     struct Nearest {
         double depth, behind;
+        double seen; // where there is no hole
     };
     static constexpr size_t middle = 4;
     std::array<Nearest, 9> nearest_; // of one object, at the middle of the square and on its border

@@ -255,6 +255,36 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+TEST_F(Existing, AConeIsTakenThroughTheSphereAroundItAndTheGroundIsNot)
+{
+    const Vec centre{0, 0, 0}, apex{0, 0, 2.5}, beside{0, 2.5, 0.5};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{4, 4, 0}, centre, Vec{0, 1.5, 0}});
+    useTool(L"cone_by_conic_and_point3");
+    click({0, -1.5, 0});
+    lift(apex);
+    click(apex, DE_MODIFIER_SHIFT);
+    sDEObject* sphere = build(L"sphere_by_center_and_point3", {centre, Vec{0, 3.2, 0}}, quadric3);
+    DEGraphicAttributesInfo dots{.surfaceStyle = named(L"small_dot_surface_style")};
+    DEProcessMessage(sphere, set_graphic_attributes_info, &dots);
+    for (const auto& [tool, onCone, onGround] :
+         {std::tuple{L"arrow_tool", "this cone", "this sphere"},
+          {L"volume_of_object3", "Volume of this cone", "Volume of this sphere"},
+          {L"free_point_in_space3", "a new point (on the sphere)", "a new point (on the sphere)"}}) {
+        useTool(tool);
+        std::map<std::string, int> tips[2];
+        for (int x = -12; x <= 12; x += 3)
+            for (int y = -12; y <= 12; y += 3) {
+                int place = 0;
+                for (const Spot& middle : {spotOf(0.5 * apex), spotOf(beside)}) {
+                    move(Spot{middle.x + x, middle.y + y});
+                    ++tips[place++][tip()];
+                }
+            }
+        EXPECT_GT(tips[0][onCone], 60) << narrow(tool);
+        EXPECT_EQ(tips[1][onGround], 81) << narrow(tool);
+    }
+}
+
 TEST_F(Existing, WhatASolidGivesWayToLooksLikeIt)
 {
     const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, onSide{0.8, 0.2, 1.2},
