@@ -86,6 +86,7 @@ struct DEExpressionWindowInput {
     int action; // a DEExpressionWindowAction
     const wchar_t* text;
     int cursorPosition;
+    int marked = 0; // how many characters from the cursor on are selected; below 0 before it
 };
 
 // ---------------------------------------------------------------------------------------------- history

@@ -62,6 +62,7 @@ class ExpressionPalette : public Panel {
         connect(line_, &QLineEdit::returnPressed, commit_, &QToolButton::click);
         connect(line_, &QLineEdit::textChanged, this, [this] { report(DEExpressionTextChanged); });
         connect(line_, &QLineEdit::cursorPositionChanged, this, [this] { report(DEExpressionCursorMoved); });
+        connect(line_, &QLineEdit::selectionChanged, this, [this] { report(DEExpressionCursorMoved); });
         arrange();
     }
 
@@ -198,6 +199,8 @@ class ExpressionPalette : public Panel {
         const std::wstring text = line_->text().toStdWString();
         DEExpressionWindowInput input{action, action == DEExpressionTextChanged ? text.c_str() : nullptr,
                                       line_->cursorPosition()};
+        if (line_->hasSelectedText())
+            input.marked = line_->selectionStart() + line_->selectionEnd() - 2 * input.cursorPosition;
         DEProcessMessage(tool(), process_expression_window_input, &input);
     }
 

@@ -58,10 +58,14 @@ struct Formula {
     Used edited{};       // the result that it changes, if any
     std::wstring text{}; // as the user sees it
     int cursor = 0;
+    int marked = 0;             // characters from the cursor on, or before it below 0
     std::vector<Used> inputs{}; // a, b, c and so on; a letter that means nothing has an empty place
     std::wstring opened{};      // the text before the user changed it
-    // Text and cursor, before a value was clicked last.
-    std::pair<std::wstring, int> beforeClick{};
+    struct {
+        int input = -1;
+        std::wstring before, after;
+        int cursor = 0; // before it
+    } lastClick{};
 
     Objects inputObjects() const
     {
@@ -335,6 +339,7 @@ int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWin
 {
     if (input.action != DEExpressionTextChanged && input.action != DEExpressionCursorMoved) return 0;
     rep.shown().cursor = input.cursorPosition;
+    rep.shown().marked = input.marked;
     if (input.action == DEExpressionTextChanged) {
         rep.shown().text = input.text ? input.text : L"";
         takeTypedLetters(rep.shown());
@@ -407,8 +412,14 @@ bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
         place = takeIn(shown, operand.object);
     }
     if (place == most_formula_inputs) return false;
-    shown.beforeClick = {shown.text, shown.cursor};
+    shown.lastClick = {place, shown.text, {}, shown.cursor};
+    // What is marked gives way, as it does for a sign that is typed.
+    if (const int marked = std::exchange(shown.marked, 0)) {
+        shown.cursor = std::clamp(shown.cursor + std::min(marked, 0), 0, static_cast<int>(shown.text.size()));
+        shown.text.erase(shown.cursor, std::abs(marked));
+    }
     shown.cursor = insertInput(shown.text, shown.cursor, place, operand.field);
+    shown.lastClick.after = shown.text;
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
     return true;
@@ -417,11 +428,10 @@ bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 // The first click of two has put the result into the formula in hand, unless that couldn't use it.
 void takeBack(Formula& formula, const sDEObject* result)
 {
-    const int place = formula.placeOf(result);
-    if (place == formula.inputCount()) return;
-    auto [text, cursor] = formula.beforeClick;
-    insertInput(text, cursor, place, {});
-    if (text == formula.text) std::tie(formula.text, formula.cursor) = formula.beforeClick;
+    const auto& click = formula.lastClick;
+    if (click.input != formula.placeOf(result) || click.after != formula.text) return;
+    formula.text = click.before;
+    formula.cursor = click.cursor;
 }
 
 // ---------------------------------------------------------------------------------------------- the result

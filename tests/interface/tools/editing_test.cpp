@@ -391,6 +391,26 @@ TEST_F(Editing, AResultThatWasOpenedLeavesNothingInTheCalculator)
     EXPECT_EQ(chooseAgain(), L"");
 }
 
+TEST_F(Editing, AClickedValueTakesThePlaceOfWhatIsMarked)
+{
+    write(L"5", {100, 100});
+    std::wstring formula;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionText) formula = state.expression;
+        return 1;
+    };
+    useTool(L"expression_tool");
+    for (const auto& [cursor, marked, wanted] :
+         {std::tuple(5, 0, L"1+2+3*a"), {5, -5, L"a"}, {0, 5, L"a"}, {3, -1, L"1+a+3"}, {4, 1, L"1+2+a"}}) {
+        typeFormula(L"1+2+3");
+        DEExpressionWindowInput mark{DEExpressionCursorMoved, nullptr, cursor, marked};
+        DEProcessMessage(activeTool(), process_expression_window_input, &mark);
+        click(Spot{100, 100});
+        EXPECT_EQ(formula, wanted);
+    }
+}
+
 TEST_F(Editing, ADoubleClickOpensAResultThatHasNoValue)
 {
     write(L"3", {100, 100});
