@@ -106,6 +106,27 @@ Objects behindFigure(std::span<const Hit> hits)
     return behind;
 }
 
+bool isBuiltOn(sDEObject* object, sDEObject* basis)
+{
+    const ObjectSet inputs(std::span(&object, 1));
+    DEExtendSetToInputs(inputs, true, nullptr);
+    return inputs.contains(basis);
+}
+
+// A solid in front of a dot that doesn't belong to it. A corner of the solid there comes before the dot.
+struct Cover {
+    sDEObject* solid;
+    std::uint32_t dot; // its depth
+};
+
+void findCovers(const Hit& dot, std::span<const Hit> hits, std::vector<Cover>& covers)
+{
+    for (const Hit& hit : hits)
+        if (dot.isPoint() && hit.dimension == DESurfacePrimitive && hit.atPointer < dot.atPointer &&
+            isOfFigure(hit.object) && !isBuiltOn(hit.object, dot.object) && !isBuiltOn(dot.object, hit.object))
+            covers.push_back({hit.object, dot.zmin});
+}
+
 // Lines and edges of the figure are meant also inside a solid, and so is the place where they meet the ground or an
 // axis. A hidden face is not.
 bool isBehind(const DEPickInfo& entry, const Objects& behind)
@@ -276,6 +297,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         std::erase_if(hits, [](const Hit& hit) { return hit.isAside(); });
 
     Objects underText;
+    std::vector<Cover> covers;
     for (size_t i = 0; i < hits.size(); ++i) {
         const Hit& hit = hits[i];
         readValue(hit, readings);
@@ -284,6 +306,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         // The dots of a trace are no points that could be meant.
         if (hit.dimension == DEPointPrimitive) readings.add({hit.isPoint() ? DEPickPoint : DEPickCurve}, hit);
         if (isUnderText(hit, hits)) underText.push_back(hit.object);
+        findCovers(hit, hits, covers);
         if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
@@ -300,14 +323,17 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     // Who points at a solid means that, and not the edges of another one behind it, unless the tool takes no solids.
     // These edges stay in the order of their readings.
     const Hit* inSight = surfaceInSight(hits);
-    const bool covers = inSight && inSight->atPointer != HUGE_VAL &&
-                        DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
+    const bool isSolid = inSight && inSight->atPointer != HUGE_VAL &&
+                         DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
     std::ranges::stable_sort(entries, {}, [&](const DEPickInfo& entry) {
         constexpr double first = -1; // of all surfaces
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
             return std::tuple<int, double, int>(DEPickSurface, first, 0);
-        if (covers && isOnEdge(entry.type) && entry.depth > depthOf(inSight->wall))
+        if (isSolid && isOnEdge(entry.type) && entry.depth > depthOf(inSight->wall))
             return std::tuple<int, double, int>(DEPickSurface, first, 1);
+        const auto cover = std::ranges::find(covers, entry.objects[0], &Cover::solid);
+        if (entry.type == DEPickVertex && cover != covers.end())
+            return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
         return std::tuple(classOf(isUnder ? DEPickText : entry.type), entry.depth, entry.type);
     });

@@ -255,6 +255,24 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+TEST_F(Existing, ACornerIsMeantAndNotADotBehindItsSolid)
+{
+    sDEObject* dot = pointAt({-3, 3, 0});
+    sDEObject* solid = cube();
+    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, beside{3, -4, 0};
+    for (const Vec& side : {Vec{1, 1.5, 0}, Vec{-1, -1.5, 0}, Vec{1.5, -1, 0}, Vec{-1.5, 1, 0}}) {
+        useTool(L"arrow_tool");
+        click(top + side);
+        const Vec way = de::vec(rep().lastPickVector.direction);
+        Vec behind = top + side - top.z / way.z * way; // on the ground
+        ASSERT_EQ(DEProcessMessage(dot, set_affine_double_coordinates, &behind), 1);
+        DEProcessTasks(0);
+        build(L"segment_by_two_points3", {top + side, beside});
+        sDEObject* start = DEGetAttributeElement(makerOfNewest(subline3), in_points, 0);
+        EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(start), in_polynet, 0), solid);
+    }
+}
+
 TEST_F(Existing, AConeIsTakenThroughTheSphereAroundItAndTheGroundIsNot)
 {
     const Vec centre{0, 0, 0}, apex{0, 0, 2.5}, beside{0, 2.5, 0.5};

@@ -63,7 +63,8 @@ TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
     };
     sDEObject *far = between({-1, 0, 0}), *near = between({2, 0, 0}), *polygon = wall();
     wall(-3);
-    const std::vector<DEPickInfo> entries = pick(pixelOf({}));
+    std::vector<DEPickInfo> entries = pick(pixelOf({}));
+    std::erase_if(entries, [](const DEPickInfo& entry) { return entry.type == DEPickVertex; });
     EXPECT_EQ(de::Objects({entries[0].objects[0], entries[1].objects[0]}), de::Objects({near, far}));
     dropHiddenParts(far);
     dropHiddenParts(near);
