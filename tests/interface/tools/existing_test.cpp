@@ -255,6 +255,19 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+TEST_F(Existing, ACoveredCornerIsTakenOnlyExactlyThere)
+{
+    sDEObject* solid = cube();
+    const Vec hidden{1.5, -1, 0};
+    const Spot corner = spotOf(hidden);
+    sDEObject* nearer = build(L"cube_tool", {Vec{2, 4, 0}, Vec{3.1, 0, 0}, Vec{4.3, -0.5, 0}}, polynet3);
+    useTool(L"arrow_tool");
+    for (const auto& [beside, meant] : {std::pair(0, solid), {7, nearer}, {-7, nearer}}) {
+        click(Spot{corner.x + beside, corner.y});
+        EXPECT_EQ(selection(), de::Objects{meant}) << beside;
+    }
+}
+
 TEST_F(Existing, ACornerIsMeantAndNotADotBehindItsSolid)
 {
     sDEObject* dot = pointAt({-3, 3, 0});
