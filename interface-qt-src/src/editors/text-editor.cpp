@@ -180,7 +180,8 @@ bool ZyvTextEdit::claims(const QKeyEvent& key) const
         key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier | Qt::GroupSwitchModifier);
     const bool moves = moveFor(key.key(), false) != QTextCursor::NoMove;
     const bool turnsPages = key.key() == Qt::Key_PageUp || key.key() == Qt::Key_PageDown;
-    if (modifiers == Qt::ControlModifier) return (moves && !turnsPages) || commandFor(key);
+    // Who has turned to another page and selects all means that page.
+    if (modifiers == Qt::ControlModifier) return (moves && !turnsPages) || (commandFor(key) && isOnActivePage());
     return !modifiers &&
            (moves || key.key() < Qt::Key_Escape || (key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_Delete));
 }
@@ -324,9 +325,12 @@ void ZyvTextEdit::synchronizeLayout()
     }
     // Whoever looks closer wants to see what is being written, unless he has gone on to another page.
     const bool isZoomed = std::exchange(zoom_, view->zoom) != view->zoom;
-    const bool isOnActivePage =
-        DEGetFirstMatchingObserver(mObject, DEOutputOf, page) == de::askObject(engineDocument(), get_active_page);
-    if (std::exchange(hasMoved_, false) || (isZoomed && isOnActivePage)) showCaret(*view);
+    if (std::exchange(hasMoved_, false) || (isZoomed && isOnActivePage())) showCaret(*view);
+}
+
+bool ZyvTextEdit::isOnActivePage() const
+{
+    return DEGetFirstMatchingObserver(mObject, DEOutputOf, page) == de::askObject(engineDocument(), get_active_page);
 }
 
 // Scrolls no further than it takes, but sideways to the edge of the text if there is room for both. Under a text, the

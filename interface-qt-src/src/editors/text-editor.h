@@ -62,6 +62,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     bool claims(const QKeyEvent& key) const;
     bool takeKey(QKeyEvent& key);
     bool takeMouse(const QMouseEvent& mouse);
+    bool isOnActivePage() const;
     void synchronizeLayout();
     void showCaret(const DEObjectLayoutInWindow& view);
     void updateLayout();

@@ -171,6 +171,7 @@ int cut(Document& document, const DEMenuActivated& chosen)
 // The figure in the active view, and the text boxes of the page: a copy of all that leaves out the sentences is none.
 int selectAll(Document& document, const DEMenuActivated&)
 {
+    if (isA(document.activeTool, text_tool)) document.setActiveTool(nullptr); // the text is on another page
     clearDocumentSet(document.object, DESelectionSet);
     DEViewInfo shown{};
     const bool hasView = DEProcessMessage(document.getActiveView(), get_view_info, &shown) == 1;
