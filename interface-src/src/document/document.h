@@ -206,6 +206,7 @@ struct DE_EXPORT Document : Uncopied {
     double liftedFrom = 0;            // the height of the place where it began
     int liftedAtX = 0, liftedAtY = 0; // the pointer's last place with Shift
     bool isLifting() const { return lifting == Rises || lifting == Glides; }
+    bool hasLifted() const; // routing.cpp: false while the point is where Shift was pressed
     void endLifting() { lifting = lifting == NoLifting || lifting == Glides ? NoLifting : ShiftUsed; }
 
     // ------------------------------------------------------------------------------------------ input events

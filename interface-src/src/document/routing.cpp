@@ -290,6 +290,11 @@ int Document::nameDot(const DEInputEvent& move, const DEKeyEvent& key)
     return status;
 }
 
+bool Document::hasLifted() const
+{
+    return isLifting() && std::fabs(freePointCreationInfo.z - liftedFrom) > same_place;
+}
+
 void Document::followShift(const DEInputEvent& event)
 {
     if (event.kind == DELeaveEvent) return;
@@ -309,8 +314,8 @@ void Document::followShift(const DEInputEvent& event)
     } else if (isDown) {
         lifting = Rises;
         if (!isKey) std::tie(liftedAtX, liftedAtY) = std::pair(event.x, event.y);
-    } else if (std::fabs(freePointCreationInfo.z - liftedFrom) <= same_place) {
-        lifting = NoLifting; // nothing was lifted, and the next point may lie on something again
+    } else if (!hasLifted()) {
+        lifting = NoLifting; // the next point may lie on something again
     } else if (strays()) {
         lifting = Glides;
     }
@@ -333,7 +338,7 @@ int Document::processInputEvent(DEInputEvent& event)
             lastPickVector.entries = nullptr;
         }
     }
-    showedDot = previewsDot();
+    if (!isLifting() || hasLifted()) showedDot = previewsDot(); // Shift may be for a capital letter
     clearTooltip();
     clearDocumentSet(DEHighlightedSet);
     destroyHints();

@@ -275,6 +275,49 @@ TEST_F(Construction, ShiftOverTheFirstEndMakesASegmentExactlyUpright)
     EXPECT_NEAR(second.z, 3, 0.3);
 }
 
+TEST_F(Construction, ShiftOverAPointOneCentimetreBelowTheFirstEndMakesASegmentExactlyUpright)
+{
+    for (const double height : {0, 1}) {
+        DEEditionCoordinates typed{1, 2, 2, height};
+        send(set_edition_coordinates, &typed);
+    }
+    useTool(L"segment_by_two_points3");
+    click({2, 2, 1});
+    for (const double height : {0, 2}) move({2, 2, height}, DE_MODIFIER_SHIFT);
+    click({2, 2, 2}, DE_MODIFIER_SHIFT);
+    const Vec end = placeOf(newest(point3));
+    EXPECT_TRUE(isNear(end, {2, 2, end.z}, 1e-9));
+    EXPECT_NEAR(end.z, 2, 0.1);
+}
+
+// Whatever else the tool would take there.
+TEST_F(Construction, ShiftLiftsANewPointFromEdgesFacesAndPlanesToo)
+{
+    build(L"box_by_two_points3", {{3, -3, 0}});
+    for (const Vec& place : {Vec{0, 0, 0}, {0, 0, 2}}) move(place, DE_MODIFIER_SHIFT);
+    click({0, 0, 2}, DE_MODIFIER_SHIFT);
+    sDEObject* box = newest(polynet3);
+    const Vec up{0, 0, 2}, onEdge{1.5, 0, 2}, onFace{1.2, -1.2, 2}, onGround{-2, 2, 0};
+    for (const wchar_t* tool : {L"polynet_convex_by_n_points3", L"line_perpendicular_to_plane_by_point3",
+                                L"point_middle_of_two_points3", L"object_image_by_point_reflection3"})
+        for (const Vec& place : {onEdge, onFace, onGround}) {
+            useTool(tool);
+            move(place);
+            for (const Vec& pointer : {place, place + up}) move(pointer, DE_MODIFIER_SHIFT);
+            EXPECT_EQ(click(place + up, DE_MODIFIER_SHIFT), DEInputTaken);
+            EXPECT_TRUE(isAt(newest(point3), place + up)) << DEGetString(DEGetID(activeTool()));
+            key(DEEscapeKey);
+        }
+
+    // Shift alone is for a capital letter, and the dot that it shows gets none.
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    useTool(L"polynet_convex_by_n_points3");
+    click(onFace);
+    move(onFace, DE_MODIFIER_SHIFT);
+    type(L"B");
+    EXPECT_EQ(textOf(getNameLabel(box)), L"B");
+}
+
 TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
 {
     const Vec foot{2, 2, 0}, next{-2, 2, 0};
