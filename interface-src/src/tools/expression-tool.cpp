@@ -233,9 +233,15 @@ void defineRelation(sDEObject* relation, const Formula& formula)
     std::wstring text = formula.kernelText();
     Objects used;
     for (const int place : compactInputs(text, formula.inputCount())) used.push_back(formula.inputs[place].object);
-    DEProcessMessage(DEGetAttributeElement(relation, in_expression, 0), set_expression, text.data());
+    sDEObject* expression = DEGetAttributeElement(relation, in_expression, 0);
+    DEProcessMessage(expression, set_expression, text.data());
     setElements(relation, in_objects, used);
     startRelation(relation);
+    if (formula.text == formula.opened) return; // what a document holds keeps its value
+    if (auto kept = keepAngles(getMKExpression(DEGetAttributeElement(relation, out_expression, 0)))) {
+        DEProcessMessage(expression, set_expression, kept->data());
+        startRelation(relation);
+    }
 }
 
 void updateExpression(sDEObject* tool, ExpressionTool& rep)

@@ -9,7 +9,9 @@
 #include "zyvde-kernel.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cwctype>
+#include <regex>
 
 using namespace names;
 
@@ -87,20 +89,29 @@ std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Obje
 
 // ---------------------------------------------------------------------------------------------- units
 
-// Of a part of a formula, with the values that the names have in the whole.
-bool hasUnits(const std::wstring& part, sMKExpression* whole)
+struct Value {
+    double number = 0;
+    MKUnits units{};
+
+    bool hasUnits() const { return units.angle || units.length; }
+};
+
+// Of a part of a formula, with the values that the names have in the whole. Without a value it is 0.
+Value valueOf(const std::wstring& part, sMKExpression* whole)
 {
     const Expression trial;
     const Real number;
-    MKUnits units{};
-    if (mk().MKInitializeExpression(trial, part.c_str()) != 1) return false;
+    Value value;
+    if (mk().MKInitializeExpression(trial, part.c_str()) != 1) return {};
     for (int i = 0; i < mk().MKGetNumberOfVariables(trial); ++i) {
         std::wstring name;
         mk().MKGetVariableName(trial, i, MKOutStreamToString(name));
-        if (mk().MKGetVariableValueN(whole, name.c_str(), number, &units) == 1)
-            mk().MKSetVariableValueI(trial, i, number, &units);
+        if (mk().MKGetVariableValueN(whole, name.c_str(), number, &value.units) == 1)
+            mk().MKSetVariableValueI(trial, i, number, &value.units);
     }
-    return mk().MKEvaluateExpression(trial, number, &units) == 1 && (units.angle || units.length);
+    if (mk().MKEvaluateExpression(trial, number, &value.units) != 1) return {};
+    mk().MKGetRealDoubleValue(number, &value.number);
+    return value;
 }
 
 // The formula, or what stands in the brackets around this place.
@@ -125,7 +136,91 @@ bool isSummand(std::wstring_view sum, size_t start, size_t end)
     return other == sum.npos ? !isLast : !has(operators, sum[other]);
 }
 
+// ---------------------------------------------------------------------------------------------- angles
+
+struct Factor {
+    wchar_t before = L'*'; // or "/"
+    std::wstring text{};
+};
+
+std::wstring productOf(std::vector<Factor> factors)
+{
+    const auto first = std::ranges::find(factors, L'*', &Factor::before);
+    std::wstring product = first == factors.end() ? L"1" : first->text;
+    if (first != factors.end()) factors.erase(first);
+    for (const auto& [before, text] : factors) product += before + text;
+    return product;
+}
+
+// Puts all but the angle into brackets if the lengths there cancel each other out, and it makes a difference.
+std::wstring keepAngle(std::vector<Factor> factors, sMKExpression* whole)
+{
+    const std::wstring typed = productOf(factors);
+    const auto isAngle = [&](const Factor& factor) { return valueOf(factor.text, whole).units.angle != 0; };
+    const auto others = std::ranges::stable_partition(factors, isAngle);
+    const std::vector angles(factors.begin(), others.begin());
+    const std::wstring ratio = productOf({others.begin(), others.end()}),
+                       kept = productOf(angles) + L"*(" + ratio + L')';
+    if (std::ranges::count(angles, L'*', &Factor::before) != 1 || valueOf(ratio, whole).hasUnits()) return typed;
+    const Value before = valueOf(typed, whole), after = valueOf(kept, whole);
+    const bool isSame = std::fabs(after.number - before.number) <= 1e-9 * std::fabs(before.number);
+    return isSame && after.units.angle == before.units.angle ? typed : kept;
+}
+
+// Other functions, such as atan, take a number: there an angle times a length is meant to be an arc.
+bool takesAngle(std::wstring function)
+{
+    function[0] = std::towlower(function[0]);
+    constexpr std::wstring_view functions[] = {L"sin", L"cos", L"tan", L"abs", L"round", L"floor", L"ceil", L"trunc"};
+    return std::ranges::count(functions, function) > 0;
+}
+
+// In a formula without blanks, or in what stands between two of its brackets.
+std::wstring keepAngles(const std::wstring& sum, sMKExpression* whole, bool isAngleMeant)
+{
+    std::wstring text;
+    std::vector<Factor> factors(1);
+    const auto product = [&] { return isAngleMeant ? keepAngle(factors, whole) : productOf(factors); };
+    for (size_t at = 0; at < sum.size();) {
+        const wchar_t c = sum[at];
+        const std::wstring word = wordAt(sum, at);
+        std::wstring& factor = factors.back().text;
+        const bool isBinary = has(operators, c) && !factor.empty() && !has(operators, factor.back());
+        at += std::max<size_t>(word.size(), 1);
+        if (c == L'(') {
+            const size_t end = findSumAround(sum, at).second;
+            const std::wstring function = factor.substr(factor.find_last_of(operators) + 1);
+            const bool isMeant = function.empty() ? isAngleMeant : takesAngle(function);
+            factor += L'(' + keepAngles(sum.substr(at, end - at), whole, isMeant) + L')';
+            at = end + 1;
+        } else if (isBinary && has(L"*/", c)) {
+            factors.push_back({c});
+        } else if (isBinary && has(L"+-", c)) {
+            text += product() + c;
+            factors.assign(1, {});
+        } else {
+            factor += word.empty() ? std::wstring{c} : word;
+        }
+    }
+    return text + product();
+}
+
 } // namespace
+
+std::optional<std::wstring> keepAngles(sMKExpression* result)
+{
+    // Who turns radians into degrees by hand counts on them.
+    static const std::wregex conversion(L"(180|360)/\\(?(2[*/])?pi|pi[*/]180(?![\\d.,cd\u00b0])", std::regex::icase);
+    const Real number;
+    MKUnits units{};
+    std::wstring formula;
+    if (mk().MKEvaluateExpression(result, number, &units) != 1) return {};
+    mk().MKGetExpression(result, MKOutStreamToString(formula));
+    std::erase_if(formula, [](wchar_t c) { return has(blanks, c); });
+    if (std::regex_search(formula, conversion)) return {};
+    const std::wstring kept = keepAngles(formula, result, true);
+    return kept == formula ? std::nullopt : std::optional(typedFormula(kept));
+}
 
 std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
 {
@@ -140,7 +235,7 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
         if (!isSummand(sum, at - first, end - first)) continue;
         for (const auto& [unit, typed] :
              {std::pair{L"cm", L"cm"}, {L"cm2", L"cm²"}, {L"cm3", L"cm³"}, {L"deg", L"deg"}})
-            if (hasUnits(std::wstring(sum).insert(end - first, unit), result))
+            if (valueOf(std::wstring(sum).insert(end - first, unit), result).hasUnits())
                 return FormulaFault{L"formula_no_unit_fault_string", word + typed};
     }
     return {};

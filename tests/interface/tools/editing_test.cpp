@@ -685,6 +685,65 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     }
 }
 
+// For the kernel an angle times a length is an arc, also where another length follows.
+TEST_F(Editing, AnAngleStaysOneInAFormulaWhereLengthsCancelOut)
+{
+    writeWithCaption(L"360°", L"w = ", {100, 100});
+    writeWithCaption(L"3cm", L"r = ", {100, 150});
+    writeWithCaption(L"4cm", L"s = ", {100, 200});
+    std::wstring formula;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionText) formula = state.expression;
+        return 1;
+    };
+    const auto openResult = [&] {
+        doubleClick(spotOfLabel(newest(glabel)));
+        return formula;
+    };
+    const std::tuple<const wchar_t*, const char*, const wchar_t*> cases[] = {
+        {L"w*r/s", "270.0&#176;", L"w*(r/s)"},
+        {L"360° * 3 cm / 4 cm", "270.0&#176;", L"360°*(3cm/4cm)"},
+        {L"r*w/s", "270.0&#176;", L"w*(r/s)"},
+        {L"w/s*r", "270.0&#176;", L"w*(r/s)"},
+        {L"2*w*r/s", "540.0&#176;", L"w*(2*r/s)"},
+        {L"w*5cm²/s²", "112.5&#176;", L"w*(5cm^2/s^2)"},
+        {L"w*√(r²)/s", "270.0&#176;", L"w*(sqrt(r^2)/s)"},
+        {L"300°-w*r/s+1e-0*w*s/(2*s)", "210.0&#176;", L"300°-w*(r/s)+w*(1e-0*s/(2*s))"},
+        {L"-2*cos(90°+(w*r/s))", "-2.0", L"-2*cos(90°+(w*(r/s)))"},
+        {L"w*r/s/90°", "3.0", L"w/90°*(r/s)"},
+        // These are right as they are.
+        {L"r/s*w", "270.0&#176;", L"r/s*w"},
+        {L"w/360°*r/s", "0.8", L"w/360°*r/s"},
+        {L"w*r", "18.8 cm", L"w*r"},
+        {L"w*r*s/2", "37.7 cm^2", L"w*r*s/2"},
+        {L"(w*r)/s", "4.7", L"(w*r)/s"},
+        {L"atan(2*(w*r/s))", "83.9&#176;", L"atan(2*(w*r/s))"},
+        {L"(w*r/s)*180/pi", "270.0", L"(w*r/s)*180/pi"},
+        {L"w*r/s*180°/pi", "270.0&#176;", L"w*r/s*180°/pi"},
+    };
+    for (const auto& [typed, result, opened] : cases) {
+        useTool(L"expression_tool");
+        typeFormula(typed);
+        key(DEReturnKey);
+        EXPECT_EQ(shown(newest(glabel)), result) << narrow(typed);
+        EXPECT_EQ(openResult(), opened);
+        key(DEReturnKey);
+        EXPECT_EQ(shown(newest(glabel)), result) << narrow(opened);
+    }
+
+    // A document from before keeps its numbers until somebody changes the formula.
+    sDEObject* stored = DEGetAttributeElement(newest(expression_instance), in_expression, 0);
+    DEProcessMessage(stored, set_expression, const_cast<wchar_t*>(L"$2*$0/$1"));
+    const std::wstring old = openResult();
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "4.7");
+    openResult();
+    typeFormula(old + L"/2");
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "135.0&#176;");
+}
+
 // With Enter the next formula begins, in which the letters beside the numbers mean the same.
 TEST_F(Editing, LettersStayForTheNextFormula)
 {
@@ -717,11 +776,6 @@ TEST_F(Editing, LettersStayForTheNextFormula)
 
 TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
 {
-    const auto writeWithCaption = [&](const wchar_t* number, const wchar_t* caption, Spot place) {
-        write(number, place);
-        const std::wstring item = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
-        TKTextParse(de::getTextHandle(newest(glabel)), (caption + item).c_str());
-    };
     writeWithCaption(L"2", L"a = ", {100, 100});
     writeWithCaption(L"3", L"V = ", {100, 150});
     writeWithCaption(L"7", L"h = ", {100, 200});

@@ -131,6 +131,12 @@ class ToolTest : public DocumentTest {
         key(DEReturnKey);
         return newest(names::expression);
     }
+    void writeWithCaption(const wchar_t* number, const wchar_t* caption, Spot spot)
+    {
+        write(number, spot);
+        const std::wstring item = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+        TKTextParse(de::getTextHandle(newest(names::glabel)), (caption + item).c_str());
+    }
     // Well inside the label.
     Spot spotOfLabel(sDEObject* label) const
     {
