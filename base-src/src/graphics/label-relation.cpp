@@ -240,7 +240,7 @@ std::optional<DELabelOffset> anchorIn(sDEObject* view, sDEObject* label)
 
 // ---------------------------------------------------------------------------------------------- room for a text
 
-constexpr double line_distance = 0.5, letter_height = 0.35, name_width = 0.3, same_distance = 0.05;
+constexpr double line_distance = 0.5, letter_height = 0.35, name_width = 0.3, same_distance = 0.05, gap = 0.2;
 
 // What a label covers.
 struct Line {
@@ -248,7 +248,8 @@ struct Line {
 
     bool meets(const Line& other) const
     {
-        return std::fabs(y - other.y) < letter_height && x < other.x + other.width && other.x < x + width;
+        // Side by side they would read as one word.
+        return std::fabs(y - other.y) < letter_height && x < other.x + other.width + gap && other.x < x + width + gap;
     }
     double distanceTo(const DELabelOffset& point) const
     {

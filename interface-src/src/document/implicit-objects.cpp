@@ -254,9 +254,13 @@ void Document::aimLastClickAt(sDEObject* corner)
 bool Document::wasCornerClicked(sDEObject* figure)
 {
     DEPickInfo corner = findClickedCorner(*this, figure);
-    const bool isFound = corner.implicit[0];
-    if (isFound) destroyImplicitObjects(corner);
-    return isFound;
+    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
+    if (!place) return false;
+    destroyImplicitObjects(corner);
+    return std::ranges::none_of(inputsOf(DEGetControllingRelation(figure)), [&](sDEObject* dot) {
+        const std::optional<Vec> other = placeOfPoint(dot);
+        return other && length(*other - *place) < same_place;
+    });
 }
 
 sDEObject* Document::takeClickedCorner(sDEObject* figure)

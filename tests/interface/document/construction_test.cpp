@@ -905,6 +905,22 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     }
 }
 
+TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
+{
+    const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}};
+    for (const Vec& corner : corners) {
+        build(L"free_point_in_space3", {corner});
+        type(L"P");
+    }
+    const size_t points = all(point3).size();
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& corner : corners) click(corner);
+    key(DEReturnKey);
+    type(L"Court");
+    EXPECT_EQ(textOf(getNameLabel(newest(subplane3))), L"Court");
+    EXPECT_EQ(all(point3).size(), points);
+}
+
 TEST_F(Construction, AClickBesideEverythingTakesNoLetterFromTheNewest)
 {
     const Vec one{3, -2, 0}, other{-1, -2, 0}, clicked{2, -2, 0}, beside{0, 0, 7};
