@@ -128,6 +128,7 @@ void Document::chooseLabelTarget(bool isComplete)
 {
     labelTarget = inputs.empty() || hasMissed ? nullptr : inputs.back();
     bool isForCorner = false;
+    builtOnTarget = nullptr;
     if (isComplete) {
         const ToolState before = toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{};
         sDEObject* result = newest(*this, gobject);
@@ -138,6 +139,7 @@ void Document::chooseLabelTarget(bool isComplete)
         // between which it was measured, but for one that came with it.
         const bool isCaption = isA(result, glabel) && !newest(*this, point3, before.createdCount);
         if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
+        if (labelTarget != result) builtOnTarget = result;
     }
     nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget), .isForCorner = isForCorner};
 }

@@ -53,7 +53,10 @@ int typeName(Document& document, const DEKeyEvent& key)
     if (!document.processLabelInputEvent(named, key, isInProgress))
         return movesCaret(named, key) ? DEInputTaken : DEInputNotTaken;
     document.endLifting(); // Shift was pressed for a capital letter, not to lift the next point
-    if (key.kind == DEReturnKey) document.send(request_mouse_move_event); // shows what the next one does
+    if (key.kind == DEReturnKey) {
+        if (sDEObject* next = std::exchange(document.builtOnTarget, nullptr)) document.expectNameOf(next);
+        document.send(request_mouse_move_event); // shows what the next one does
+    }
     if (!isInProgress) return DEInputEdited;
     // A new name is a step of the construction, and goes with it.
     if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {

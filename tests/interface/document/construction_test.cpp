@@ -905,6 +905,20 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     }
 }
 
+TEST_F(Construction, AfterReturnALineTakesANameOfItsOwn)
+{
+    build(L"line_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
+    sDEObject* end = newest(point3);
+    type(L"Q");
+    key(DEReturnKey);
+    type(L"g");
+    EXPECT_EQ(textOf(getNameLabel(end)), L"Q");
+    EXPECT_EQ(textOf(getNameLabel(newest(line3))), L"g");
+    key(DEReturnKey);
+    type(L"1");
+    EXPECT_EQ(textOf(getNameLabel(newest(line3))), L"g1");
+}
+
 TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
 {
     const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}};
