@@ -167,12 +167,12 @@ TEST_F(LabelsTest, NumbersStandWhereTheViewShowsThem)
     set(angle, out_real, {create(real)});
     set(angle, out_angle_mark, {mark});
     const Label label = labelOf(mark);
-    for (const auto& [height, x] : {std::pair(0.5, 8.), {0.8, 2.}, {1., 2.}, {0.5, 8.}}) {
+    // At the lower end, and in the middle of a segment that is parallel to the plane.
+    for (const auto& [height, x] : {std::pair(0.5, 3.), {0.8, 3.}, {1., 2.}, {0.5, 3.}}) {
         move(points[1], 4, 0, height);
         DELabelAnchor anchor{};
         EXPECT_TRUE(de::findLabelAnchor(label.relation, view, anchor));
-        EXPECT_NEAR(anchor.x, x, 1.01) << height;
-        if (x == 2) EXPECT_AT((Place{anchor.x, anchor.y, anchor.z}), 2, 0, (1 + height) / 2);
+        EXPECT_NEAR(anchor.x, x, 0.1) << height;
     }
     sDEObject *distance = create(distance_between_two_objects3), *between = create(distance_mark3);
     set(distance, in_objects, {freePoint(1, 2, 3), freePoint(99, 2, 3)});

@@ -314,7 +314,8 @@ TEST_F(MeasuresTest, MarkAngles)
     EXPECT_FALSE(de::isDefined(slopeMark)); // they don't meet in a point
 }
 
-// Where the segment is, whichever way its plane looks. On a whole line it stays on its side when the plane turns over.
+// Where the segment is, whichever way its plane looks, and at its nearest end if it doesn't reach the plane. On a whole
+// line it stays on its side when the plane turns over.
 TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
 {
     sDEObject *a = freePoint(1, 0, -1), *b = freePoint(3, 0, -3), *mark = create(angle_mark3);
@@ -335,13 +336,13 @@ TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
         compute({maker, line});
         return line;
     };
-    const double below = -std::numbers::sqrt2 / 2, above = -below;
+    const double above = std::numbers::sqrt2 / 2, atEnd = -1 - above;
     for (const wchar_t* side : {L"(0,0,1,0)", L"(0,0,-1,0)"}) {
         sDEObject* plane = make(plane3, side);
         for (const auto& [from, to] : {std::pair(a, b), {b, a}}) {
-            EXPECT_NEAR(heightOn(lineOf(build(vector_by_two_points3, {from, to})), plane), below, 1e-9);
-            EXPECT_NEAR(heightOn(lineOf(build(segment_by_two_points3, {from, to})), plane), below, 1e-9);
-            EXPECT_NEAR(heightOn(lineOf(build(ray_by_two_points3, {from, to})), plane), from == a ? below : above,
+            EXPECT_NEAR(heightOn(lineOf(build(vector_by_two_points3, {from, to})), plane), atEnd, 1e-9);
+            EXPECT_NEAR(heightOn(lineOf(build(segment_by_two_points3, {from, to})), plane), atEnd, 1e-9);
+            EXPECT_NEAR(heightOn(lineOf(build(ray_by_two_points3, {from, to})), plane), from == a ? atEnd : above,
                         1e-9);
         }
     }

@@ -81,27 +81,40 @@ template <> inline constexpr bool isWorkingValue<MarkedWay> = true;
 namespace {
 
 // Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line.
-int sideOfPart(sDEObject* line, const Vec& along, const Vec& vertex, sMKPoint3* middle)
+// A place beside it moves to its nearest end.
+int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 {
     sDEObject* relation = DEGetControllingRelation(line);
-    const int part = isA<line_of_subline3>(relation) ? in_subline : isA<line_of_vector3>(relation) ? in_vector : 0;
-    DESubline3Info info{};
-    if (!part || !getSubline3Info(inputOf(relation, {part, 0}), &info)) return 0;
-    if (info.type == DERay) return 1;
-    if (mk().MKGetIsobarycenterOfSubline3(info.line, info.subset, middle) <= 0) return 0;
-    const auto place = placeOf(middle);
-    return !place ? 0 : dot(*place - vertex, along) < 0 ? -1 : 1;
+    DESubline3Info segment{};
+    DEVector3Info vector{};
+    std::optional<Vec> start, end;
+    if (isA<line_of_vector3>(relation) &&
+        DEProcessMessage(inputOf(relation, {in_vector, 0}), get_vector3_info, &vector) > 0) {
+        double way[3] = {};
+        mk().MKGetVectorDoubleCoordinates3(vector.vec, way);
+        if ((start = placeOf(vector.pt))) end = *start + vec(way);
+    }
+    if (isA<line_of_subline3>(relation) && getSubline3Info(inputOf(relation, {in_subline, 0}), &segment)) {
+        if (segment.count > 0) start = placeOf(segment.points[0]);
+        if (segment.count > 1) end = placeOf(segment.points[1]);
+    }
+    if (!start) return 0;
+    const double first = dot(*start - vertex, along), last = end ? dot(*end - vertex, along) : INFINITY;
+    if (first * last > 0) vertex = vertex + (std::fabs(first) < std::fabs(last) ? first : last) * along;
+    return first + last < 0 ? -1 : 1;
 }
 
-// Between the line and its shadow on the plane, on the side of a segment. A whole line has its mark where it was
+// Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
+// stands at its end, and not alone in the distance. A whole line has its mark where it was
 // before, since a plane turns over with its figure, and at first on the side to which the plane looks.
 bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting, MarkedWay& last)
 {
     sMKLine3* handle = getMKLine3(line);
     if (mk().MKGetPointByLineAndPlane3(plane, handle, meeting) != 1) return false;
-    const auto vertex = placeOf(meeting), along = direction(directionOf(handle)), normal = direction(normalOf(plane));
+    auto vertex = placeOf(meeting);
+    const auto along = direction(directionOf(handle)), normal = direction(normalOf(plane));
     if (!vertex || !along || !normal) return false;
-    double side = sideOfPart(line, *along, *vertex, meeting);
+    double side = sideOfPart(line, *along, *vertex);
     if (side == 0) side = dot(*along, last.way);
     if (side == 0) side = dot(*along, *normal);
     const Vec way = last.way = side < 0 ? -1 * *along : *along;
