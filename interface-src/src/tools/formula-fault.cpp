@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cwctype>
-#include <regex>
 
 using namespace names;
 
@@ -210,14 +209,18 @@ std::wstring keepAngles(const std::wstring& sum, sMKExpression* whole, bool isAn
 std::optional<std::wstring> keepAngles(sMKExpression* result)
 {
     // Who turns radians into degrees by hand counts on them.
-    static const std::wregex conversion(L"(180|360)/\\(?(2[*/])?pi|pi[*/]180(?![\\d.,cd\u00b0])", std::regex::icase);
+    constexpr std::wstring_view conversions[] = {L"180/pi",   L"180/(pi", L"360/(2*pi",
+                                                 L"360/2/pi", L"pi/180",  L"pi*180"};
     const Real number;
     MKUnits units{};
     std::wstring formula;
     if (mk().MKEvaluateExpression(result, number, &units) != 1) return {};
     mk().MKGetExpression(result, MKOutStreamToString(formula));
     std::erase_if(formula, [](wchar_t c) { return has(blanks, c); });
-    if (std::regex_search(formula, conversion)) return {};
+    std::wstring lower = formula;
+    std::ranges::transform(lower, lower.begin(), [](wchar_t c) { return static_cast<wchar_t>(std::towlower(c)); });
+    if (std::ranges::any_of(conversions, [&](std::wstring_view one) { return lower.find(one) != lower.npos; }))
+        return {};
     const std::wstring kept = keepAngles(formula, result, true);
     return kept == formula ? std::nullopt : std::optional(typedFormula(kept));
 }
