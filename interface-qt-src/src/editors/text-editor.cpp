@@ -278,8 +278,14 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
     if (mouse.type() == QEvent::MouseButtonRelease) {
         const auto was = std::exchange(mouse_, Idle);
         if (was == AskingForMenu) runMenu(createPopupMenu(), mouse.globalPosition().toPoint());
-        return was != Idle;
+        // The caret stays with who has only made the box wider.
+        if (was == OnSide && point == side_) {
+            moveTo(QTextCursor::MoveAnchor);
+            moved();
+        }
+        return was != Idle && was != OnSide;
     }
+    if (mouse_ == OnSide) return false;
     if (mouse.type() == QEvent::MouseMove && mouse_ != Idle) {
         if (mouse_ == Selecting) moveTo(QTextCursor::KeepAnchor);
         moved();
@@ -298,14 +304,17 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
         return true;
     }
     if (isComposing_) QGuiApplication::inputMethod()->commit();
+    const bool isDouble = mouse.type() == QEvent::MouseButtonDblClick;
+    if (isOnSide && !isDouble) {
+        mouse_ = OnSide;
+        side_ = point;
+        return false;
+    }
     moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
-    if (mouse.type() == QEvent::MouseButtonDblClick) {
-        mouse_ = WordSelected;
-        caret().select(QTextCursor::WordUnderCursor);
-    } else if (!isOnSide)
-        mouse_ = Selecting;
+    mouse_ = isDouble ? WordSelected : Selecting;
+    if (isDouble) caret().select(QTextCursor::WordUnderCursor);
     moved();
-    return mouse_ != Idle;
+    return true;
 }
 
 // ---------------------------------------------------------------------------------------------- the place

@@ -149,7 +149,8 @@ void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
 {
     if (!(event.button() & usedButtons) || ignoresPress() || !sendWaitingMove()) return;
     pointer_ = pointerAt(event.position(), modifiersOf(event));
-    const bool isOfArrow = de::isA(de::askObject(document_, get_active_tool), arrow_tool);
+    sDEObject* tool = de::askObject(document_, get_active_tool);
+    const bool isOfArrow = de::isA(tool, arrow_tool) || de::isA(tool, text_tool); // which moves the sides of its box
     click_ = {clickKind, *pointer_, dragDistance, isOfArrow, event.position(), {}};
     click_->held.start();
     button_ = Pressed;

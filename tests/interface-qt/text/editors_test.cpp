@@ -368,7 +368,10 @@ TEST_F(Editors, TheSidesOfTheTextMakeItWider)
         EXPECT_EQ(widthOf() > before, from >= -5 && from < 5) << from;
         if (from == 5) break;
         ASSERT_TRUE(editor()) << from;
+        type("r");
     }
+    EXPECT_TRUE(markupOf(words()).remove("<zvsl/>").contains("wide" + QString(11, u'r')))
+        << "the caret has stayed at the end";
 }
 
 TEST_F(Editors, SavingKeepsWhatIsBeingTyped)
