@@ -648,6 +648,20 @@ TEST_F(Construction, TheNewestTakesItsNameAlsoAfterEscape)
     EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"c = <")) << "the second one was for the name";
 }
 
+TEST_F(Construction, DeleteTakesANamedPointAlsoAfterASecondClick)
+{
+    const Vec place{2, 2, 0};
+    for (const int clicks : {1, 2, 3}) {
+        build(L"free_point_in_space3", {place});
+        type(L"B");
+        const size_t points = all(point3).size();
+        useTool(L"arrow_tool");
+        for (int i = 0; i < clicks; ++i) click(place);
+        key(DEDeleteKey);
+        EXPECT_EQ(all(point3).size(), points - 1) << clicks;
+    }
+}
+
 TEST_F(Construction, DeleteIsForTheNumberOnceItsCaptionWasTakenBack)
 {
     build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
