@@ -149,6 +149,17 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
     return figure.empty() ? selection : figure;
 }
 
+// A copy has the names of the figure.
+Objects withNames(const Objects& selection, const ObjectSet& figure)
+{
+    ObjectSet all(selection);
+    for (sDEObject* object : figure.objects()) {
+        sDEObject* name = isA(object, gobject) && !hasState(object, DENoDisplay) ? getNameLabel(object) : nullptr;
+        if (name && !hasState(name, DENoDisplay) && !belongsToPage(object)) all.insert(name);
+    }
+    return all.objects();
+}
+
 struct Copy {
     ObjectSet objects;
     Objects leftBehind; // what they go on using in their own document
@@ -426,10 +437,11 @@ bool copyBitmapObjectToClipboard(sDEObject* picture, sDEObject* clipboard)
     return false;
 }
 
-bool copyDynamicObjects(sDEObject* document, const Objects& selection, sDEObject* clipboard)
+bool copyDynamicObjects(sDEObject* document, const Objects& chosen, sDEObject* clipboard)
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
+    const Objects selection = withNames(chosen, findFigure(document, chosen, false).objects);
     const ObjectSet selected(selection);
     const auto store = [&](const Copy& copy, bool isAtHome) {
         return FigureWriter(document, copy.objects, selected, isAtHome)

@@ -1010,6 +1010,25 @@ TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
     EXPECT_EQ(elementsOf(activePage(), views).back(), box);
 }
 
+TEST_F(Clipboard, AFigureTakesItsNamesAlong)
+{
+    for (const auto& [place, name] : {std::pair(a, L"A"), {b, L"B"}}) {
+        build(L"free_point_in_space3", {place});
+        type(name);
+    }
+    sDEObject* segment = build(L"segment_by_two_points3", {a, b}, subline3);
+    type(L"s");
+    choose({segment});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    for (const bool isAtHome : {true, false}) {
+        if (!isAtHome) open(templatePath("default"));
+        std::vector<std::wstring> names;
+        for (sDEObject* label : only(pasteInPlace(), glabel)) names.push_back(textOf(label));
+        std::ranges::sort(names);
+        EXPECT_EQ(names, (std::vector<std::wstring>{L"A", L"B", L"s"}));
+    }
+}
+
 TEST_F(Clipboard, ATextTakesTheValuesOfItsFigureAlong)
 {
     sDEObject* segment = addSegment(a, b);
