@@ -205,11 +205,13 @@ struct DELabelPosition {
     DELabelOffset position; // written
 };
 
-// The data of calculate_label_offset: where does the view show this point?
+// The data of calculate_label_offset: where does the view show this point? A label whose object goes on in the view
+// then moves the point there (keep_label_anchor_in_view).
 struct DEProjectLabelAnchor {
     DELabelAnchor point;
     DELabelOffset position; // written
     bool isInView = false;  // written
+    double volume[16]{};    // written: maps what the view shows, but for its edge, onto the cube from -1 to 1
 };
 
 // The data of a device's text callback.
@@ -507,6 +509,8 @@ DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
 DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
 // The place that the label of a relation follows in this view.
 DE_EXPORT bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
+// The same, but names stay beside what the view shows of their object.
+DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
 // Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new
 // label takes the nearest place where neither happens. The points of its object may still get their names.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view);

@@ -150,6 +150,47 @@ TEST_F(LabelsTest, LabelsOfPlanesStayInView)
     EXPECT_AT(label.at(), 10, 2, 0);
 }
 
+// The place that was chosen on a line stays the same part of it, which may leave the view while the line doesn't.
+TEST_F(LabelsTest, NamesStayBesideWhatTheViewShowsOfACurve)
+{
+    const int viewClass = 9202;
+    const auto showCube = [](DEProjectLabelAnchor& shown) {
+        for (const int i : {0, 5, 10}) shown.volume[i] = 1;
+        shown.volume[15] = 10;
+    };
+    ASSERT_EQ(de::registerClass(
+                  de::Class<>{.id = viewClass, .birth = DEDefined, .messages = {{calculate_label_offset, showCube}}}),
+              1);
+    sDEObject* view = create(viewClass);
+    const auto shownPlace = [&](const Label& label) {
+        DELabelAnchor anchor{};
+        EXPECT_TRUE(de::findShownLabelAnchor(label.relation, view, anchor));
+        return Place{anchor.x, anchor.y, anchor.z};
+    };
+    for (const int curve : {line_by_two_points3, ray_by_two_points3, segment_by_two_points3}) {
+        const Label label = labelOf(through(curve, {{0, 2, 0}, {1, 2, 0}}));
+        EXPECT_EQ(label.moveTo({above, {1, 2, 0}}), 1);
+        EXPECT_AT(shownPlace(label), 1, 2, 0);
+        move(points[1], 40, 2, 0);
+        EXPECT_EQ(label.moveTo({{30, 2, 50}, {30, 2, 0}}), 1);
+        EXPECT_AT(label.at(), 30, 2, 0);
+        EXPECT_AT(shownPlace(label), 10, 2, 0);
+        for (sDEObject* point : points) move(point, at(point)[0] - 25, 2, 0);
+        EXPECT_AT(shownPlace(label), 5, 2, 0);
+        for (sDEObject* point : points) move(point, at(point)[0], 12, 0); // where nothing of it is in view
+        EXPECT_AT(shownPlace(label), 5, 12, 0);
+    }
+    for (const int curve : {circle_by_three_points3, circle_arc_by_three_points3}) {
+        const Label label = labelOf(through(curve, {{0, -5, 0}, {5, 0, 0}, {4, 3, 0}}));
+        EXPECT_EQ(label.moveTo({{4, 3, 50}, {4, 3, 0}}), 1);
+        for (sDEObject* point : points) move(point, 2.5 * at(point)[0], 2.5 * at(point)[1], 0);
+        EXPECT_AT(label.at(), 10, 7.5, 0);
+        for (sDEObject* point : points) move(point, at(point)[0], at(point)[1] + 5, 0);
+        EXPECT_AT(label.at(), 10, 12.5, 0);
+        EXPECT_AT(shownPlace(label), 10, -2.5, 0);
+    }
+}
+
 // Gentle slopes meet the ground far away, and level ones nowhere. Feet of distances may be far, too.
 TEST_F(LabelsTest, NumbersStandWhereTheViewShowsThem)
 {

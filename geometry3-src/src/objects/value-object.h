@@ -157,18 +157,25 @@ DE_DRAWN(Conic)
 DE_DRAWN(Quadric)
 #undef DE_DRAWN
 
+// What lies in the volume of a part of a shape, or of the whole shape when `part` is null.
+template <class Shape, class Subset = typename Drawn<Shape>::Subset>
+int clipTo(sMKTransfo3* volume, Shape* shape, std::type_identity_t<Subset>* part, std::type_identity_t<Subset>* visible)
+{
+    using Kind = Drawn<Shape>;
+    const MKFunctionTable& kernel = mk();
+    const int taken = part ? (kernel.*KernelKind<Subset>::copy)(part, visible) : (kernel.*Kind::fill)(visible);
+    return taken < 0 ? -1 : (kernel.*Kind::clip)(visible, shape, volume);
+}
+
 // Draws what the view shows of a part of a shape, or of the whole shape when `part` is null. `volume` is the device's
 // clipTransfo for curves and bounded surfaces, its clipTransfo2 for unbounded ones.
 template <class Shape, class Subset = typename Drawn<Shape>::Subset>
 int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_t<Subset>* part, sMKTransfo3* volume,
                 const Scratch<Owned<Subset>>& scratch)
 {
-    using Kind = Drawn<Shape>;
-    const MKFunctionTable& kernel = mk();
     Subset* visible = scratch.get();
-    const int taken = part ? (kernel.*KernelKind<Subset>::copy)(part, visible) : (kernel.*Kind::fill)(visible);
-    if (taken < 0 || (kernel.*Kind::clip)(visible, shape, volume) < 0) return -1;
-    return (kernel.*Kind::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
+    if (clipTo(volume, shape, part, visible) < 0) return -1;
+    return (mk().*Drawn<Shape>::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
 }
 
 // The flag of the last vertex of a polyline.

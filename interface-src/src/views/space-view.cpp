@@ -51,6 +51,22 @@ int getInfo(sDEObject* object, DEGView3Info& info)
     return 1;
 }
 
+// The part of space that a view shows, without a margin for the texts, and without what lies behind the eye or close to
+// it.
+Matrix volumeOf(const Matrix& camera, const Matrix& optic, const DEViewValues& sheet)
+{
+    constexpr double margin = 0.5, nearest = 0.1; // centimetres of the page; part of the way from the eye to the centre
+    const auto inner = [](double size) { return std::max(size / 2 - margin, size / 4); };
+    Matrix volume = optic * camera;
+    for (int column = 0; column < 4; ++column) {
+        volume.at(0, column) /= inner(sheet.width);
+        volume.at(1, column) /= inner(sheet.height);
+        volume.at(2, column) = -volume.at(3, column);
+    }
+    volume.at(2, 3) += 2 * nearest * optic.at(3, 3) * camera.at(3, 3);
+    return volume;
+}
+
 // Where a point appears, counted from the centre of the view in the units that the lens has not yet scaled.
 int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request)
 {
@@ -64,6 +80,7 @@ int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request
     const DEViewValues& sheet = info.view.values;
     request.isInView = std::fabs(place.x) <= sheet.width / 2 && std::fabs(place.y) <= sheet.height / 2;
     request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
+    std::ranges::copy(volumeOf(camera, optic, sheet).cells, request.volume);
     return 1;
 }
 

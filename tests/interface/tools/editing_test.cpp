@@ -827,6 +827,33 @@ TEST_F(Editing, ADistanceStandsInTheMiddleWhereverTheViewShowsThat)
     }
 }
 
+TEST_F(Editing, TheNameOfALineStaysInEveryViewThatShowsTheLine)
+{
+    const Vec start{1, -1, 0}, across{1, 0, 0}, towardsViewer{3.2, 1.8, 1.5};
+    sDEObject *one = pointAt(start), *other = pointAt(start + across);
+    build(L"line_by_two_points3", {start, start + across});
+    useTool(L"arrow_tool");
+    click(start + 2 * across);
+    type(L"h");
+    sDEObject* relation = DEGetControllingRelation(newest(glabel));
+    for (const wchar_t* lens : {L"central_heavy_lens", L"parallel_orthographic_lens", L"parallel_cavalier_45_05_lens"})
+        for (const Vec& way : {across, towardsViewer})
+            for (const double part : {-90, -15, 0, 15, 90}) {
+                de::setElement(activeView(), optics, named(lens));
+                Vec places[] = {start + part * way, start + (part + 1) * way};
+                DEProcessMessage(one, set_affine_double_coordinates, &places[0]);
+                DEProcessMessage(other, set_affine_double_coordinates, &places[1]);
+                DEProcessTasks(0);
+                DEProjectLabelAnchor shown{};
+                ASSERT_TRUE(de::findShownLabelAnchor(relation, activeView(), shown.point));
+                DEProcessMessage(activeView(), calculate_label_offset, &shown);
+                EXPECT_TRUE(shown.isInView) << part;
+                const double(&m)[16] = shown.volume;
+                EXPECT_GT(m[3] * shown.point.x + m[7] * shown.point.y + m[11] * shown.point.z + m[15], 0)
+                    << "behind the viewer";
+            }
+}
+
 TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 {
     const Vec corner{1, -1, 2};
