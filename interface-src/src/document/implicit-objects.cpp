@@ -33,16 +33,69 @@ void followViewFromTheSide(DEPickVector& ray, DEFpisCreationInfo& placing)
     std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
 }
 
+constexpr double exactly = 1e-6;
+
+bool askPicked(sDEObject* document, DEPickVector& picks, int index)
+{
+    const DEPickInfo& entry = picks.entries[index];
+    DECreateImplicitObjects request{&picks, index, document};
+    return std::ranges::all_of(entry.objects, [&](sDEObject* picked) {
+        return !picked || entry.implicit[0] || DEProcessMessage(picked, create_implicit_objects, &request) >= 0;
+    });
+}
+
+// The corner or edge of a figure that is meant, or on which the new point or line lies.
+sDEObject* partOf(const DEPickInfo& entry)
+{
+    if (entry.type == DEPickVertex) return entry.implicit[0];
+    const auto edge = std::ranges::find_if(entry.implicit, [](sDEObject* one) { return isA(one, subline3); });
+    return edge == std::end(entry.implicit) ? nullptr : *edge;
+}
+
+std::vector<Vec> endsOf(sDEObject* part)
+{
+    if (const std::optional<Vec> corner = placeOfPoint(part)) return {*corner};
+    std::vector<Vec> ends;
+    if (DESubline3Info edge{}; DEProcessMessage(part, get_subline3_info, &edge) > 0)
+        for (sMKPoint3* end : std::span(edge.points, edge.count)) {
+            double place[4];
+            mk().MKGetPointDoubleCoordinates3(end, place);
+            ends.push_back(1 / place[3] * vec(place));
+        }
+    return ends;
+}
+
+// A corner or edge that figures have in common belongs to the oldest, on which the others were built: it stays when
+// they are deleted. One that was used already goes on being used.
+void preferOldest(Document& document, DEPickVector& picks, int index)
+{
+    DEPickInfo& entry = picks.entries[index];
+    for (const DEPickInfo& other : entriesOf(&picks)) {
+        sDEObject *part = partOf(entry), *older = other.objects[0];
+        if (!part) return;
+        sDEObject* figure = inputsOf(DEGetControllingRelation(part)).front();
+        if (other.type != DEPickVertex || DEGetID(older) <= DEGetID(figure) || belongsToPage(older)) continue;
+        DEPickInfo former = entry;
+        entry.depth = other.depth;
+        std::ranges::replace(entry.objects, figure, older);
+        std::ranges::fill(entry.implicit, nullptr);
+        const auto isSame = [](const Vec& one, const Vec& another) { return length(one - another) <= exactly; };
+        if (!askPicked(document.object, picks, index) ||
+            !std::ranges::is_permutation(endsOf(part), endsOf(partOf(entry)), isSame) ||
+            document.findExistingDouble(part))
+            std::swap(entry, former);
+        destroyImplicitObjects(former);
+    }
+}
+
 } // namespace
 
 bool Document::createImplicitObjects(DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
     if (entry.type != DEPickNothing) {
-        DECreateImplicitObjects request{&picks, index, object};
-        for (sDEObject* picked : entry.objects)
-            if (picked && !entry.implicit[0] && DEProcessMessage(picked, create_implicit_objects, &request) < 0)
-                return false;
+        if (!askPicked(object, picks, index)) return false;
+        preferOldest(*this, picks, index);
         // On a plane that the view shows as a line, a drag leaves a point as deep as it was: a new one as the last.
         if (entry.type == DEPickPointOnSurface &&
             isA(DEGetControllingRelation(entry.implicit[0]), free_point_on_plane3)) {
@@ -229,7 +282,6 @@ Vec aside(const DEPickVector& ray, const Vec& place)
 // The corner of the figure on which the last click was, with new objects for it. They are missing after another click.
 DEPickInfo findClickedCorner(Document& document, sDEObject* figure)
 {
-    constexpr double exactly = 1e-6;
     DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
     DEPickVector ray = document.lastPickVector;
     ray.count = ray.capacity = 1;

@@ -48,8 +48,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
     DEPickInfo& pick = input.event->pickVector->entries[index];
     object = pick.implicit[0];
     if (!object && pick.objects[0] && pick.type == DEPickVertex) {
-        DECreateImplicitObjects request{input.event->pickVector, index, input.document};
-        DEProcessMessage(pick.objects[0], create_implicit_objects, &request);
+        documentOf(input.document)->createImplicitObjects(*input.event->pickVector, index);
         object = pick.implicit[0];
         for (sDEObject*& slot : pick.implicit) {
             if (!slot) continue;

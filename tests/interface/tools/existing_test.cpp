@@ -255,6 +255,57 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+TEST_F(Existing, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
+{
+    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, corner = top + Vec{1, 1.5, 0}, beside{4, 3, 0};
+    const Vec onEdge = top + Vec{1.3, 0, 0};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> places;
+        int result;
+    } cases[] = {
+        {L"arrow_tool", {corner}, point3},           {L"segment_by_two_points3", {corner, beside}, subline3},
+        {L"length_of_object3", {onEdge}, real},      {L"point_middle_of_two_points3", {onEdge}, point3},
+        {L"free_point_in_space3", {onEdge}, point3},
+    };
+    for (const auto& [tool, places, result] : cases) {
+        SCOPED_TRACE(narrow(tool));
+        sDEObject* lower = cube();
+        sDEObject* upper = build(L"cube_tool", {top}, polynet3);
+        ASSERT_NE(upper, lower);
+        const de::Objects before = all(result);
+        useTool(tool);
+        for (const Vec& place : places) {
+            move(place);
+            EXPECT_EQ(de::hasState(lower, DEHighlighted), place != beside);
+            EXPECT_FALSE(de::hasState(upper, DEHighlighted));
+            click(place);
+        }
+        type(L"A");
+        sDEObject* made = newest(result);
+        ASSERT_FALSE(std::ranges::count(before, made));
+        de::deleteObject(upper);
+        EXPECT_TRUE(std::ranges::count(all(result), made));
+        undo(undoSteps());
+    }
+
+    // Above the corner's dot there is only the upper one.
+    sDEObject* lower = cube();
+    sDEObject* upper = build(L"cube_tool", {top}, polynet3);
+    useTool(L"arrow_tool");
+    click(Spot{spotOf(corner).x, spotOf(corner).y - 8});
+    EXPECT_EQ(selection(), de::Objects{upper});
+
+    // Its corner goes on being used where something stands on it already.
+    sDEObject* layer = DEGetAttributeElement(lower, graphic_layers, 0);
+    hide(lower);
+    build(L"segment_by_two_points3", {corner, beside});
+    sDEObject* used = DEGetAttributeElement(makerOfNewest(subline3), in_points, 0);
+    de::setElement(lower, graphic_layers, layer);
+    build(L"segment_by_two_points3", {corner, Vec{4, 2, 0}});
+    EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), used);
+}
+
 TEST_F(Existing, ACoveredCornerIsTakenOnlyExactlyThere)
 {
     sDEObject* solid = cube();
