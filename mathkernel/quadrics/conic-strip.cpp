@@ -90,10 +90,15 @@ bool cutConicArc(const ConicMapping& conic, int edge, double t0, double t1, doub
     return true;
 }
 
-void ConicStrip::add(const ConicMapping& conic, int edge, double t0, double t1)
+void ConicStrip::add(const ConicMapping& conic, int edge, double t0, double t1, const Shadow* shadow)
 {
     const std::size_t old = pieces_.size();
     cutConicArc(conic, edge, t0, t1, drawing_flatness, pieces_);
+    for (std::size_t i = old; shadow && i < pieces_.size(); i++)
+        for (Vec3* point : {&pieces_[i].start, &pieces_[i].pole, &pieces_[i].end}) {
+            const Vec3 ray = *point - shadow->light, normal = xyz(shadow->plane.v);
+            *point = shadow->light - (dot(normal, shadow->light) + shadow->plane[3]) / dot(normal, ray) * ray;
+        }
     pattern_.resize(2 * pieces_.size());
     const auto measure = [&](std::size_t from, std::size_t to) {
         for (std::size_t i = from; i < to; i++) {

@@ -22,8 +22,13 @@ inline constexpr double drawing_flatness = 1.0 / 256;
 // Pieces with the coordinate of a dash pattern at the start and the end of each. It counts lengths along the curve.
 class ConicStrip {
   public:
-    // Appends an arc of a conic in space. Its pattern goes on where the last one ends.
-    void add(const ConicMapping& conic, int edge, double t0, double t1);
+    // What a light at a point makes on a plane.
+    struct Shadow {
+        Vec3 light;
+        Vec4 plane;
+    };
+    // Appends an arc of a conic in space, or the shadow of one. Its pattern goes on where the last one ends.
+    void add(const ConicMapping& conic, int edge, double t0, double t1, const Shadow* shadow = nullptr);
 
     // Stretches the pattern so that the strip holds it a whole number of times.
     void fitPattern(double period);

@@ -55,6 +55,22 @@ bool isNear(const Vec4& apex)
     return true;
 }
 
+// The section through places of the rim's frame at a fixed distance from the tip: of a round cone, the circle there.
+std::optional<Conic3> sectionNear(const Vec3& tip, const Conic3& rim, const Quadric3& cone)
+{
+    constexpr double usual = 8;
+    Point3 places[3];
+    for (int i = 0; i < 3; i++) {
+        const auto place = affine(rim.frame[i]);
+        if (!place || isZero(length(*place - tip))) return {};
+        places[i] = Point3(tip + usual / length(*place - tip) * (*place - tip), 1);
+    }
+    const auto plane = planeByThreePoints(places[0], places[1], places[2]);
+    const auto section = plane ? conicByQuadricAndPlane(cone, *plane) : std::nullopt;
+    const AffineKind kind = section ? affineKindOfConic3(*section) : UnknownKind;
+    return kind == Ellipse || kind == Circle ? section : std::nullopt;
+}
+
 // Devices take the plane's last coefficient for its distance from the origin.
 Vec4 withUnitNormal(Vec4 plane)
 {
@@ -80,7 +96,11 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
     ConicStrip strips[2];
     for (int i = 0; i < 2; i++) {
         if (!isShown[i]) continue;
-        for (const int edge : {0, 1}) strips[i].add(rims[i]->conic->mapping(), edge, -1, 1);
+        // A cone and a lower one in it must be cut along the same generators, or they would show through each other.
+        const auto section = hasSide && hasTip ? sectionNear(xyz(apex.v), *rims[i]->conic, cone) : std::nullopt;
+        const ConicStrip::Shadow shadow{xyz(apex.v), rims[i]->plane.coordinates};
+        const Conic3& cut = section ? *section : *rims[i]->conic;
+        for (const int edge : {0, 1}) strips[i].add(cut.mapping(), edge, -1, 1, section ? &shadow : nullptr);
         strips[i].fitPattern(1);
     }
     if (hasSide) {

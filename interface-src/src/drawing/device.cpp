@@ -121,10 +121,10 @@ void DEGraphicDeviceToGL::ask(sDEObject* object, int flags)
                          &record);
 }
 
-void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, double thickening)
+void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, double setback)
 {
     readLooks(object, stateBits);
-    record.values.surfaceThickness *= thickening;
+    setback_ = setback;
     ask(object, record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0);
 }
 
@@ -174,7 +174,8 @@ void DEGraphicDeviceToGL::begin(int kind, int id)
         // The far side of a shape shows through its holes. Hidden parts never show it: it would make them darker.
         const int pattern = look->finish.pattern;
         const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));
-        strokes_.push_back({{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, 1, look->textureShift},
+        strokes_.push_back({{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, 1, look->textureShift,
+                             kind_->primitive == SurfaceClass ? setback_ : 0},
                             *look,
                             hiddenParts,
                             picking_});

@@ -90,7 +90,7 @@ struct Shown {
     sDEObject* object;
     unsigned stateBits;
     int dimension;
-    double thickening = 1; // of a surface
+    double setback = 0; // of a surface
 };
 
 std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
@@ -104,12 +104,13 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attri
             all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
     }
 
-    // Surfaces that coincide would show through each other in specks, and be picked by chance. So each is a little
-    // thicker than the older ones, though never as thick as the next size.
+    // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little
+    // behind the newer ones.
+    constexpr double deepest = 0.002; // far less than a line is thick
     const auto surfaces = std::ranges::count(all, DESurfacePrimitive, &Shown::dimension);
-    auto older = surfaces;
+    std::ptrdiff_t newer = 0;
     for (Shown& shown : all)
-        if (shown.dimension == DESurfacePrimitive) shown.thickening = 1 + 0.5 * --older / surfaces;
+        if (shown.dimension == DESurfacePrimitive) shown.setback = deepest * newer++ / surfaces;
     return all;
 }
 
@@ -292,7 +293,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     }
 
     for (const Shown& shown : objects)
-        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);
+        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
@@ -494,7 +495,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, co
     device.record.view = shownIn;
     for (const Shown& shown : whatIsShown(shownIn, info.view.attributes, ignored)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
-        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.thickening);
+        if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
         device.drawLines(shown.object, shown.stateBits);
         selection.add(shown.object, drawing);
     }

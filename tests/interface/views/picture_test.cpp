@@ -271,6 +271,54 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
+// Water in a can and in a cone, which may be tilted.
+TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
+{
+    using Maker = std::function<sDEObject*(sDEObject * older)>;
+    const Vec tip{0, 0, 4};
+    const auto can = [&](double height) {
+        return [=, this](sDEObject*) {
+            return make(L"cylinder_product_of_conic_and_vector3",
+                        {circleOnGround({0, 0, 0}, 2), make(L"vector_by_two_points3", {{0, 0, 0}, {0, 0, height}})});
+        };
+    };
+    const auto cone = [&](double height) {
+        return [=, this](sDEObject*) {
+            sDEObject* axis = make(L"line_by_two_points3", {{0, 0, 0}, tip});
+            return make(L"cone_by_conic_and_point3",
+                        {make(L"circle_by_axis_and_point3", {axis, {height / 2, 0, tip.z - height}}), tip});
+        };
+    };
+    const auto tilted = [&](sDEObject* older) {
+        sDEObject* level = make(L"plane_by_three_points3", {{0, 0, 1.5}, {1, 0, 1.8}, {0, 1, 1.7}});
+        de::setState(level, DENoDisplay);
+        return make(L"cone_by_conic_and_point3", {make(L"line_by_two_planes3", {older, level}), tip});
+    };
+    const std::pair<Maker, Maker> pairs[] = {
+        {can(4), can(2)}, {can(2), can(4)}, {cone(4), cone(2)}, {cone(2), cone(4)}, {cone(4), tilted}};
+    for (const wchar_t* definition : {L"central_heavy_view", L"parallel_cavalier_45_10_view"})
+        for (int i = 0; i < std::ssize(pairs); ++i) {
+            SCOPED_TRACE(i);
+            clearStage();
+            lookThrough(definition);
+            sDEObject* older = dress(pairs[i].first(nullptr), surface_color1, L"blue");
+            sDEObject* newer = dress(pairs[i].second(older), surface_color1, L"red");
+            const Picture drawn = picture();
+            pick(pixelOf(tip));
+            const double towardsViewer = std::atan2(-ray.direction[1], -ray.direction[0]);
+            for (double angle = towardsViewer - 1; angle < towardsViewer + 1; angle += 0.05)
+                for (double depth = 0.5; depth < 1.8; depth += 0.15) {
+                    const bool isCan = i < 2;
+                    const double radius = isCan ? 2 : depth / 2;
+                    const Vec place{radius * std::cos(angle), radius * std::sin(angle), (isCan ? 2 : tip.z) - depth};
+                    ASSERT_GT(at(drawn, place).red, at(drawn, place).blue) << angle << " " << depth;
+                    const std::vector<DEPickInfo> found = pick(pixelOf(place));
+                    const auto surface = std::ranges::find(found, DEPickSurface, &DEPickInfo::type);
+                    ASSERT_TRUE(surface != found.end() && surface->objects[0] == newer) << angle << " " << depth;
+                }
+        }
+}
+
 TEST_F(PictureTest, ThickSurfacesLeaveTheirEdgesInSight)
 {
     clearStage();

@@ -43,6 +43,7 @@ struct Brush {
     bool frontOnly = false;         // and, if asked for, what faces away from the viewer
     double textureScale = 1;
     std::array<double, 2> textureShift{};
+    double setback = 0; // away from the viewer, which changes nothing but what covers what
 
     // For a surface without thickness, which may be seen from either side.
     Brush bothSides() const
@@ -57,8 +58,9 @@ struct Brush {
     }
     unsigned nextCorner() const { return static_cast<unsigned>(mesh.corners.size()); }
 
-    unsigned corner(const Vec& place, const Vec& normal, double s = 0, double t = 0) const
+    unsigned corner(Vec place, const Vec& normal, double s = 0, double t = 0) const
     {
+        if (setback > 0) place = place - setback * unit(camera->towardsViewer(place));
         mesh.corners.push_back({{float(place.x), float(place.y), float(place.z)},
                                 {float(normal.x), float(normal.y), float(normal.z)},
                                 {float(s * textureScale + textureShift[0]), float(t * textureScale + textureShift[1])},

@@ -91,8 +91,12 @@ void generateConeTriangle(const Brush& brush, const Vec& apex, const Arc& arc, c
     const ShadedPoint a{{arc.start, arc.startAlong, 0}, flat ? normal : unit(cross(arc.pole - arc.start, first))};
     const ShadedPoint b{{arc.end, arc.endAlong, 0}, flat ? normal : unit(cross(arc.end - arc.pole, second))};
     const ShadedPoint tip{{apex, (a.s + b.s) / 2, std::max(norm(first), norm(second))}, unit(a.normal + b.normal)};
+    // The shells of a cone part evenly from its tip on, so that those of a lower cone in it lie in the same place.
+    constexpr double usual = 10; // the length of a generator
+    const auto distanceAt = [&](const Vec& toTip) { return flat ? thickness : thickness * norm(toTip) / usual; };
     forShells(brush, thickness, [&](const Brush& shell, double side) {
-        addSector(shell, a.shell(side, thickness), b.shell(side, thickness), tip.shell(side, flat ? thickness : 0));
+        addSector(shell, a.shell(side, distanceAt(first)), b.shell(side, distanceAt(second)),
+                  tip.shell(side, distanceAt({})));
     });
 }
 
