@@ -348,8 +348,10 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
 class Selection {
   public:
-    Selection(const Camera& camera, const DEPickVector& ray)
+    // `around` tells how much wider than the viewport the square is from which a dot would reach the pointer.
+    Selection(const Camera& camera, const DEPickVector& ray, double around)
         : camera_(camera),
+          around_(static_cast<float>(around)),
           behind_(camera.both * Point4{0.1 * ray.direction[0], 0.1 * ray.direction[1], 0.1 * ray.direction[2], 0})
     {
     }
@@ -365,7 +367,13 @@ class Selection {
         for (const ImageQuad& padlock : drawing.visible.padlocks) add(padlock);
         for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
         drawing.clear();
-        if (candidates_.corners.size() == before) return;
+        const size_t after = candidates_.corners.size();
+        if (after == before) return;
+        candidates_.ends.push_back(after);
+        for (size_t i = before; i < after; ++i) {
+            const auto [x, y, z, w] = candidates_.corners[i];
+            candidates_.corners.push_back({x / around_, y / around_, z, w});
+        }
         candidates_.ends.push_back(candidates_.corners.size());
         objects_.push_back({0, 0, object, wall, nearest_[middle].depth, seenDepth()});
     }
@@ -374,9 +382,15 @@ class Selection {
     {
         std::vector<DEGLPickInfo> found;
         for (const gl::Hit& hit : gl::select(candidates_)) {
-            DEGLPickInfo& info = found.emplace_back(objects_.at(hit.candidate));
-            std::tie(info.zmin, info.zmax) = std::pair(hit.zmin, hit.zmax);
-            info.wall = std::clamp(info.wall, hit.zmin, hit.zmax);
+            const DEGLPickInfo& object = objects_.at(hit.candidate / 2);
+            const bool isWider = hit.candidate % 2;
+            if (!isWider || found.empty() || found.back().object != object.object) {
+                DEGLPickInfo& info = found.emplace_back(object);
+                std::tie(info.zmin, info.zmax) = std::pair(hit.zmin, hit.zmax);
+                info.wall = std::clamp(info.wall, hit.zmin, hit.zmax);
+                info.isBeside = isWider;
+            }
+            std::tie(found.back().aroundMin, found.back().aroundMax) = std::pair(hit.zmin, hit.zmax);
         }
         return found;
     }
@@ -390,15 +404,16 @@ class Selection {
         int beyond;
     };
 
-    // A triangle is left out when all its corners lie beyond one side of the square.
+    // A triangle is left out when all its corners lie beyond one side of the wider square.
     void add(const Batch& batch)
     {
         projected_.clear();
         for (const Corner& corner : batch.mesh.corners) {
             const auto [x, y, z, w] = camera_.both * vec(corner.place).homogeneous();
+            const double reach = around_ * w;
             projected_.push_back({{float(x), float(y), float(z), float(w)},
                                   std::to_array(corner.texture),
-                                  (x < -w) | (x > w) << 1 | (y < -w) << 2 | (y > w) << 3});
+                                  (x < -reach) | (x > reach) << 1 | (y < -reach) << 2 | (y > reach) << 3});
         }
         for (size_t i = 0; i < batch.mesh.triangles.size(); i += 3) {
             const auto &a = projected_[batch.mesh.triangles[i]], &b = projected_[batch.mesh.triangles[i + 1]],
@@ -470,7 +485,8 @@ class Selection {
     }
 
     const Camera& camera_;
-    gl::Candidates candidates_;
+    const float around_;
+    gl::Candidates candidates_;         // each object twice: for the square, and for the wider one
     std::vector<DEGLPickInfo> objects_; // without the depths of their hits
     struct Nearest {
         double depth, behind;
@@ -482,12 +498,15 @@ class Selection {
     std::vector<Projected> projected_;
 };
 
-void pick(sDEObject* shownIn, const DEGView3Info& info, const Camera& camera, const DEGLRenderView& request)
+void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DEGLRenderView& request)
 {
     setPickVectorFromGLProjection(camera.both, *request.pickVector);
     if (request.pickVector->capacity <= 0) return;
+    constexpr double dot = 0.12; // the radius of a new one, in centimetres
+    const double around = 1 + dot * std::fabs(camera.projection.at(0, 0));
+    camera.reachTo({camera.viewport.x + (1 + around) * camera.viewport.width / 2, double(camera.viewport.y), 0});
     Drawing drawing;
-    Selection selection(camera, *request.pickVector);
+    Selection selection(camera, *request.pickVector, around);
     // What grows where it is pointed at or selected must not change what the pointer finds there.
     const unsigned ignored =
         ignoredBits(request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION, info.view.values);

@@ -124,7 +124,7 @@ TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
 TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
-    for (const double slope : {0., 0.5}) { // a gable wall, and a roof
+    for (const double slope : {0., 0.4}) { // a gable wall, and a roof
         const auto at = [&](double y, double z) { return Vec{2 - slope * z, y, z}; };
         useTool(L"polygon_by_n_coplanar_points3");
         click(A);

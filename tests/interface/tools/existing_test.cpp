@@ -49,6 +49,34 @@ TEST_F(Existing, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
     }
 }
 
+// A new dot beside it would only look as if it lay there.
+TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
+{
+    const Vec first{2, -3, 0}, second{2, -2.7, 0}, along{2, 1, 0};
+    build(L"segment_by_two_points3", {Vec{2, -5, 0}, Vec{2, -1, 0}});
+    build(L"segment_by_two_points3", {first - along, first + along});
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, Vec{3, 3, 0}, Vec{3, 1.5, 0}});
+    build(L"segment_by_two_points3", {Vec{3, 3, 0}, Vec{5, 3, 0}});
+    cube();
+    build(L"line_by_two_points3", {Vec{3, 0.25, 0}, Vec{2, 0.25, 0}});
+    useTool(L"free_point_in_space3");
+    for (const auto& [place, wanted] : {std::pair{first, "a new point (where the lines meet)"},
+                                        {Vec{4.5, 3, 0}, "a new point (where the line meets the curve)"},
+                                        {Vec{1.25, 0.25, 0}, "a new point (where the lines meet)"}})
+        for (const auto& [x, y] : {std::pair{0, 0}, {5, 0}, {-5, 0}, {0, 5}, {0, -5}, {4, 3}, {-4, 3}}) {
+            move(Spot{spotOf(place).x + x, spotOf(place).y + y});
+            EXPECT_EQ(tip(), wanted) << x << ", " << y;
+        }
+
+    build(L"segment_by_two_points3", {second - along, second + along});
+    useTool(L"free_point_in_space3");
+    for (const double part : {0., 0.2, 0.4, 0.6, 0.8, 1.}) {
+        move(first + part * (second - first));
+        ASSERT_FALSE(rep().inputs.empty());
+        EXPECT_TRUE(isAt(rep().inputs.back(), part < 0.5 ? first : second, 0.05)) << part;
+    }
+}
+
 // The fourth corner of a wall lies on a plane that nobody has drawn.
 TEST_F(Existing, ThePlaneOfAWallIsNeitherShownByToolsNorTakenByDelete)
 {
