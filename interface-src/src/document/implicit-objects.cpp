@@ -242,6 +242,8 @@ void Document::reusePoints(const DEPickVector& picks)
     sDEObject* leaving = isA(activeTool, redefinition_tool) && !inputs.empty() ? inputs[0] : nullptr;
     for (const DEPickInfo& pointed : entriesOf(&picks)) {
         sDEObject* existing = pointed.objects[0];
+        // The name of a point that was picked already only stands where the next one is to lie.
+        if (pointed.type == DEPickNamedObject && std::ranges::count(inputs, existing)) continue;
         const std::optional<Vec> place = existing != leaving ? placeOfPoint(existing) : std::nullopt;
         if (!place || !DEGetID(existing)) continue;
         for (DEPickInfo& entry : entriesOf(&picks)) {

@@ -809,6 +809,19 @@ TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
     }
 }
 
+TEST_F(Editing, ANameThatWasJustTypedLeavesRoomForTheNextPoint)
+{
+    useTool(L"segment_by_two_points3");
+    click(A);
+    type(L"A");
+    const Spot onName = spotOfLabel(newest(glabel));
+    move(onName);
+    click(onName);
+    type(L"B");
+    EXPECT_TRUE(newest(subline3));
+    EXPECT_EQ(textOf(newest(glabel)), L"B");
+}
+
 TEST_F(Editing, ADistanceStandsInTheMiddleWhereverTheViewShowsThat)
 {
     const Vec foot{1, -1, 0}, other{3, -1, 1};
