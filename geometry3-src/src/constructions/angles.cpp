@@ -105,8 +105,8 @@ int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 }
 
 // Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
-// stands at its end, and not alone in the distance. A whole line has its mark where it was
-// before, since a plane turns over with its figure, and at first on the side to which the plane looks.
+// stands at its end, and not alone in the distance. A whole line has its mark where it was before, since a plane turns
+// over with its figure, and at first on the side to which the plane looks.
 bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting, MarkedWay& last)
 {
     sMKLine3* handle = getMKLine3(line);

@@ -128,7 +128,7 @@ void Document::chooseLabelTarget(bool isComplete)
 {
     labelTarget = inputs.empty() || hasMissed ? nullptr : inputs.back();
     bool isForCorner = false;
-    builtOnTarget = nullptr;
+    sDEObject* next = nullptr;
     if (isComplete) {
         const ToolState before = toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{};
         sDEObject* result = newest(*this, gobject);
@@ -139,9 +139,10 @@ void Document::chooseLabelTarget(bool isComplete)
         // between which it was measured, but for one that came with it.
         const bool isCaption = isA(result, glabel) && !newest(*this, point3, before.createdCount);
         if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
-        if (labelTarget != result) builtOnTarget = result;
+        if (labelTarget != result) next = result;
     }
-    nameEdit = {.isOld = labelTarget && !std::ranges::count(created, labelTarget), .isForCorner = isForCorner};
+    nameEdit = {
+        .isOld = labelTarget && !std::ranges::count(created, labelTarget), .isForCorner = isForCorner, .next = next};
 }
 
 bool Document::previewsDot() const

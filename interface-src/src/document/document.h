@@ -256,8 +256,7 @@ struct DE_EXPORT Document : Uncopied {
     // sees, or else the newest object. After a click it is null until the first key, since that may mean a dot that
     // only shows at the pointer.
     sDEObject* labelTarget = nullptr;
-    sDEObject* builtOnTarget = nullptr;     // takes its name next, once Return has ended that of its newest dot
-    void expectNameOf(sDEObject* existing); // the keys add to the name that it has
+    void expectNameOf(sDEObject* existing);          // the keys add to the name that it has
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     void chooseLabelTarget(bool isComplete);         // construction.cpp
     bool hasMissed = false;                          // the last click gave no dot, and a letter for it goes to no other

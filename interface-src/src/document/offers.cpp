@@ -54,7 +54,7 @@ int typeName(Document& document, const DEKeyEvent& key)
         return movesCaret(named, key) ? DEInputTaken : DEInputNotTaken;
     document.endLifting(); // Shift was pressed for a capital letter, not to lift the next point
     if (key.kind == DEReturnKey) {
-        if (sDEObject* next = std::exchange(document.builtOnTarget, nullptr)) document.expectNameOf(next);
+        if (sDEObject* next = document.nameEdit.next) document.expectNameOf(next);
         document.send(request_mouse_move_event); // shows what the next one does
     }
     if (!isInProgress) return DEInputEdited;

@@ -441,13 +441,14 @@ bool copyDynamicObjects(sDEObject* document, const Objects& chosen, sDEObject* c
 {
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
-    const Objects selection = withNames(chosen, findFigure(document, chosen, false).objects);
+    Copy elsewhere = findFigure(document, chosen, false);
+    const Objects selection = withNames(chosen, elsewhere.objects);
+    if (selection.size() > chosen.size()) elsewhere = findFigure(document, selection, false);
     const ObjectSet selected(selection);
     const auto store = [&](const Copy& copy, bool isAtHome) {
         return FigureWriter(document, copy.objects, selected, isAtHome)
             .store(isAtHome ? DEClipboardAtHome : DEClipboardFigure, clipboard);
     };
-    const Copy elsewhere = findFigure(document, selection, false);
     Objects leftBehind = elsewhere.leftBehind;
     std::ranges::copy_if(elsewhere.objects.objects(), std::back_inserter(leftBehind), isPlacedByNumbers);
     setElements(clipboard, in_objects, leftBehind);
