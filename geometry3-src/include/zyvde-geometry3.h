@@ -223,8 +223,8 @@ enum DEFreeTranslateKind { DEFreeMove, DEMoveAlongLine, DEMoveInPlane };
 struct DEQueryFreeTranslate {
     double direction[3];
     double secondDirection[3];
-    int kind; // a DEFreeTranslateKind
-    sDEObject* boundObject;
+    int kind;               // a DEFreeTranslateKind
+    sDEObject* boundObject; // a point that can't follow every such move, and must take the drag itself
 };
 
 // ---------------------------------------------------------------------------------------------- functions
@@ -244,10 +244,10 @@ DE_EXPORT int getPolynet3FoldingInfo(sDEObject* object, DEPolynet3FoldingInfo* i
 DE_EXPORT sDEObject* getSupportPlane(sDEObject* object);
 
 // How a drag is limited. Each fills the record and answers 1, or answers 0.
-DE_EXPORT int getLineTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record);
+DE_EXPORT int getLineTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
 DE_EXPORT int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
-DE_EXPORT int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record);
-DE_EXPORT int limitToPlane(sMKPlane3* plane, sDEObject* bound, DEQueryFreeTranslate* record);
+DE_EXPORT int getPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
+DE_EXPORT int limitToPlane(sMKPlane3* plane, DEQueryFreeTranslate* record);
 
 DE_EXPORT int isPickedObjectImplicit(DEProcessConstructorInput* input);
 DE_EXPORT int getEditCoordinatesThresholdValue(sDEObject* object, double* value);

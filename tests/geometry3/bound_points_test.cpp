@@ -73,7 +73,7 @@ TEST_F(BoundPointsTest, PointsOnASegmentStayBetweenItsEnds)
     DEQueryFreeTranslate limit{};
     EXPECT_EQ(DEProcessMessage(point.relation, query_free_translate, &limit), 1);
     EXPECT_EQ(limit.kind, DEMoveAlongLine);
-    EXPECT_EQ(limit.boundObject, point.point);
+    EXPECT_EQ(limit.boundObject, nullptr);
     EXPECT_EQ(liesOn(point, segment.object), 1);
 
     // Undo takes the first place away.

@@ -63,23 +63,19 @@ TEST_F(TextsTest, LinesAndSpheres)
 
 TEST_F(TextsTest, DragsKeepToLinesAndPlanes)
 {
-    sDEObject *line = make(line3, L"(0,0,1,0,-3,0)"), *side = make(subline3, L"(0,0,0,1)(2,0,0,1)"),
-              *mark = create(point3);
+    sDEObject *line = make(line3, L"(0,0,1,0,-3,0)");
     DEQueryFreeTranslate move{};
-    EXPECT_EQ(de::getLineTranslationConstraint(create(line3), mark, &move), 0);
+    EXPECT_EQ(de::getLineTranslationConstraint(create(line3), &move), 0);
     EXPECT_EQ(move.kind, DEFreeMove);
-    ASSERT_EQ(de::getLineTranslationConstraint(line, mark, &move), 1);
+    ASSERT_EQ(de::getLineTranslationConstraint(line, &move), 1);
     EXPECT_EQ(move.kind, DEMoveAlongLine);
     EXPECT_EQ(move.direction[0], 0);
     EXPECT_NE(move.direction[2], 0);
-    EXPECT_EQ(move.boundObject, nullptr);
-    ASSERT_EQ(de::getLineTranslationConstraint(side, mark, &move), 1);
-    EXPECT_EQ(move.boundObject, mark);
 
     // Two unit vectors that are right-handed with the normal.
     for (const auto& [text, normal] : std::vector<std::pair<const wchar_t*, Place>>{
              {L"(0,0,1,0)", {0, 0, 1}}, {L"(-1,0,0,3)", {-1, 0, 0}}, {L"(3,4,0,1)", {0.6, 0.8, 0}}}) {
-        ASSERT_EQ(de::getPlaneTranslationConstraint(make(plane3, text), mark, &move), 1);
+        ASSERT_EQ(de::getPlaneTranslationConstraint(make(plane3, text), &move), 1);
         EXPECT_EQ(move.kind, DEMoveInPlane);
         const double *u = move.direction, *v = move.secondDirection;
         const Place cross{u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};

@@ -255,8 +255,7 @@ int registerPointOnLine()
          {set_affine_double_coordinates, typeCoordinates<PlaceOnLine>},
          {query_free_translate,
           [](sDEObject* relation, DEQueryFreeTranslate* record) {
-              return record && getLineTranslationConstraint(inputOf(relation, {in_line, 0}),
-                                                            DEGetAttributeElement(relation, out_point, 0), record) == 1;
+              return record && getLineTranslationConstraint(inputOf(relation, {in_line, 0}), record) == 1;
           }},
          {do_free_translate, translate<PlaceOnLine>},
          {support_animation, supportsAnimation<PlaceOnLine>},
@@ -302,9 +301,7 @@ int registerPointOnPlane()
          {set_affine_double_coordinates, typeCoordinates<PlaceOnPlane>},
          {query_free_translate,
           [](sDEObject* relation, DEQueryFreeTranslate* record) {
-              return record &&
-                     getPlaneTranslationConstraint(inputOf(relation, {in_plane, 0}),
-                                                   DEGetAttributeElement(relation, out_point, 0), record) == 1;
+              return record && getPlaneTranslationConstraint(inputOf(relation, {in_plane, 0}), record) == 1;
           }},
          {do_free_translate, translate<PlaceOnPlane>}});
 }
@@ -318,7 +315,8 @@ int moveWithSelection(sDEObject* relation, DEQueryFreeTranslate* record)
     DEConic3Info info{};
     if (!record || !isA<conic3>(conic)) return 0;
     if (DEProcessMessage(conic, get_conic3_info, &info) < 0) return -1;
-    return limitToPlane(info.plane, DEGetAttributeElement(relation, out_point, 0), record);
+    record->boundObject = DEGetAttributeElement(relation, out_point, 0);
+    return limitToPlane(info.plane, record);
 }
 
 int registerPointOnConic()

@@ -45,7 +45,7 @@ namespace de {
 using Limit = int (*)(sDEObject* relation, DEQueryFreeTranslate* record);
 template <int attribute> int alongLine(sDEObject* relation, DEQueryFreeTranslate* record)
 {
-    return getLineTranslationConstraint(inputOf(relation, {attribute, 0}), nullptr, record);
+    return getLineTranslationConstraint(inputOf(relation, {attribute, 0}), record);
 }
 template <int attribute> int alongNormal(sDEObject* relation, DEQueryFreeTranslate* record)
 {
@@ -53,7 +53,7 @@ template <int attribute> int alongNormal(sDEObject* relation, DEQueryFreeTransla
 }
 template <int attribute> int inPlane(sDEObject* relation, DEQueryFreeTranslate* record)
 {
-    return getPlaneTranslationConstraint(inputOf(relation, {attribute, 0}), nullptr, record);
+    return getPlaneTranslationConstraint(inputOf(relation, {attribute, 0}), record);
 }
 
 // ---------------------------------------------------------------------------------------------- the table

@@ -24,24 +24,23 @@ bool getDirection(Shape* shape, int (*MKFunctionTable::*pointAtInfinity)(Shape*,
     return true;
 }
 
-int moveAlong(const Vec& direction, sDEObject* bound, DEQueryFreeTranslate& record)
+int moveAlong(const Vec& direction, DEQueryFreeTranslate& record)
 {
     std::copy_n(&direction.x, 3, record.direction);
     record.kind = DEMoveAlongLine;
-    record.boundObject = bound;
     return 1;
 }
 
 } // namespace
 
-int getLineTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record)
+int getLineTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record)
 {
     DESubline3Info info{};
     Vec direction;
     if (!getSubline3Info(support, &info) ||
         !getDirection(info.line, &MKFunctionTable::MKGetPointAtInfinity3, direction))
         return 0;
-    return moveAlong(direction, info.subset ? bound : nullptr, *record);
+    return moveAlong(direction, *record);
 }
 
 int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record)
@@ -51,10 +50,10 @@ int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTransla
     if (!getSubplane3Info(support, &info) ||
         !getDirection(info.plane, &MKFunctionTable::MKGetPolarPointAtInfinity3, normal))
         return 0;
-    return moveAlong(normal, nullptr, *record);
+    return moveAlong(normal, *record);
 }
 
-int limitToPlane(sMKPlane3* plane, sDEObject* bound, DEQueryFreeTranslate* record)
+int limitToPlane(sMKPlane3* plane, DEQueryFreeTranslate* record)
 {
     Vec normal;
     if (!getDirection(plane, &MKFunctionTable::MKGetPolarPointAtInfinity3, normal)) return 0;
@@ -62,14 +61,13 @@ int limitToPlane(sMKPlane3* plane, sDEObject* bound, DEQueryFreeTranslate* recor
     std::copy_n(&basis.axes[1].x, 3, record->direction);
     std::copy_n(&basis.axes[2].x, 3, record->secondDirection);
     record->kind = DEMoveInPlane;
-    record->boundObject = bound;
     return 1;
 }
 
-int getPlaneTranslationConstraint(sDEObject* support, sDEObject* bound, DEQueryFreeTranslate* record)
+int getPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record)
 {
     DESubplane3Info info{};
-    return getSubplane3Info(support, &info) && limitToPlane(info.plane, info.subset ? bound : nullptr, record);
+    return getSubplane3Info(support, &info) && limitToPlane(info.plane, record);
 }
 
 int getEditCoordinatesThresholdValue(sDEObject*, double* value)

@@ -3,9 +3,9 @@
 // 1. Find its roots, the free points on which everything selected stands.
 // 2. Combine what they allow: any move, those within a plane, or those along a line.
 //    What was pasted is moved a little to try it out: it must stay the same figure.
-// 3. Make a hidden free point with this freedom, and hand the drag to it. When a root is bound to something with ends,
-//    such as a segment, that root itself leads.
-// 4. After every step, translate the roots by the way that the point went.
+// 3. Make a hidden free point with this freedom, and hand the drag to it. A root that keeps to a circle leads itself.
+// 4. After every step, translate the roots by the way that the point went, as far as the segments and faces go on which
+//    they lie.
 //
 // Text boxes, and labels at a fixed place of a view, go with the pointer. Those that were pasted with a figure keep
 // their places beside it.
@@ -297,14 +297,43 @@ Point3 kernelPoint(const Vec& place, double weight)
     return point;
 }
 
+// Where it is then can be read at once.
+bool shift(sDEObject* root, const Vec& way)
+{
+    sDEObject* relation = DEGetControllingRelation(root);
+    auto by = way.homogeneous();
+    if (DEProcessMessage(relation, do_free_translate, by.data()) != 1) return false;
+    DEProcessMessage(relation, operate, nullptr);
+    return true;
+}
+
+// What of the way all can go: who comes to the end of a segment or the border of a face holds back the others.
+Vec shortenToBorders(const Objects& roots, Vec way)
+{
+    constexpr int attempts = 60; // in a corner, one border after the other shortens it
+    constexpr double close = 1e-6;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        Vec least = way;
+        for (sDEObject* root : roots) {
+            const std::optional<Vec> start = placeOfPoint(root);
+            if (!start || !shift(root, way)) continue;
+            const Vec went = placeOfPoint(root).value_or(*start) - *start;
+            shift(root, -went);
+            if (length(went - way) > length(least - way)) least = went;
+        }
+        if (length(least - way) < close) return way;
+        way = least;
+    }
+    return {};
+}
+
 // Moves the roots of the objects, all but the one that the relation has moved already.
 bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject* leading)
 {
-    auto by = way.homogeneous();
     bool moved = false;
     for (sDEObject* root : getTranslationRoots(objects).moved)
         if (sDEObject* relation = DEGetControllingRelation(root); relation && relation != leading)
-            moved |= DEProcessMessage(relation, do_free_translate, by.data()) == 1;
+            moved |= shift(root, way);
     // While nothing records a trace, it goes along as a whole.
     for (sDEObject* object : objects)
         if (isA(object, trace3) && !DEGetControllingRelation(object)) {
@@ -382,10 +411,8 @@ std::optional<Freedom> freedomOfCopy(SelectionMove::Selection objects, const Roo
         DEProcessTasks(0);
         // Not all had gone the whole way: a point of a segment stops at its end.
         for (size_t i = 0; i < starts.size(); ++i)
-            if (const std::optional<Vec> now = placeOfPoint(roots.moved[i]); now && starts[i] && *now != *starts[i]) {
-                auto back = (*starts[i] - *now).homogeneous();
-                DEProcessMessage(DEGetControllingRelation(roots.moved[i]), do_free_translate, back.data());
-            }
+            if (const std::optional<Vec> now = placeOfPoint(roots.moved[i]); now && starts[i] && *now != *starts[i])
+                shift(roots.moved[i], *starts[i] - *now);
         DEProcessTasks(0);
     }
 
@@ -675,7 +702,10 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
     if (!from || !to) return moved;
 
     for (const Vec& direction : directions_) showDirection(input, *to, direction);
-    return translate(objects, Freedom::projectOn(directions_, *to - *from), relation_) || moved;
+    rest_ = rest_ + Freedom::projectOn(directions_, *to - *from);
+    const Vec way = shortenToBorders(getTranslationRoots(objects).moved, rest_);
+    rest_ = rest_ - way;
+    return translate(objects, way, relation_) || moved;
 }
 
 bool SelectionMove::isFigure(Selection objects)

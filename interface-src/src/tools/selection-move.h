@@ -50,6 +50,7 @@ class DE_EXPORT SelectionMove {
     std::vector<Vec> directions_; // in which the figure may move, orthonormal; none: in all
     WeakObject point_;            // everything moves as this point does
     WeakObject relation_;         // which follows the pointer with it
+    Vec rest_;                    // of its way, which a border doesn't let the figure go
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;

@@ -114,6 +114,31 @@ TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
     EXPECT_TRUE(isAt(a, A + way, 0.25));
 }
 
+// A gate on a wall keeps its shape and its place under the pointer, and stops where the wall ends.
+TEST_F(Editing, WhatStandsOnAWallSlidesAlongItAsFarAsTheWallGoes)
+{
+    const Vec foot{0, -3, 0}, end{0, 3, 0}, top{0, 0, 4};
+    pointAt(foot);
+    pointAt(end);
+    useTool(L"triangle_by_three_points3");
+    click(foot);
+    click(end);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    const std::array corners{Vec{0, -1, 0.5}, Vec{0, 1, 0.5}, Vec{0, 0, 1.5}};
+    build(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]});
+    de::Objects gate = all(point3);
+    gate.erase(gate.begin(), gate.end() - 3);
+    const Vec inside{0, 0.1, 0.9}, up{0, 0.3, 0.5}, out{0, 4, 0};
+    useTool(L"arrow_tool");
+    drag(inside, inside + up);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isAt(gate[i], corners[i] + up, 0.1)) << i;
+    drag(inside + up, inside + up + out);
+    const Vec way = placeOf(gate[1]) - corners[1];
+    EXPECT_NEAR(way.y + 0.75 * way.z, 1.625, 0.2) << "the corner that is at the slanted side of the wall";
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isAt(gate[i], corners[i] + way, 0.1)) << i;
+}
+
 TEST_F(Editing, WhatCantBeDraggedSaysWhy)
 {
     sDEObject* locked = pointAt(C);
