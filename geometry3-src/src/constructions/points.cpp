@@ -98,7 +98,7 @@ const Construction points[] = {
      .out = {{out_point, point3}},
      .compute = meetLineAndPlane,
      .tool = {.help = {"intersection_of_x", "intersection_of_x"}, .then = {"with_x", "with_x"}},
-     .belongs = {liesOn<>, sameInputs},
+     .belongs = {liesOn<>, about<isA<point3>, commonObject<0, 1>>, sameInputs},
      .description = "pbxx3"},
 
     {.id = point_by_three_planes3,

@@ -77,6 +77,18 @@ TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
     }
 }
 
+TEST_F(Existing, WhereALineStandsOnTheGroundIsAPointAlready)
+{
+    const Vec foot{2, -1, 0};
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{-3, -3, 0}, foot});
+    const size_t points = all(point3).size();
+    useTool(L"free_point_in_space3");
+    move(foot);
+    EXPECT_EQ(tip(), "this point is there already");
+    click(foot);
+    EXPECT_EQ(all(point3).size(), points);
+}
+
 // The fourth corner of a wall lies on a plane that nobody has drawn.
 TEST_F(Existing, ThePlaneOfAWallIsNeitherShownByToolsNorTakenByDelete)
 {
