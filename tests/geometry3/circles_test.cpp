@@ -2,6 +2,8 @@
 
 #include "construction_fixture.h"
 
+#include <algorithm>
+
 using namespace names;
 
 namespace {
@@ -456,6 +458,12 @@ TEST_F(CirclesTest, MoveWhatTheyWereBuiltFrom)
     DEQueryFreeTranslate limit{};
     EXPECT_EQ(DEProcessMessage(limits[0], query_free_translate_constraints, &limit), 1);
     EXPECT_EQ(limit.kind, DEMoveInPlane);
+
+    roots.clear();
+    sDEObject* cylinder = build(cylinder_by_axis_and_point3, {is['s'], is['B']});
+    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(cylinder), get_free_translate_roots, &request), 1);
+    EXPECT_EQ(std::ranges::count(roots, is['B']), 1);
+    EXPECT_EQ(roots.size(), 3u) << "and both ends of its axis";
 }
 
 TEST_F(CirclesTest, DescribeThemselves)

@@ -199,7 +199,8 @@ const Construction cones[] = {
      .compute = cylinderByAxis,
      .tool = {.help = {"cylinder_around_x", "cylinder_by_x"}, .then = {"around_x", "by_x"}, .check = isOffTheAxis},
      .on = {1},
-     .belongs = {sameInputs}},
+     .belongs = {sameInputs},
+     .moves = {0, 1}},
 
     {.id = cylinder_product_of_conic_and_line3,
      .key = "cpocal3",

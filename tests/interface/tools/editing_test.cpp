@@ -985,7 +985,7 @@ TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
                 {L"arrow_tool", {}, centre, "this point"},
                 {L"free_point_in_space3", {}, onAxis, "a new point (on the face)"},
                 {L"free_point_in_space3", {}, origin, "a new point (on the face)"},
-                {L"free_point_in_space3", {}, foot, "a new point (where the line meets the plane)"},
+                {L"free_point_in_space3", {}, foot, "this point is there already"},
                 {L"segment_by_two_points3", {origin}, origin, ""},
                 {L"object_image_by_axis_and_angle_rotation3", {onAxis}, onAxis, "...about this vector..."}});
     undo(undoSteps());
