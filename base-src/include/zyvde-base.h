@@ -262,6 +262,7 @@ struct DEPickInfo {
     sDEObject* implicit[5];
     int facet;
     int element;
+    bool isBeside = false; // a line or an edge that a new dot at the pointer would only touch
 };
 
 // Answers of get_primitive_dimension: what an object is to the eye and to the pointer.

@@ -33,6 +33,8 @@ constexpr Types surface_readings = {DEPickSurface, DEPickPointOnSurface, DEPickP
                                     DEPickEdge,    DEPickLineOfEdge,     DEPickPointOnEdge, DEPickPointOnFace,
                                     DEPickFace,    DEPickPlaneOfFace};
 
+constexpr Types edge_readings = {DEPickEdge, DEPickLineOfEdge, DEPickPointOnEdge};
+
 // Readings of one class are equally special, and the nearest comes first.
 int classOf(int type)
 {
@@ -85,6 +87,15 @@ bool isOfFigure(sDEObject* object)
         return DEGetID(user) && std::ranges::none_of(outputsOf(user), belongsToPage);
     };
     return !belongsToPage(object) || (isA(object, point3) && std::ranges::any_of(usersOf(object), isBuiltOnIt));
+}
+
+// A new dot in the air or on the ground, which says nothing of what else is near.
+bool isBesideFigure(const Hit& dot)
+{
+    sDEObject* relation = DEGetControllingRelation(dot.object);
+    return followsPointer(dot) &&
+           (isA(relation, free_point_in_space3) ||
+            (isA(relation, free_point_on_plane3) && !isOfFigure(DEGetAttributeElement(relation, in_plane, 0))));
 }
 
 // The surface that the eye finds at the pointer: the nearest, or one of the figure that shows through its pattern. What
@@ -308,7 +319,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             hit.isPoint() && !hit.isAside() && hit.zmin <= occluderZ && !std::ranges::count(behind, hit.object);
         return isDot || hit.isText();
     };
-    const bool isOnDot = std::ranges::any_of(hits, isPointedAt);
+    const bool isOnDot =
+        std::ranges::any_of(hits, [&](const Hit& hit) { return isPointedAt(hit) && !isBesideFigure(hit); });
     const bool isOnFixedDot =
         std::ranges::any_of(hits, [&](const Hit& hit) { return isPointedAt(hit) && !followsPointer(hit); });
     std::erase_if(hits,
@@ -330,6 +342,19 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
         readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
     }
+    // A new dot beside the figure that touches a line or an edge is meant to lie on it, and not in the air or far
+    // behind.
+    const auto isInFront = [&](const Hit& line) {
+        return std::ranges::all_of(
+            hits, [&](const Hit& hit) { return !isOfFigure(hit.object) && line.aroundMax < hit.aroundMin; });
+    };
+    const size_t known = readings.entries.size();
+    for (const Hit& hit : beside) {
+        if (!isOfFigure(hit.object) || !isInFront(hit)) continue;
+        if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
+        if (hit.dimension == DESurfacePrimitive) readings.add(edge_readings, hit);
+    }
+    for (size_t i = known; i < readings.entries.size(); ++i) readings.entries[i].isBeside = true;
     // A crossing beside the pointer is nothing where nothing is hit, and is left out where room is short.
     if (!hits.empty()) {
         beside.insert(beside.end(), hits.begin(), hits.end());
@@ -360,7 +385,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickVertex && cover != covers.end())
             return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
-        return std::tuple(classOf(isUnder ? DEPickText : entry.type), entry.depth, entry.type);
+        const int type = isUnder ? DEPickText : entry.isBeside ? DEPickPointOnSurface : entry.type;
+        return std::tuple(classOf(type), entry.depth, entry.type);
     });
     // A tool that has no use for what is in front may take an axis behind it, but no point there.
     const auto last = std::stable_partition(entries.begin(), entries.end(),

@@ -77,6 +77,29 @@ TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
     }
 }
 
+// In the air or far behind on the ground, it would only look as if it lay on the line.
+TEST_F(Existing, ANewDotThatTouchesALineLiesOnIt)
+{
+    const Vec low{3, -3, 2}, high{3, 2, 5};
+    useTool(L"line_by_two_points3");
+    for (const Vec& end : {low, high}) {
+        lift(end);
+        click(end, DE_MODIFIER_SHIFT);
+    }
+    useTool(L"free_point_in_space3");
+    std::vector<std::string> behind;
+    for (const double part : {0.1, 0.9}) {
+        const Spot spot = spotOf(low + part * (high - low));
+        for (const int aside : {5, 7}) {
+            move(Spot{spot.x + aside, spot.y});
+            EXPECT_EQ(tip(), "a new point (on the line)") << part << ", " << aside;
+        }
+        move(Spot{spot.x + 20, spot.y});
+        behind.push_back(tip());
+    }
+    EXPECT_EQ(behind, (std::vector<std::string>{"a new point (on the plane)", "a new point (in space)"}));
+}
+
 TEST_F(Existing, WhereALineStandsOnTheGroundIsAPointAlready)
 {
     const Vec foot{2, -1, 0};

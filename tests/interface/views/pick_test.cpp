@@ -23,7 +23,8 @@ class PickTest : public StudioTest {
     Types typesAt(const Vec& place) { return typesOf(pick(pixelOf(place))); }
     bool finds(sDEObject* object, Spot spot)
     {
-        return std::ranges::count(pick(spot), object, [](const DEPickInfo& entry) { return entry.objects[0]; });
+        const auto isHit = [&](const DEPickInfo& entry) { return entry.objects[0] == object && !entry.isBeside; };
+        return std::ranges::any_of(pick(spot), isHit);
     }
     static std::vector<DEPickInfo> decode(const std::vector<de::DEGLPickInfo>& hits, int capacity)
     {
