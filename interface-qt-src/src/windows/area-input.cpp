@@ -35,7 +35,7 @@ constexpr int edgeWidth = 5;                        // pixels on either side of 
 
 constexpr Qt::MouseButtons usedButtons = Qt::LeftButton | Qt::RightButton;
 
-unsigned modifiersOf(const QMouseEvent& event)
+unsigned modifiersOf(const QSinglePointEvent& event)
 {
     return getMouseModifierFlags(event.modifiers(), event.buttons());
 }
@@ -109,6 +109,12 @@ bool DocumentRenderingArea::event(QEvent* event)
         if (!static_cast<QKeyEvent*>(event)->matches(QKeySequence::Delete)) break;
         event->accept();
         return true;
+    case QEvent::Enter: // where a menu was closed, no move may follow
+        if (!busy_ && button_ == Up) {
+            const auto* enter = static_cast<const QEnterEvent*>(event);
+            follow(enter->position(), modifiersOf(*enter));
+        }
+        break;
     case QEvent::Leave:
     case QEvent::DragLeave:
     case QEvent::FocusOut: leave(); break;

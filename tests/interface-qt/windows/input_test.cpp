@@ -95,6 +95,21 @@ TEST_F(Input, APressBecomesAClickOrADrag)
     EXPECT_EQ(std::ranges::count(kinds(), DEClickEvent), 0);
 }
 
+// Or Shift, pressed before the next move, would lift a point from somewhere else.
+TEST_F(Input, AMenuThatClosesAboveThePointerGivesItBack)
+{
+    listen();
+    QEvent leave(QEvent::Leave);
+    QEnterEvent enter(middle(), middle(), area()->mapToGlobal(middle()));
+    for (QEvent* event : {&leave, static_cast<QEvent*>(&enter)}) QCoreApplication::sendEvent(area(), event);
+    QTest::keyPress(mainWindow()->windowHandle(), Qt::Key_Shift);
+    settle();
+    ASSERT_FALSE(heard.empty());
+    EXPECT_EQ(heard.back().place, drawing().toWorkspace(middle()));
+    EXPECT_EQ(heard.back().modifiers, DE_MODIFIER_SHIFT);
+    QTest::keyRelease(mainWindow()->windowHandle(), Qt::Key_Shift);
+}
+
 TEST_F(Input, ADoubleClickWhoseButtonStaysDownIsADrag)
 {
     listen();
