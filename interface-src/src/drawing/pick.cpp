@@ -35,6 +35,11 @@ constexpr Types surface_readings = {DEPickSurface, DEPickPointOnSurface, DEPickP
 
 constexpr Types edge_readings = {DEPickEdge, DEPickLineOfEdge, DEPickPointOnEdge};
 
+double depthOf(std::uint32_t z)
+{
+    return z / 4294967295.0;
+}
+
 // Readings of one class are equally special, and the nearest comes first.
 int classOf(int type)
 {
@@ -119,7 +124,9 @@ Objects behindFigure(std::span<const Hit> hits)
     Objects behind;
     for (const Hit& hit : hits) {
         const auto covers = [&](const Hit& other) {
-            return other.dimension == DESurfacePrimitive && other.atPointer < hit.atPointer && isOfFigure(other.object);
+            // A dot may be sunk in the surface on which it lies.
+            const double front = hit.isPoint() && !hit.isAside() ? 2 * depthOf(other.wall) - 1 : other.atPointer;
+            return other.dimension == DESurfacePrimitive && front < hit.atPointer && isOfFigure(other.object);
         };
         if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
     }
@@ -161,11 +168,6 @@ bool isBehind(const DEPickInfo& entry, const Objects& behind)
 bool isOnEdge(int type)
 {
     return type == DEPickEdge || type == DEPickLineOfEdge || type == DEPickPointOnEdge;
-}
-
-double depthOf(std::uint32_t z)
-{
-    return z / 4294967295.0;
 }
 
 struct Readings {

@@ -77,6 +77,17 @@ TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
     }
 }
 
+TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
+{
+    build(L"polygon_by_n_coplanar_points3", {Vec{3, -3, 0}, Vec{3, 3, 0}, Vec{-3, 3, 0}, Vec{-3, -3, 0}, Vec{3, -3, 0}});
+    const Spot origin = spotOf({0, 0, 0});
+    useTool(L"segment_by_two_points3");
+    for (int row = -6; row <= 6; ++row) {
+        move(Spot{origin.x, origin.y + row});
+        EXPECT_EQ(tip(), "Segment from this point...") << row;
+    }
+}
+
 // In the air or far behind on the ground, it would only look as if it lay on the line.
 TEST_F(Existing, ANewDotThatTouchesALineLiesOnIt)
 {
