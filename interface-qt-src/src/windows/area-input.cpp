@@ -35,7 +35,7 @@ constexpr int edgeWidth = 5;                        // pixels on either side of 
 
 constexpr Qt::MouseButtons usedButtons = Qt::LeftButton | Qt::RightButton;
 
-unsigned modifiersOf(const QSinglePointEvent& event)
+unsigned modifiersOf(const QMouseEvent& event)
 {
     return getMouseModifierFlags(event.modifiers(), event.buttons());
 }
@@ -109,12 +109,6 @@ bool DocumentRenderingArea::event(QEvent* event)
         if (!static_cast<QKeyEvent*>(event)->matches(QKeySequence::Delete)) break;
         event->accept();
         return true;
-    case QEvent::Enter: // where a menu was closed, no move may follow
-        if (!busy_ && button_ == Up) {
-            const auto* enter = static_cast<const QEnterEvent*>(event);
-            follow(enter->position(), modifiersOf(*enter));
-        }
-        break;
     case QEvent::Leave:
     case QEvent::DragLeave:
     case QEvent::FocusOut: leave(); break;
@@ -313,6 +307,8 @@ void DocumentRenderingArea::followModifiers(const QKeyEvent& event)
                          : event.key() == Qt::Key_Alt || event.key() == Qt::Key_Meta ? +DE_MODIFIER_ALT // with Shift
                                                                                      : 0;
     const bool hasControl = event.key() == Qt::Key_Control ? isPress : event.modifiers() & Qt::ControlModifier;
+    // Where a menu was closed above the pointer, that is known again only now.
+    if (!pointer_ && underMouse() && isCurrent()) pointer_ = Pointer{mapFromGlobal(QCursor::pos()), 0};
     if (!pointer_ || button_ == Pressed) return;
     unsigned now = isPress ? pointer_->modifiers | bit : pointer_->modifiers & ~bit;
     if (button_ == Up) {

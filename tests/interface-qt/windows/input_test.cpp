@@ -99,9 +99,10 @@ TEST_F(Input, APressBecomesAClickOrADrag)
 TEST_F(Input, AMenuThatClosesAboveThePointerGivesItBack)
 {
     listen();
+    QCursor::setPos(area()->mapToGlobal(middle()));
     QEvent leave(QEvent::Leave);
-    QEnterEvent enter(middle(), middle(), area()->mapToGlobal(middle()));
-    for (QEvent* event : {&leave, static_cast<QEvent*>(&enter)}) QCoreApplication::sendEvent(area(), event);
+    QCoreApplication::sendEvent(area(), &leave);
+    area()->setAttribute(Qt::WA_UnderMouse);
     QTest::keyPress(mainWindow()->windowHandle(), Qt::Key_Shift);
     settle();
     ASSERT_FALSE(heard.empty());
