@@ -150,8 +150,10 @@ void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
     if (!(event.button() & usedButtons) || ignoresPress() || !sendWaitingMove()) return;
     pointer_ = pointerAt(event.position(), modifiersOf(event));
     sDEObject* tool = de::askObject(document_, get_active_tool);
-    const bool isOfArrow = de::isA(tool, arrow_tool) || de::isA(tool, text_tool); // which moves the sides of its box
-    click_ = {clickKind, *pointer_, dragDistance, isOfArrow, event.position(), {}};
+    // The text tool moves the sides of its box, and the right button turns the view with every tool.
+    const bool isForDrags =
+        de::isA(tool, arrow_tool) || de::isA(tool, text_tool) || pointer_->modifiers & DE_MODIFIER_SECONDARY;
+    click_ = {clickKind, *pointer_, dragDistance, isForDrags, event.position(), {}};
     click_->held.start();
     button_ = Pressed;
     dragTimer_.start(dragDelay);
@@ -171,7 +173,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
 bool DocumentRenderingArea::Click::isLeft() const
 {
     const double way = distance(now, pointer.inWidget);
-    return way >= reach || (isOfArrow && way >= nudgeDistance && held.hasExpired(nudgeTime));
+    return way >= reach || (isForDrags && way >= nudgeDistance && held.hasExpired(nudgeTime));
 }
 
 bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)

@@ -84,7 +84,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         int kind; // or a double click
         Pointer pointer;
         int reach;
-        bool isOfArrow;
+        bool isForDrags;
         QPointF now;
         QElapsedTimer held;
 

@@ -20,17 +20,25 @@ void destroyImplicitObjects(DEPickInfo& entry)
 
 namespace {
 
-// New points lie on a horizontal plane, which a view from the front or from the side shows as a line. There they lie on
-// the upright plane that faces the viewer: the ray comes down on the place that it has there.
-void followViewFromTheSide(DEPickVector& ray, DEFpisCreationInfo& placing)
+// New points lie on a horizontal plane. Where the ray misses that, as in a view from the front, or meets it right before
+// the eye, they lie on the upright plane through the last one that faces the viewer.
+bool placeInAir(sDEObject* relation, DEPickVector ray, DEFpisCreationInfo placing)
 {
-    constexpr double level = 1e-9; // only where the whole view looks along the ground, not on the horizon of another
-    const Vec origin = vec(ray.origin), along = vec(ray.direction);
-    if (!ray.rayValid || placing.vertical || std::fabs(along.z) > level) return;
-    const Vec place = origin + dot(Vec{placing.x, placing.y, origin.z} - origin, along) / dot(along, along) * along;
-    placing.z = place.z;
-    std::ranges::copy(std::array{place.x, place.y, place.z}, ray.origin);
+    const Vec origin = vec(ray.origin), along = vec(ray.direction), ahead{along.x, along.y, 0};
+    const Vec last = Vec{placing.x, placing.y, placing.z} - origin;
+    const auto place = [&] {
+        DEProcessMessage(relation, set_fpis_creation_info, &placing);
+        return DEProcessMessage(relation, set_position_from_pick_vector, &ray) > 0;
+    };
+    const bool meetsLevel = last.z / along.z > length(last) / 4;
+    if ((placing.vertical || meetsLevel) && place()) return true;
+    const double way = dot(last, ahead) / dot(ahead, along);
+    if (placing.vertical || !ray.rayValid || !(way > 0)) return false;
+    const Vec upright = origin + way * along;
+    placing.z = upright.z;
+    std::ranges::copy(std::array{upright.x, upright.y, upright.z}, ray.origin);
     std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
+    return place();
 }
 
 constexpr double exactly = 1e-6;
@@ -109,13 +117,8 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
     OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));
     OwnedObject point(DECreateObject(point3, object, nullptr));
     if (!relation || !point) return false;
-    DEPickVector ray = picks;
-    DEFpisCreationInfo placing = freePointCreationInfo;
-    followViewFromTheSide(ray, placing);
-    DEProcessMessage(relation.get(), set_fpis_creation_info, &placing);
     setElement(relation.get(), out_point, point.get());
-    const int placed = DEProcessMessage(relation.get(), set_position_from_pick_vector, &ray);
-    if (placed <= 0) return placed == 0;
+    if (!placeInAir(relation.get(), picks, freePointCreationInfo)) return true;
     return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
 }
 

@@ -95,6 +95,18 @@ TEST_F(Input, APressBecomesAClickOrADrag)
     EXPECT_EQ(std::ranges::count(kinds(), DEClickEvent), 0);
 }
 
+TEST_F(Input, AShortTurnOfTheViewIsNoRightClick)
+{
+    listen();
+    const QPoint start = middle(), end = start + QPoint(20, 0);
+    mouse(QTest::MousePress, area(), start, Qt::RightButton);
+    QTest::qWait(150);
+    move(end);
+    mouse(QTest::MouseRelease, area(), end, Qt::RightButton);
+    settle();
+    EXPECT_EQ(kinds(), (std::vector<int>{DEDragStartEvent, DEDragMoveEvent, DEDragEndEvent, DEMoveEvent}));
+}
+
 // Or Shift, pressed before the next move, would lift a point from somewhere else.
 TEST_F(Input, AMenuThatClosesAboveThePointerGivesItBack)
 {

@@ -211,6 +211,20 @@ TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
     EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-12); // the ground is a line there, which is easily hit
 }
 
+// Also where the ray misses the plane at the height of the last one, beyond its horizon.
+TEST_F(Existing, APointCanBeMadeAllOverAView)
+{
+    useTool(L"free_point_in_space3");
+    const Spot middle = spotOf({0, 0, 0});
+    for (const double height : {0., 8., 15., 30.})
+        for (const int x : {-180, 0, 180})
+            for (const int y : {-140, -70, 0, 100}) {
+                rep().freePointCreationInfo = {0, 0, height, 0, 0};
+                move(Spot{middle.x + x, middle.y + y});
+                EXPECT_FALSE(tip().empty()) << height << ": " << x << ", " << y;
+            }
+}
+
 TEST_F(Existing, PointsSlideAlongTheGroundWhereAViewShowsItAsALine)
 {
     build(L"circle_on_plane_by_center_and_point3", {{3, -3, 0}, {2, -1, 0}, {1, 2, 0}});
