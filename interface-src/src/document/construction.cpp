@@ -136,8 +136,9 @@ void Document::chooseLabelTarget(bool isComplete)
         isForCorner = !labelTarget && wasCornerClicked(result);
         if (!labelTarget && !isForCorner) labelTarget = newest(*this, point3);
         // Who has named the points on the way goes on with what was built from them. A number is newer than the points
-        // between which it was measured, but for one that came with it.
-        const bool isCaption = isA(result, glabel) && !newest(*this, point3, before.createdCount);
+        // between which it was measured, but for a dot that came with it.
+        sDEObject* last = newest(*this, point3, before.createdCount);
+        const bool isCaption = isA(result, glabel) && (!last || hasState(last, DENoDisplay));
         if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
         if (labelTarget != result) next = result;
     }

@@ -835,12 +835,15 @@ TEST_F(Construction, AClickOnAnEarlierPointTakesUpItsForgottenName)
 
 TEST_F(Construction, ACaptionGoesToTheNumberAndNotToAPointWithoutAName)
 {
-    const Vec one{3, -2, 0}, other{1, -2, 0};
+    const Vec one{3, -2, 0}, other{1, -2, 0}, corner{-1, 1.5, 0}, up{0, 0, std::sqrt(2) * length(corner)};
     for (const Vec& place : {one, other}) build(L"free_point_in_space3", {place});
-    useTool(L"distance_between_two_objects3");
-    for (const Vec& place : {one, other}) click(place);
-    type(L"d=");
-    EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"d=<zvobject"));
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, corner});
+    for (const auto& [from, to] : {std::pair{one, other}, {corner + up, up - corner}}) {
+        useTool(L"distance_between_two_objects3");
+        for (const Vec& place : {from, to}) click(place);
+        type(L"d=");
+        EXPECT_TRUE(textOf(newest(glabel)).starts_with(L"d=<zvobject"));
+    }
     for (sDEObject* point : all(point3)) EXPECT_EQ(textOf(getNameLabel(point)), L"");
 }
 
