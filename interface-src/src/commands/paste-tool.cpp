@@ -223,13 +223,14 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 
-constexpr int all_events = 0x3fff;
+// The right button turns the view and opens menus, as it does during a construction.
+constexpr int taken_events = 0x3fff & ~(DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_SECONDARY_DRAG);
 
 const Class<PasteTool> paste_tool_class{
     .id = paste_tool,
     .parent = tool,
     .birth = DENoSerialize,
-    .messages = {{query_manipulator_accepted_events, all_events},
+    .messages = {{query_manipulator_accepted_events, taken_events},
                  {process_manipulator_input, takeInput},
                  {set_paste_tool_values, [](PasteTool& rep, const bool& edits) { rep.isForWriting = edits; }},
                  {keep_edit, keep},

@@ -210,8 +210,9 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
     }
     // A view that is turned leaves nothing to save, but what was typed before does. What is written before and after a
     // drag is undone after and before it.
-    const bool isWriting = isA(askObject(activeTool, get_text_editor_target), names::text);
-    if (event.kind == DEDragStartEvent && target.object != activeTool && (isWriting || isA(target.object, view)))
+    sDEObject* written = askObject(activeTool, get_text_editor_target);
+    const bool isKept = isA(written, names::text) || (written && isA(target.object, view));
+    if (event.kind == DEDragStartEvent && target.object != activeTool && isKept)
         DEProcessMessage(activeTool, keep_edit, nullptr);
     DEObjectStreamToVector hintStream(hints);
     void* data = target.object == manipulatorOwner ? manipulationData : nullptr;

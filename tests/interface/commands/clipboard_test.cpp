@@ -690,6 +690,27 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     EXPECT_TRUE(isNear(placeOf(points.end()[-1]) + placeOf(points.end()[-2]), {-4, 2, 0}, 0.4));
 }
 
+TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
+{
+    texts.answers[tk_edit_text] = [](void*) { return 1; };
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    for (const wchar_t* command : {L"edit_paste", L"normal_text_view"}) {
+        run(command);
+        move(middle);
+        const Spot before = spotOf(c);
+        drag(Spot{200, 100}, Spot{260, 110}, DE_MODIFIER_SECONDARY);
+        EXPECT_GT(std::abs(spotOf(c).x - before.x), 5);
+        click(Spot{200, 100}, DE_MODIFIER_SECONDARY);
+        EXPECT_EQ(activeTool(), named(L"paste_tool"));
+        move(middle);
+        click(Vec{-2, 1, 0});
+        EXPECT_NE(activeTool(), named(L"paste_tool"));
+    }
+    const Objects points = all(point3);
+    EXPECT_TRUE(isNear(placeOf(points.end()[-1]) + placeOf(points.end()[-2]), {-4, 2, 0}, 0.4));
+}
+
 TEST_F(Clipboard, EveryWayOutOfPlacingLeavesOneStepOrNone)
 {
     choose({addSegment(a, b)});
