@@ -1,6 +1,6 @@
 // expression_tool: a formula over values of the figure. The user types it into a palette and clicks the values, which
-// become the letters a, b, c. Meanwhile a relation outside the document computes it; Return moves that into the
-// document, with a label for the result, or changes the formula that was opened for editing.
+// are called a, b, c, or as their captions say. Meanwhile a relation outside the document computes it; Return moves
+// that into the document, with a label for the result, or changes the formula that was opened for editing.
 
 #include "formula-fault.h"
 #include "formula-text.h"
@@ -13,7 +13,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cwctype>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -51,6 +51,10 @@ struct Used {
     }
 };
 
+struct Input : Used {
+    std::wstring name; // in this formula
+};
+
 // What somebody types, for a new result or over the formula of one that is there. It waits in its document while other
 // tools are in use.
 struct Formula {
@@ -58,9 +62,9 @@ struct Formula {
     Used edited{};       // the result that it changes, if any
     std::wstring text{}; // as the user sees it
     int cursor = 0;
-    int marked = 0;             // characters from the cursor on, or before it below 0
-    std::vector<Used> inputs{}; // a, b, c and so on; a letter that means nothing has an empty place
-    std::wstring opened{};      // the text before the user changed it
+    int marked = 0; // characters from the cursor on, or before it below 0
+    std::vector<Input> inputs{};
+    std::wstring opened{}; // the text before the user changed it
     struct {
         int input = -1;
         std::wstring before, after;
@@ -73,15 +77,15 @@ struct Formula {
         for (const Used& input : inputs) objects.push_back(input.object);
         return objects;
     }
-    int inputCount() const { return static_cast<int>(inputs.size()); }
-    bool isFree(int place) const { return place >= inputCount() || !inputs[place].id; }
-    std::wstring kernelText() const
+    std::vector<std::wstring> names() const
     {
-        std::wstring letters;
-        for (int place = 0; place < inputCount(); ++place)
-            if (!isFree(place)) letters += input_letters[place];
-        return de::kernelText(text, letters);
+        std::vector<std::wstring> all;
+        for (const Input& input : inputs) all.push_back(input.name);
+        return all;
     }
+    int inputCount() const { return static_cast<int>(inputs.size()); }
+    bool isFree(const std::wstring& name) const { return !std::ranges::count(inputs, name, &Input::name); }
+    std::wstring kernelText() const { return de::kernelText(text, names()); }
     int placeOf(const sDEObject* object) const // the count for one that is no input
     {
         const auto isIt = [=](const Used& input) { return input.object == object; };
@@ -112,7 +116,7 @@ constexpr int all_fields = typed_fields | DEExpressionEditMode;
 std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
 {
     const Formula& shown = rep.shown();
-    const auto fault = findFault(shown.kernelText(), shown.inputObjects());
+    const auto fault = findFault(shown.kernelText(), shown.inputObjects(), shown.names());
     if (fault) return fault;
     if (hasState(rep.result, DEDefined)) return findMissingUnit(getMKExpression(rep.result));
     return FormulaFault{hasState(rep.formula, DEDefined) ? L"real_state_undefined_string" : L"formula_fault_string"};
@@ -160,7 +164,7 @@ void showPalette(sDEObject* tool, int shown)
 
 // ---------------------------------------------------------------------------------------------- the formula
 
-// While an object is an input, the texts that show it show its letter as well.
+// While an object is an input, the texts that show it show its name as well.
 void invalidateLabels(const Objects& objects)
 {
     for (sDEObject* object : objects) {
@@ -173,58 +177,60 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
-// The numbers in sight that a caption such as "r = " gives a letter.
-std::array<Objects, most_formula_inputs> numbersWithLetters(sDEObject* document)
+// The numbers in sight that a caption such as "r = " gives a name.
+std::map<std::wstring, Objects> numbersWithNames(sDEObject* document)
 {
-    std::array<Objects, most_formula_inputs> numbers;
+    std::map<std::wstring, Objects> numbers;
     for (sDEObject* label : membersOf(document, glabel)) {
         sDEObject* number = getLabelTarget(label);
         std::wstring shown;
         if ((!isA(number, real) && !isA(number, expression)) || !documentOf(document)->isInSight(label) ||
             TKGetLabelText(getTextHandle(label), DEOutStreamToString(shown)) != 1)
             continue;
-        shown.erase(std::min(shown.find(L"<zvobject"), shown.size()));
-        std::erase_if(shown, [](wchar_t c) { return std::iswspace(c) || c == L'\u00a0'; });
-        const size_t place = input_letters.find(shown[0]);
-        if (shown.size() == 2 && shown[1] == L'=' && place != input_letters.npos) numbers[place].push_back(number);
+        const std::wstring name = nameInCaption(shown.substr(0, shown.find(L"<zvobject")));
+        if (!name.empty() && !isOfFormulas(name)) numbers[name].push_back(number);
     }
     return numbers;
 }
 
-// The place of the letter in the object's caption, else of the first letter that means nothing else.
-int placeFor(const Formula& formula, sDEObject* object)
+constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
+
+// The one in the object's caption, else the first letter that means nothing else. Empty when all letters are taken.
+std::wstring nameFor(const Formula& formula, sDEObject* object)
 {
-    const auto lettered = numbersWithLetters(formula.document);
-    const auto find = [&](auto suits) {
-        int place = 0;
-        while (place < most_formula_inputs && !(formula.isFree(place) && suits(lettered[place]))) ++place;
-        return place;
-    };
-    int place = find([=](const Objects& numbers) { return std::ranges::count(numbers, object) > 0; });
-    if (place == most_formula_inputs) place = find([](const Objects& numbers) { return numbers.empty(); });
-    return place < most_formula_inputs ? place : find([](const Objects&) { return true; });
+    const auto captioned = numbersWithNames(formula.document);
+    for (const auto& [name, numbers] : captioned)
+        if (std::ranges::count(numbers, object) && formula.isFree(name)) return name;
+    for (const bool isOfCaption : {false, true})
+        for (const wchar_t letter : letters)
+            if (const std::wstring name{letter}; formula.isFree(name) && captioned.contains(name) == isOfCaption)
+                return name;
+    return {};
 }
 
-// Its place among the inputs; `most_formula_inputs` when all letters are taken.
+void addInput(Formula& formula, sDEObject* object, const std::wstring& name)
+{
+    formula.inputs.push_back({Used(object), name});
+    invalidateLabels({object});
+}
+
+// Its place among the inputs; their number when there is no name left.
 int takeIn(Formula& formula, sDEObject* object)
 {
-    int place = formula.placeOf(object);
-    if (place < formula.inputCount() || (place = placeFor(formula, object)) == most_formula_inputs) return place;
-    formula.inputs.resize(std::max(formula.inputCount(), place + 1));
-    formula.inputs[place] = Used(object);
-    invalidateLabels({object});
+    const int place = formula.placeOf(object);
+    if (place == formula.inputCount())
+        if (const std::wstring name = nameFor(formula, object); !name.empty()) addInput(formula, object, name);
     return place;
 }
 
-// A letter that is typed means the number which has it in its caption.
-void takeTypedLetters(Formula& formula)
+// A name that is typed means the number which has it in its caption.
+void takeTypedNames(Formula& formula)
 {
-    std::wstring kernel = kernelText(formula.text, input_letters);
-    const auto lettered = numbersWithLetters(formula.document);
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
-    for (const int place : compactInputs(kernel, most_formula_inputs))
-        if (formula.isFree(place) && lettered[place].size() == 1 && !later.contains(lettered[place][0]))
-            takeIn(formula, lettered[place][0]);
+    for (const auto& [name, numbers] : numbersWithNames(formula.document))
+        if (formula.isFree(name) && numbers.size() == 1 && !later.contains(numbers[0]) &&
+            kernelText(formula.text, {&name, 1}) != formula.text)
+            addInput(formula, numbers[0], name);
 }
 
 // The relation gets only those inputs that the formula uses.
@@ -264,7 +270,7 @@ void takeText(Formula& formula, std::wstring kernel, const Objects& inputs)
     std::vector<int> places;
     for (const int input : compactInputs(kernel, static_cast<int>(inputs.size())))
         places.push_back(takeIn(formula, inputs[input]));
-    formula.text = userText(renumberInputs(kernel, places));
+    formula.text = userText(renumberInputs(kernel, places), formula.names());
     formula.cursor = static_cast<int>(formula.text.size());
 }
 
@@ -348,7 +354,7 @@ int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWin
     rep.shown().marked = input.marked;
     if (input.action == DEExpressionTextChanged) {
         rep.shown().text = input.text ? input.text : L"";
-        takeTypedLetters(rep.shown());
+        takeTypedNames(rep.shown());
         updateExpression(tool, rep);
         updatePalette(tool, rep, typed_fields);
     }
@@ -409,22 +415,37 @@ void freeLetters(Formula& formula)
     invalidateLabels(inputs);
 }
 
+// The name whose value the palette asks for, if any.
+std::wstring unknownName(const Formula& formula)
+{
+    const auto fault = findFault(formula.kernelText(), formula.inputObjects(), formula.names());
+    return fault && fault->text == unknown_name_fault ? fault->subject : std::wstring{};
+}
+
 bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 {
     Formula& shown = rep.shown();
+    const std::wstring asked = shown.marked ? std::wstring{} : unknownName(shown);
     int place = takeIn(shown, operand.object);
-    if (place == most_formula_inputs) {
+    if (place == shown.inputCount()) {
         freeLetters(shown);
         place = takeIn(shown, operand.object);
     }
-    if (place == most_formula_inputs) return false;
+    if (place == shown.inputCount()) return false;
     shown.lastClick = {place, shown.text, {}, shown.cursor};
-    // What is marked gives way, as it does for a sign that is typed.
+    const int size = static_cast<int>(shown.text.size()),
+              caret = shown.cursor < 0 ? size : std::min(shown.cursor, size);
+    if (!asked.empty()) {
+        shown.cursor = static_cast<int>(findName(shown.text, asked));
+        shown.marked = static_cast<int>(asked.size());
+    }
+    // What is marked gives way, as it does for a sign that is typed. So does the name that was asked for.
     if (const int marked = std::exchange(shown.marked, 0)) {
         shown.cursor = std::clamp(shown.cursor + std::min(marked, 0), 0, static_cast<int>(shown.text.size()));
         shown.text.erase(shown.cursor, std::abs(marked));
     }
-    shown.cursor = insertInput(shown.text, shown.cursor, place, operand.field);
+    shown.cursor = insertInput(shown.text, shown.cursor, shown.inputs[place].name, operand.field);
+    if (!asked.empty()) shown.cursor = std::max(shown.cursor, static_cast<int>(shown.text.size()) - (size - caret));
     shown.lastClick.after = shown.text;
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
@@ -522,7 +543,7 @@ int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
     const int place = rep.shown().placeOf(request.object);
-    if (place < rep.shown().inputCount()) put(request.out, {input_letters[place]});
+    if (place < rep.shown().inputCount()) put(request.out, rep.shown().inputs[place].name);
     return place < rep.shown().inputCount();
 }
 

@@ -53,7 +53,7 @@ std::wstring wordAt(const std::wstring& formula, size_t start)
 }
 
 // Only a number can stand for itself; a point has three.
-std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, const Objects& inputs)
+std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, const Objects& inputs, InputNames names)
 {
     const wchar_t* end = nullptr;
     int place = 0;
@@ -63,27 +63,24 @@ std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, cons
     const Real number;
     DERealFacetRequest request{end + 1, number, {}, DERealUndefined};
     if (*end == L'.' && DEProcessMessage(object, get_real_facet, &request) == 1) return {};
-    return FormulaFault{L"formula_coordinate_fault_string", {input_letters[place]}};
+    return FormulaFault{L"formula_coordinate_fault_string", names[place]};
 }
 
-std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Objects& inputs)
+std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Objects& inputs, InputNames names)
 {
-    if (word[0] == L'$') return findFaultOfInput(word, inputs);
+    if (word[0] == L'$') return findFaultOfInput(word, inputs, names);
     if (isKnown(word) || word == L"x" || word == L"y" || word == L"z") return {}; // the letters of equations
     if (isKnown(word + L"(1)")) return FormulaFault{L"formula_function_fault_string", word};
     if (isKnown(L'1' + word)) return FormulaFault{L"formula_value_fault_string", word};
     const std::wstring rest = word.substr(std::min(word.find_first_not_of(digits), word.size()));
     if (rest.empty()) return {};
     if (rest.size() < word.size() && isOtherLength(rest)) return FormulaFault{L"formula_unit_fault_string", rest};
-    if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest)};
-    const auto isInput = [&](wchar_t c) {
-        const size_t place = input_letters.find(c);
-        return place < inputs.size() && inputs[place];
-    };
+    if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest, names)};
+    const auto isInput = [&](wchar_t c) { return std::ranges::count(names, std::wstring{c}) > 0; };
     if (std::ranges::all_of(word, isInput)) return FormulaFault{L"formula_operator_fault_string", word.substr(1)};
     const auto isInName = [](wchar_t c) { return c == L'_' || std::iswalnum(c); };
     if (!std::ranges::all_of(word, isInName)) return {};
-    return FormulaFault{L"formula_name_fault_string", word};
+    return FormulaFault{unknown_name_fault.data(), word};
 }
 
 // ---------------------------------------------------------------------------------------------- units
@@ -206,6 +203,11 @@ std::wstring keepAngles(const std::wstring& sum, sMKExpression* whole, bool isAn
 
 } // namespace
 
+bool isOfFormulas(const std::wstring& word)
+{
+    return isKnown(word) || isKnown(word + L"()") || isKnown(word + L"(1)") || isKnown(L"1 " + word);
+}
+
 std::optional<std::wstring> keepAngles(sMKExpression* result)
 {
     // Who turns radians into degrees by hand counts on them.
@@ -244,7 +246,7 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
     return {};
 }
 
-std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects& inputs)
+std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects& inputs, InputNames names)
 {
     int open = 0;
     bool hasValue = false;
@@ -270,7 +272,7 @@ std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects
         if (hasValue && isKnown(before + L' ' + word)) continue; // its unit
         if (hasValue)
             return FormulaFault{isOtherLength(word) ? L"formula_unit_fault_string" : L"formula_operator_fault_string",
-                                userText(word)};
+                                userText(word, names)};
         const size_t next = formula.find_first_not_of(blanks, at);
         const bool isCall = next != formula.npos && formula[next] == L'(';
         if (before == root && !has(digits, c)) return FormulaFault{L"formula_function_fault_string", before};
@@ -278,7 +280,7 @@ std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects
             at = std::min(formula.find(L')', next), formula.size() - 1) + 1;
         else if (isCall && isKnown(word + L"(1)"))
             continue;
-        else if (const auto fault = findFaultOfWord(word, inputs))
+        else if (const auto fault = findFaultOfWord(word, inputs, names))
             return fault;
         hasValue = true;
         before = word;

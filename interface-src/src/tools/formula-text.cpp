@@ -26,6 +26,33 @@ bool endsOperand(wchar_t c)
     return c && !std::wcschr(L"+-*/^(\u221a", c);
 }
 
+bool isExponentMark(wchar_t c)
+{
+    return c == L'e' || c == L'E';
+}
+
+bool isSmallDigit(wchar_t c)
+{
+    return c >= L'\u2080' && c <= L'\u2089';
+}
+
+bool isInName(wchar_t c)
+{
+    return isLetterOrDigit(c) || isSmallDigit(c) || c == L'_';
+}
+
+// V1 is also written V_1 and V₁.
+std::wstring withPlainIndex(std::wstring_view word)
+{
+    std::wstring name;
+    for (const wchar_t c : word) {
+        const wchar_t plain = isSmallDigit(c) ? static_cast<wchar_t>(c - L'\u2080' + L'0') : c;
+        if (isDigit(plain) && name.ends_with(L'_')) name.pop_back();
+        name += plain;
+    }
+    return name;
+}
+
 // 0 outside the text, also for the place before it.
 wchar_t at(std::wstring_view text, size_t place)
 {
@@ -54,33 +81,47 @@ template <class Write> std::wstring replaceReferences(std::wstring_view kernel, 
 
 } // namespace
 
-std::wstring kernelText(std::wstring_view user, std::wstring_view letters)
+std::wstring kernelText(std::wstring_view user, InputNames names)
 {
+    const auto referenceTo = [&](std::wstring_view word) { // empty when no input is called so
+        const auto place = std::ranges::find(names, withPlainIndex(word)) - names.begin();
+        return place < std::ssize(names) ? L'$' + std::to_wstring(place) : std::wstring{};
+    };
     std::wstring text;
-    for (size_t i = 0; i < user.size(); ++i) {
-        const wchar_t c = user[i], before = at(user, i - 1), after = at(user, i + 1);
-        const bool isExponent = c == L'e' && isDigit(before);
-        if (letters.find(c) == letters.npos || isLetter(before) || isLetterOrDigit(after) || isExponent) {
-            text += c;
-            continue;
+    for (size_t start = 0, end; start < user.size(); start = end) {
+        end = start + 1;
+        if (isLetter(user[start]))
+            while (isInName(at(user, end))) ++end;
+        const std::wstring_view word = user.substr(start, end - start);
+        const bool isExponent = isExponentMark(user[start]) && isDigit(at(user, start - 1));
+        std::wstring input = isExponent ? std::wstring{} : referenceTo(word);
+        if (const size_t mark = word.find(L'_'); input.empty() && mark != word.npos && isLetter(at(word, mark + 1))) {
+            input = referenceTo(word.substr(0, mark));
+            if (!input.empty()) (input += L'.') += word.substr(mark + 1);
         }
-        text += L'$' + std::to_wstring(input_letters.find(c));
-        if (after == L'_' && isLetter(at(user, i + 2))) {
-            i += 2;
-            text += {L'.', user[i]};
-        }
+        text += input.empty() ? word : input;
     }
     return text;
 }
 
-std::wstring userText(std::wstring_view kernel)
+std::wstring userText(std::wstring_view kernel, InputNames names)
 {
-    return replaceReferences(kernel, most_formula_inputs, [](std::wstring& text, int input, bool hasField) {
+    return replaceReferences(kernel, static_cast<int>(names.size()), [&](std::wstring& text, int input, bool hasField) {
         // Behind a digit an e would be read as an exponent.
-        if (input_letters[input] == L'e' && isDigit(at(text, text.size() - 1))) text += L'*';
-        text += input_letters[input];
+        if (isExponentMark(names[input][0]) && isDigit(at(text, text.size() - 1))) text += L'*';
+        text += names[input];
         if (hasField) text += L'_';
     });
+}
+
+std::wstring nameInCaption(std::wstring caption)
+{
+    std::erase_if(caption, [](wchar_t c) { return std::iswspace(c) || c == L'\u00a0'; });
+    if (!caption.ends_with(L'=') || !isLetter(caption[0])) return {};
+    caption.pop_back();
+    // The end of "a_x" means a coordinate.
+    const bool isField = caption.size() > 2 && caption.end()[-2] == L'_' && std::wcschr(L"xyz", caption.back());
+    return isField || !std::ranges::all_of(caption, isInName) ? std::wstring{} : withPlainIndex(caption);
 }
 
 std::vector<int> compactInputs(std::wstring& kernel, int inputs)
@@ -101,13 +142,21 @@ std::wstring renumberInputs(std::wstring_view kernel, std::span<const int> numbe
     return replaceReferences(kernel, static_cast<int>(numbers.size()), write);
 }
 
-int insertInput(std::wstring& user, int cursor, int input, std::wstring_view field)
+size_t findName(std::wstring_view user, std::wstring_view name)
+{
+    size_t place = user.find(name);
+    while (place != user.npos && (isInName(at(user, place - 1)) || isInName(at(user, place + name.size()))))
+        place = user.find(name, place + 1);
+    return place;
+}
+
+int insertInput(std::wstring& user, int cursor, std::wstring_view input, std::wstring_view field)
 {
     const size_t place = std::min(static_cast<size_t>(cursor), user.size());
     const size_t before = place ? user.find_last_not_of(L' ', place - 1) : user.npos;
     const size_t after = user.find_first_not_of(L' ', place);
     std::wstring piece = endsOperand(at(user, before)) ? L"*" : L"";
-    piece += input_letters[input];
+    piece += input;
     if (!field.empty()) (piece += L'_') += field;
     const size_t behind = place + piece.size();
     if (isLetterOrDigit(at(user, after)) || at(user, after) == L'(') piece += L'*';

@@ -759,7 +759,7 @@ TEST_F(Editing, AnAngleStaysOneInAFormulaWhereLengthsCancelOut)
 
     // A document from before keeps its numbers until somebody changes the formula.
     sDEObject* stored = DEGetAttributeElement(newest(expression_instance), in_expression, 0);
-    DEProcessMessage(stored, set_expression, const_cast<wchar_t*>(L"$2*$0/$1"));
+    DEProcessMessage(stored, set_expression, const_cast<wchar_t*>(L"$1*$0/$2"));
     const std::wstring old = openResult();
     key(DEReturnKey);
     EXPECT_EQ(shown(newest(glabel)), "4.7");
@@ -817,6 +817,54 @@ TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
     typeFormula(L"2*h");
     key(DEReturnKey);
     EXPECT_EQ(all(glabel).size(), numbers) << "nobody knows which one";
+    // Who clicks it tells. So is any other name that means nothing yet.
+    for (const auto& [formula, spot, result] :
+         {std::tuple(L"2*h", Spot{100, 200}, 14), {L"(len+1)/2", Spot{100, 300}, 3}}) {
+        typeFormula(formula);
+        click(spot);
+        key(DEReturnKey);
+        EXPECT_EQ(std::stod(shown(newest(glabel))), result);
+    }
+}
+
+TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
+{
+    std::wstring formula;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionText) formula = state.expression;
+        return 1;
+    };
+    writeWithCaption(L"12", L"O3 = ", {100, 100});
+    writeWithCaption(L"5", L"O = ", {100, 140});
+    writeWithCaption(L"7", L"V_1 = ", {100, 180});
+    writeWithCaption(L"9", L"AB = ", {100, 220});
+    writeWithCaption(L"8", L"sin = ", {100, 260});
+    write(L"3", {100, 300});
+    sDEObject* plain = newest(glabel);
+    useTool(L"expression_tool");
+    const std::tuple<const wchar_t*, double, const wchar_t*> cases[] = {{L"O3/2", 6, L"O3/2"},
+                                                                        {L"O_3-O*3", -3, L"O3-O*3"},
+                                                                        {L"V1+V_1+AB", 23, L"V1+V1+AB"},
+                                                                        {L"sin(30°)*O", 2.5, L"sin(30°)*O"}};
+    for (const auto& [typed, result, opened] : cases) {
+        typeFormula(typed);
+        key(DEReturnKey);
+        EXPECT_EQ(std::stod(shown(newest(glabel))), result) << narrow(typed);
+        doubleClick(spotOfLabel(newest(glabel)));
+        EXPECT_EQ(formula, opened);
+        key(DEReturnKey);
+    }
+    typeFormula(L"");
+    click(Spot{100, 100});
+    click(Spot{100, 300});
+    EXPECT_EQ(formula, L"O3*a");
+
+    // One that gets its caption when it has a letter already is called both.
+    TKSetLabelText(de::getTextHandle(plain), (L"k1 = " + textOf(plain)).c_str());
+    typeFormula(L"a+2*k1");
+    key(DEReturnKey);
+    EXPECT_EQ(std::stod(shown(newest(glabel))), 9);
 }
 
 TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
@@ -1173,11 +1221,15 @@ TEST_F(Editing, WhatIsWrittenBeforeAViewIsTurnedIsLeftToSave)
 TEST(FormulaText, LettersThatStandAloneAreInputs)
 {
     const std::pair<std::wstring, std::wstring> cases[] = {
-        {L"2*a+b_x", L"2*$0+$1.x"}, {L"ab", L"ab"}, {L"2e3+e", L"2e3+$4"}, {L"a2", L"a2"}, {L"sin(c)+f", L"sin($2)+f"}};
+        {L"2*a+b_x", L"2*$0+$1.x"},  {L"ab", L"ab"},           {L"2e3+e", L"2e3+$4"}, {L"a2", L"a2"},
+        {L"sin(c)+f", L"sin($2)+f"}, {L"V1/V2*V", L"$5/$6*V"}, {L"V12", L"V12"},      {L"2E1+E1", L"2E1+$7"},
+        {L"2*V_K-a", L"2*$8-$0"}};
+    const std::wstring names[] = {L"a", L"b", L"c", L"d", L"e", L"V1", L"V2", L"E1", L"V_K"};
     for (const auto& [user, kernel] : cases) {
-        EXPECT_EQ(de::kernelText(user, L"abcde"), kernel);
-        EXPECT_EQ(de::userText(kernel), user);
+        EXPECT_EQ(de::kernelText(user, names), kernel);
+        EXPECT_EQ(de::userText(kernel, names), user);
     }
+    EXPECT_EQ(de::kernelText(L"V_1+V\u2082", names), L"$5+$6");
     std::wstring kernel = L"$2.x*$0";
     EXPECT_EQ(de::compactInputs(kernel, 3), (std::vector{0, 2}));
     EXPECT_EQ(kernel, L"$1.x*$0");
@@ -1190,7 +1242,7 @@ TEST(FormulaText, LettersThatStandAloneAreInputs)
         std::wstring user = before;
         const size_t cursor = user.find(L'|');
         user.erase(cursor, 1);
-        const int behind = de::insertInput(user, static_cast<int>(cursor), 0, L"");
+        const int behind = de::insertInput(user, static_cast<int>(cursor), L"a", L"");
         EXPECT_EQ(user.insert(behind, L"|"), after);
     }
 }
