@@ -32,7 +32,6 @@ constexpr Types curve_readings = {DEPickCurve, DEPickPointOnCurve, DEPickSupport
 constexpr Types surface_readings = {DEPickSurface, DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
                                     DEPickEdge,    DEPickLineOfEdge,     DEPickPointOnEdge, DEPickPointOnFace,
                                     DEPickFace,    DEPickPlaneOfFace};
-
 constexpr Types edge_readings = {DEPickEdge, DEPickLineOfEdge, DEPickPointOnEdge};
 
 double depthOf(std::uint32_t z)
