@@ -34,6 +34,9 @@ inline constexpr double same_place = 0.3;
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 
+// Whether a line of the figure crosses the pointer clearly in front of the point.
+bool isBehindLine(sDEObject* point, const DEPickVector& picks);
+
 // The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
 std::vector<int> clickedIds(const wchar_t* description);
 size_t countClicks(const wchar_t* description);

@@ -5,6 +5,7 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
+#include "tools/selection-move.h"
 
 #include "zyvde-views.h"
 
@@ -20,8 +21,8 @@ void destroyImplicitObjects(DEPickInfo& entry)
 
 namespace {
 
-// New points lie on a horizontal plane. Where the ray misses that, as in a view from the front, or meets it right before
-// the eye, they lie on the upright plane through the last one that faces the viewer.
+// New points lie on a horizontal plane. Where the ray misses that, as in a view from the front, or meets it right
+// before the eye, they lie on the upright plane through the last one that faces the viewer.
 bool placeInAir(sDEObject* relation, DEPickVector ray, DEFpisCreationInfo placing)
 {
     const Vec origin = vec(ray.origin), along = vec(ray.direction), ahead{along.x, along.y, 0};
@@ -142,6 +143,17 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
             return other;
     }
     return nullptr;
+}
+
+bool isBehindLine(sDEObject* point, const DEPickVector& picks)
+{
+    constexpr double clearly = 0.5;
+    const std::optional<Vec> place = placeOfPoint(point);
+    return place && std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
+               if (entry.type != DEPickCurve || entry.isBeside || belongsToPage(entry.objects[0])) return false;
+               const std::optional<Vec> crossed = getPointFromPickingRay(entry.objects[0], picks);
+               return crossed && dot(*place - *crossed, vec(picks.direction)) > clearly;
+           });
 }
 
 namespace {
@@ -281,7 +293,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
-        if (!isSeen) {
+        if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks))) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
             useExisting(entry, existing);

@@ -93,6 +93,17 @@ struct Shown {
     double setback = 0; // of a surface
 };
 
+// To the hundredth, so that rounding doesn't decide between equal ones. An endless one has no area.
+double areaOf(sDEObject* polygon)
+{
+    const Real area;
+    double value = 0;
+    DEComputeMeasure3 request{DEGeometricMethod, area};
+    const bool isKnown = DEProcessMessage(polygon, compute_area3, &request) > 0 &&
+                         mk().MKGetRealDoubleValue(area, &value) >= 0 && std::isfinite(value);
+    return isKnown ? std::round(100 * value) : HUGE_VAL;
+}
+
 std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
 {
     std::vector<Shown> all;
@@ -105,12 +116,19 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attri
     }
 
     // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little
-    // behind the newer ones.
+    // behind the newer ones, but no polygon behind a larger one, which would bury it.
     constexpr double deepest = 0.002; // far less than a line is thick
-    const auto surfaces = std::ranges::count(all, DESurfacePrimitive, &Shown::dimension);
-    std::ptrdiff_t newer = 0;
-    for (Shown& shown : all)
-        if (shown.dimension == DESurfacePrimitive) shown.setback = deepest * newer++ / surfaces;
+    std::vector<Shown*> surfaces, polygons;
+    for (Shown& shown : all) {
+        if (shown.dimension == DESurfacePrimitive) surfaces.push_back(&shown);
+        if (isA(shown.object, subplane3)) polygons.push_back(&shown);
+    }
+    std::ranges::stable_sort(polygons, {}, [](const Shown* polygon) { return areaOf(polygon->object); });
+    auto smallest = polygons.begin();
+    for (size_t place = 0; place < surfaces.size(); ++place) {
+        Shown& next = isA(surfaces[place]->object, subplane3) ? **smallest++ : *surfaces[place];
+        next.setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
+    }
     return all;
 }
 

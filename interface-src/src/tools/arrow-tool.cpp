@@ -58,6 +58,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
         }
         // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant.
         if (object && isCovered(pick, *input.event) && !isOnDot(object, *input.event)) object = nullptr;
+        if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }
     if (isA(object, real) || isA(object, expression)) object = nullptr;
 }

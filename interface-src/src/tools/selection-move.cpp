@@ -258,7 +258,8 @@ std::optional<Vec> centroid(const Objects& roots)
     return (1.0 / count) * sum;
 }
 
-// The place of an object that the pointer is at.
+} // namespace
+
 std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector& picks)
 {
     if (!object || isA(object, point3)) return placeOfPoint(object);
@@ -288,6 +289,8 @@ std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector&
     }
     return {};
 }
+
+namespace {
 
 Point3 kernelPoint(const Vec& place, double weight)
 {

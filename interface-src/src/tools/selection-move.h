@@ -8,6 +8,9 @@
 
 namespace de {
 
+// The place of an object that the pointer is at.
+std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector& picks);
+
 // One move, from the first event to the last. It makes hidden objects in the document and takes them away when it is
 // destroyed.
 class DE_EXPORT SelectionMove {

@@ -79,12 +79,48 @@ TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
 
 TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
 {
-    build(L"polygon_by_n_coplanar_points3", {Vec{3, -3, 0}, Vec{3, 3, 0}, Vec{-3, 3, 0}, Vec{-3, -3, 0}, Vec{3, -3, 0}});
+    build(L"polygon_by_n_coplanar_points3",
+          {Vec{3, -3, 0}, Vec{3, 3, 0}, Vec{-3, 3, 0}, Vec{-3, -3, 0}, Vec{3, -3, 0}});
     const Spot origin = spotOf({0, 0, 0});
     useTool(L"segment_by_two_points3");
     for (int row = -6; row <= 6; ++row) {
         move(Spot{origin.x, origin.y + row});
         EXPECT_EQ(tip(), "Segment from this point...") << row;
+    }
+}
+
+// A pond in a garden, whichever was drawn first.
+TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
+{
+    const auto draw = [&](double size) {
+        return build(L"triangle_by_three_points3", {Vec{size, -size, 0}, Vec{size, size, 0}, Vec{-size, 0, 0}});
+    };
+    for (const bool isPondFirst : {true, false}) {
+        sDEObject *first = draw(isPondFirst ? 1 : 3.5), *second = draw(isPondFirst ? 3.5 : 1);
+        ASSERT_NE(first, second);
+        useTool(L"arrow_tool");
+        click({0.7, 0.4, 0});
+        EXPECT_EQ(selection(), de::Objects{isPondFirst ? first : second}) << isPondFirst;
+        click({2.5, 1, 0});
+        EXPECT_EQ(selection(), de::Objects{isPondFirst ? second : first}) << isPondFirst;
+        undo(undoSteps());
+    }
+}
+
+TEST_F(Existing, ALineIsMeantAndNotTheCornerBehindIt)
+{
+    cube();
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec corner{-1.5, 1, height}, across{0, 0.5, 1};
+    pointAt({4, -3, 0});
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    build(L"segment_by_two_points3", {corner - across, corner + across});
+    for (const auto& [tool, wanted] :
+         {std::pair{L"arrow_tool", "this segment"}, {L"free_point_in_space3", "a new point (on the segment)"}}) {
+        useTool(tool);
+        move(corner);
+        EXPECT_EQ(tip(), wanted);
     }
 }
 
