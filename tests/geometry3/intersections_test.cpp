@@ -146,15 +146,15 @@ TEST_F(IntersectionsTest, KeepOnePointWhenTheOtherIsAtInfinity)
     EXPECT_AT(at(onRay[0]), 0.5, 2, 0);
 }
 
-TEST_F(IntersectionsTest, GiveOnePointWhereThingsTouch)
+TEST_F(IntersectionsTest, GiveTheirOnePointTwiceWhereThingsTouch)
 {
     sDEObject* tangent = lineBetween({5, 0, 0}, {5, 1, 0});
     const auto onCircle = buildAll(points_by_line_and_conic3, {tangent, is['c']});
     EXPECT_EQ(defined(onCircle), both);
     EXPECT_AT(at(onCircle[1]), 5, 0, 0);
-    EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {tangent, is['k']})), first);
+    EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {tangent, is['k']})), both);
     sDEObject* outside = build(circle_on_plane_by_center_and_point3, {is['z'], freePoint(7, 0, 0), freePoint(9, 0, 0)});
-    EXPECT_EQ(defined(buildAll(points_by_two_circles3, {is['c'], outside})), first);
+    EXPECT_EQ(defined(buildAll(points_by_two_circles3, {is['c'], outside})), both);
 
     // A segment that has shrunk to a point of the circle, and one beside it.
     sDEObject *from = freePoint(3, 4, 0), *to = freePoint(3, 0, 0);

@@ -21,9 +21,11 @@ struct Meeting {
     bool* defined = nullptr;
     const Run* run = nullptr;
     sMKPoint3* spare = nullptr;
+    mutable bool touches = false;
 
     bool found(int count) const
     {
+        touches = count == 1;
         for (int i = 0; i < 2; ++i) defined[i] = i < count;
         return count > 0;
     }
@@ -58,10 +60,13 @@ struct Meeting {
         return mk().MKCopyPoint3(points[0], spare) >= 0 && mk().MKCopyPoint3(points[1], points[0]) >= 0 &&
                mk().MKCopyPoint3(spare, points[1]) >= 0;
     }
+    // Where things only touch, both points are there: whatever was built on the second would vanish for a moment.
     bool finish() const
     {
         const bool hadFirst = defined[0];
-        return leaveOutKnown() && (!hadFirst || defined[0] || !defined[1] || moveUp());
+        if (!leaveOutKnown() || (hadFirst && !defined[0] && defined[1] && !moveUp())) return false;
+        if (touches && defined[0]) defined[1] = mk().MKCopyPoint3(points[0], points[1]) >= 0;
+        return true;
     }
 };
 
@@ -88,7 +93,6 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------- with conics
 
-// A line that touches the conic, or crosses its plane, gives its one point to both outputs.
 int meetLineAndConic(const DESubline3Info& line, const DESubconic3Info& conic, const Meeting& meeting,
                      LineParameter3& onLine, ConicParameter3& onConic)
 {
@@ -100,11 +104,8 @@ int meetLineAndConic(const DESubline3Info& line, const DESubconic3Info& conic, c
     } else {
         count = mk().MKGetPointsByLineAndConic3(line.line, conic.conic, first, second);
     }
-    if (!meeting.found(count) || !meeting.keepInside(line, onLine) || !meeting.keepInside(conic, onConic) ||
-        !meeting.finish())
-        return 0;
-    if (count == 1 && meeting.defined[0]) meeting.defined[1] = mk().MKCopyPoint3(first, second) >= 0;
-    return 1;
+    return meeting.found(count) && meeting.keepInside(line, onLine) && meeting.keepInside(conic, onConic) &&
+           meeting.finish();
 }
 
 int meetPlaneAndConic(const DESubplane3Info& plane, const DESubconic3Info& conic, const Meeting& meeting,

@@ -2,6 +2,8 @@
 
 #include "constructions/radius.h"
 
+#include <algorithm>
+
 using namespace names;
 
 namespace de {
@@ -129,6 +131,23 @@ int cone(const DEConic3Info& base, sMKPoint3* apex, DEQuadric3Info& out)
            mk().MKCopyPlane3(base.plane, out.plane) >= 0 && mk().MKCopyPoint3(apex, out.vertex) >= 0;
 }
 
+// A point in the plane of the base gives no cone. Who clicks a circle where a point lies on it means the circle.
+int isOffTheBase(const Picks& picks)
+{
+    DEConic3Info base{};
+    sDEObject* apex = picks[1];
+    if (!apex) return 1;
+    if (picks[0]) {
+        const bool isIn = DEProcessMessage(picks[0], get_conic3_info, &base) > 0 &&
+                          mk().MKIsPointOnPlane3(getMKPoint3(apex), base.plane) > 0;
+        return isIn ? picks.refuse("along_base") : 1;
+    }
+    const DEPickVector* pointed = picks.input.event ? picks.input.event->pickVector : nullptr;
+    return !pointed || std::none_of(pointed->entries, pointed->entries + pointed->count, [&](const DEPickInfo& entry) {
+        return isClosedConic(entry.objects[0]) && isFoundOn(apex, entry.objects[0]);
+    });
+}
+
 // A cylinder is as long as its axis: endless about a whole line.
 int takeAxis(sMKLine3* line, sMKLineSubset3* part, DEQuadric3Info& out)
 {
@@ -187,7 +206,7 @@ const Construction cones[] = {
      .in = {{in_conic, isClosedConic}, {in_point, isA<point3>}},
      .out = {{out_quadric, quadric3}},
      .compute = cone,
-     .tool = {.help = {"cone_by_x", "cone_with_vertex_x"}, .then = {"by_x", "with_vertex_x"}},
+     .tool = {.help = {"cone_by_x", "cone_with_vertex_x"}, .then = {"by_x", "with_vertex_x"}, .check = isOffTheBase},
      .on = {1, 0},
      .belongs = {sameInputs},
      .moves = {1, 0}},

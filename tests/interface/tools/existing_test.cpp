@@ -89,6 +89,23 @@ TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
     }
 }
 
+TEST_F(Existing, AConeStandsOnTheCircleAlsoWhereAPointLiesOnThat)
+{
+    const Vec centre{1, 1, 0}, onCircle{3, 1, 0}, apex{1, 1, 4};
+    useTool(L"free_point_in_space3");
+    lift(apex);
+    click(apex, DE_MODIFIER_SHIFT);
+    sDEObject* top = newest(point3);
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, onCircle});
+    useTool(L"cone_by_conic_and_point3");
+    click(onCircle);
+    move(centre);
+    EXPECT_EQ(tip(), "This doesn’t lead out of the plane of the base");
+    click(apex);
+    ASSERT_EQ(all(quadric3).size(), 1u);
+    EXPECT_EQ(DEGetAttributeElement(makerOfNewest(quadric3), in_point, 0), top);
+}
+
 // A pond in a garden, whichever was drawn first.
 TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
 {
