@@ -314,11 +314,16 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             if (style != DENoSurface) nearestWall = std::min(nearestWall, hit.wall);
         }
     const Objects behind = behindFigure(hits);
-    // Who points at a dot or a text doesn't mean the dot beside it, even if that is nearer.
+    // Who points at a dot or a text doesn't mean the dot beside it, even if that is nearer, unless the text is its
+    // name.
+    const auto isNameBesideDot = [&](const Hit& text) {
+        sDEObject* named = inputOfLabel(text.object, in_object);
+        return std::ranges::any_of(hits, [&](const Hit& dot) { return dot.isPoint() && dot.object == named; });
+    };
     const auto isPointedAt = [&](const Hit& hit) {
         const bool isDot =
             hit.isPoint() && !hit.isAside() && hit.zmin <= occluderZ && !std::ranges::count(behind, hit.object);
-        return isDot || hit.isText();
+        return isDot || (hit.isText() && !isNameBesideDot(hit));
     };
     const bool isOnDot =
         std::ranges::any_of(hits, [&](const Hit& hit) { return isPointedAt(hit) && !isBesideFigure(hit); });

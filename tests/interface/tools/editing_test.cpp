@@ -209,7 +209,7 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
     }
 }
 
-// A dot is also found from a little beside it, but not by who points at the name there.
+// A dot is also found from a little beside it, but not by who points at a text there, unless that is its name.
 TEST_F(Editing, ATextBesideADotIsMeantAsFarAsItGoes)
 {
     sDEObject* dot = pointAt(A);
@@ -224,6 +224,14 @@ TEST_F(Editing, ATextBesideADotIsMeantAsFarAsItGoes)
     write(L"2", beside);
     useTool(L"arrow_tool");
     EXPECT_EQ(selected(), de::Objects{newest(glabel)});
+
+    sDEObject* named = pointAt(C);
+    type(L"F");
+    useTool(L"arrow_tool");
+    for (const auto& [x, y] : {std::pair{0, -6}, {5, -2}, {4, -5}}) {
+        click(Spot{spotOf(C).x + x, spotOf(C).y + y});
+        EXPECT_EQ(selection(), de::Objects{named}) << x << ", " << y;
+    }
 }
 
 TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
