@@ -333,7 +333,10 @@ int PlaceOnQuadric::settle(const Support& quadric)
 
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
 {
-    return mk().MKGetPointFromQuadricParameter3(presentParameter(quadric, *this), quadric.quadric, point);
+    const double before = balance;
+    const int found = mk().MKGetPointFromQuadricParameter3(presentParameter(quadric, *this), quadric.quadric, point);
+    if (found <= 0) balance = before; // nobody has chosen the place yet
+    return found;
 }
 
 int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, sDETreeRep& node)
