@@ -113,23 +113,27 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         sDEObject* object = candidate.object;
         // Beside a point that can't be moved, nobody means its name.
         if (!object || (!mayMoveAlone && isA(object, glabel))) continue;
+        // What has no use for a drag of its corner goes along as a whole.
+        sDEObject* figure = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
         const auto refuse = [&](const wchar_t* reason) {
-            drag.refused = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
+            drag.refused = figure;
             if (!belongsToPage(drag.refused)) drag.refusal = resourceID(reason);
         };
         if (mayMoveAlone && hasState(object, DELocked)) refuse(L"locked_refusal_string");
         if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;
-        if (grabSelection(drag, object, input)) return Grabbed;
+        if (grabSelection(drag, figure, input)) return Grabbed;
         if (!grabByConstruction(drag, object, input)) {
             // What lies behind an object that can't be moved isn't meant either.
             if (std::exchange(mayMoveAlone, false)) {
-                drag.move = SelectionMove::begin({&object, 1}, object, input, SelectionMove::Dragged);
+                drag.move = SelectionMove::begin({&figure, 1}, figure, input, SelectionMove::Dragged);
                 if (!drag.move) refuse(L"follows_refusal_string");
             }
             if (!drag.move) continue;
+            object = figure;
+        } else {
+            drag.corner = std::move(candidate.corner);
         }
         drag.target = object;
-        drag.corner = std::move(candidate.corner);
         return Grabbed;
     }
     return Missed;
