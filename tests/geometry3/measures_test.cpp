@@ -352,6 +352,15 @@ TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
     const double before = heightOn(build(line_by_two_points3, {a, b}), plane);
     move(corner, 0, -5, 0);
     EXPECT_NEAR(heightOf(mark), before, 1e-9);
+
+    // As a ray to a mirror image does, it has its middle on the plane, but for rounding.
+    sDEObject *eye = freePoint(-1, 0, -1), *image = freePoint(1, 0, 1);
+    const double atEye = heightOn(lineOf(build(segment_by_two_points3, {eye, image})), make(plane3, L"(0,0,1,0)"));
+    EXPECT_LT(atEye, 0);
+    for (const double more : {1e-9, -1e-9}) {
+        move(image, 1 + more, 0, 1 + more);
+        EXPECT_NEAR(heightOf(mark), atEye, 1e-6);
+    }
 }
 
 TEST_F(MeasuresTest, MarkDistancesBetweenTheNearestPoints)

@@ -101,7 +101,10 @@ int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
     if (!start) return 0;
     const double first = dot(*start - vertex, along), last = end ? dot(*end - vertex, along) : INFINITY;
     if (first * last > 0) vertex = vertex + (std::fabs(first) < std::fabs(last) ? first : last) * along;
-    return first + last < 0 ? -1 : 1;
+    // A ray to a mirror image has its middle there. Rounding would throw the mark to and fro.
+    constexpr double clearly = 0.1;
+    const bool isLonger = !end || std::fabs(first + last) > clearly * (std::fabs(first) + std::fabs(last));
+    return (isLonger ? first + last : first) < 0 ? -1 : 1;
 }
 
 // Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
