@@ -30,7 +30,8 @@ namespace {
 constexpr int dragDistance = 32;                    // pixels of the widget
 constexpr int restDistance = 4;                     // a hand that holds the button in one place strays less
 constexpr int dragDelay = 600, slowPickDelay = 200; // milliseconds
-constexpr int nudgeDistance = 10, nudgeTime = 120;  // with the arrow: a name is often moved by less than 32 pixels
+constexpr int slipDistance = 20;                    // with the arrow: a name is often moved by less than 32 pixels
+constexpr int nudgeDistance = 10, nudgeTime = 120;  // and slowly even by less
 constexpr int edgeWidth = 5;                        // pixels on either side of a box's edge that mean the box itself
 
 constexpr Qt::MouseButtons usedButtons = Qt::LeftButton | Qt::RightButton;
@@ -153,7 +154,8 @@ void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
     // The text tool moves the sides of its box, and the right button turns the view with every tool.
     const bool isForDrags =
         de::isA(tool, arrow_tool) || de::isA(tool, text_tool) || pointer_->modifiers & DE_MODIFIER_SECONDARY;
-    click_ = {clickKind, *pointer_, dragDistance, isForDrags, event.position(), {}};
+    const int reach = isForDrags ? slipDistance : dragDistance;
+    click_ = {clickKind, *pointer_, reach, isForDrags, event.position(), event.timestamp(), event.timestamp(), {}};
     click_->held.start();
     button_ = Pressed;
     dragTimer_.start(dragDelay);
@@ -165,7 +167,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
     movedInBackground_ = button_ == Up && !(QApplication::activeWindow() && isCurrent());
     // The release went to somebody else.
     if (button_ != Up && !(event->buttons() & usedButtons)) return mouseReleaseEvent(event);
-    if (click_) click_->now = event->position();
+    if (click_) std::tie(click_->now, click_->moved) = std::tuple(event->position(), event->timestamp());
     if (!click_ || click_->isLeft()) follow(event->position(), modifiersOf(*event));
 }
 
@@ -173,7 +175,8 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
 bool DocumentRenderingArea::Click::isLeft() const
 {
     const double way = distance(now, pointer.inWidget);
-    return way >= reach || (isForDrags && way >= nudgeDistance && held.hasExpired(nudgeTime));
+    const bool isSlow = held.hasExpired(nudgeTime) || moved >= pressed + nudgeTime;
+    return way >= reach || (isForDrags && way >= nudgeDistance && isSlow);
 }
 
 bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)

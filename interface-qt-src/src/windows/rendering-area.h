@@ -86,6 +86,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         int reach;
         bool isForDrags;
         QPointF now;
+        quint64 pressed, moved; // when, as the events tell: the program may be late
         QElapsedTimer held;
 
         bool isLeft() const;

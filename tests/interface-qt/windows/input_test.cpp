@@ -181,13 +181,15 @@ TEST_F(Input, TheArrowMovesAPointAlsoByALittle)
     EXPECT_EQ(pull({3, 0}, false).second, 0);
     EXPECT_NEAR(pull({40, 0}, false).second, 40, 1);
 
-    const QPoint start = spotOf(placeOf(point)), slipped = start + QPoint(15, 0);
-    move(start);
-    sendMouse(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
-    sendMouse(QEvent::MouseMove, slipped, Qt::NoButton, Qt::LeftButton);
-    sendMouse(QEvent::MouseButtonRelease, slipped, Qt::LeftButton, Qt::NoButton);
-    settle();
-    EXPECT_EQ(spotOf(placeOf(point)), start) << "the hand slipped while it clicked";
+    for (const auto& [way, moves] : {std::pair{15, false}, {25, true}}) {
+        const QPoint start = spotOf(placeOf(point)), end = start + QPoint(way, 0);
+        move(start);
+        sendMouse(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
+        sendMouse(QEvent::MouseMove, end, Qt::NoButton, Qt::LeftButton);
+        sendMouse(QEvent::MouseButtonRelease, end, Qt::LeftButton, Qt::NoButton);
+        settle();
+        EXPECT_NEAR(spotOf(placeOf(point)).x(), moves ? end.x() : start.x(), 1) << "a hand may slip while it clicks";
+    }
 }
 
 TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
