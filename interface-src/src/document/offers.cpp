@@ -269,8 +269,10 @@ class Turn {
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
-                // A point that is being redefined takes its lines along, and can't lie on them.
-                if (place && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
+                // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is refused,
+                // the polygon's plane may meet it.
+                const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
+                if (place && !isOutside && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
                 inputs.pop_back();
                 // The pointer is still where it clicked last, and nobody means what lies behind.
                 if (!refusal_ && std::ranges::count(inputs, candidate)) {
@@ -332,6 +334,8 @@ class Turn {
         }
         document_.bindToPlane(ray, index, {corners[0], corners[1], third});
         bound_ = &*air;
+        planeOrigin_ = origin;
+        planeNormal_ = *normal;
     }
 
     static std::optional<Vec> placeOfEntry(const DEPickInfo& entry)
@@ -581,6 +585,7 @@ class Turn {
     Tooltip tip_;
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
+    Vec planeOrigin_, planeNormal_;
     sDEObject* successor_ = nullptr;    // of a point that was redefined
 };
 

@@ -93,16 +93,37 @@ struct Shown {
     double setback = 0; // of a surface
 };
 
-// To the hundredth, so that rounding doesn't decide between equal ones. An endless one has no area.
-double areaOf(sDEObject* polygon)
-{
-    const Real area;
-    double value = 0;
-    DEComputeMeasure3 request{DEGeometricMethod, area};
-    const bool isKnown = DEProcessMessage(polygon, compute_area3, &request) > 0 &&
-                         mk().MKGetRealDoubleValue(area, &value) >= 0 && std::isfinite(value);
-    return isKnown ? std::round(100 * value) : HUGE_VAL;
-}
+// A surface that is shown. Only polygons have an area and a plane.
+struct Surface {
+    Shown* shown;
+    double area = 0; // to the hundredth, so that rounding doesn't decide between equal ones
+    Vec normal{};
+    double distance = 0;
+
+    explicit Surface(Shown& surface) : shown(&surface)
+    {
+        const Real size;
+        double plane[4];
+        DESubplane3Info info{};
+        DEComputeMeasure3 request{DEGeometricMethod, size};
+        if (!isA(surface.object, subplane3) || DEProcessMessage(surface.object, get_subplane3_info, &info) <= 0 ||
+            mk().MKGetPlaneDoubleCoordinates3(info.plane, plane) < 0 ||
+            DEProcessMessage(surface.object, compute_area3, &request) <= 0 ||
+            mk().MKGetRealDoubleValue(size, &area) < 0)
+            return;
+        const double scale = 1 / length(vec(plane));
+        area = std::round(100 * area);
+        normal = scale * vec(plane);
+        distance = scale * plane[3];
+    }
+    bool liesOn(const Surface& other) const
+    {
+        constexpr double flat = 1e-6;
+        const double cosine = dot(normal, other.normal);
+        return area > 0 && area < other.area && std::fabs(cosine) > 1 - flat &&
+               std::fabs(distance - cosine * other.distance) < flat;
+    }
+};
 
 std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
 {
@@ -116,19 +137,17 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attri
     }
 
     // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little
-    // behind the newer ones, but no polygon behind a larger one, which would bury it.
+    // behind the newer ones, but no polygon behind a larger one in its plane, which would bury it.
     constexpr double deepest = 0.002; // far less than a line is thick
-    std::vector<Shown*> surfaces, polygons;
+    std::vector<Surface> surfaces;
     for (Shown& shown : all) {
-        if (shown.dimension == DESurfacePrimitive) surfaces.push_back(&shown);
-        if (isA(shown.object, subplane3)) polygons.push_back(&shown);
+        if (shown.dimension != DESurfacePrimitive) continue;
+        const Surface surface(shown);
+        surfaces.insert(std::ranges::find_if(surfaces, [&](const Surface& newer) { return surface.liesOn(newer); }),
+                        surface);
     }
-    std::ranges::stable_sort(polygons, {}, [](const Shown* polygon) { return areaOf(polygon->object); });
-    auto smallest = polygons.begin();
-    for (size_t place = 0; place < surfaces.size(); ++place) {
-        Shown& next = isA(surfaces[place]->object, subplane3) ? **smallest++ : *surfaces[place];
-        next.setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
-    }
+    for (size_t place = 0; place < surfaces.size(); ++place)
+        surfaces[place].shown->setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
     return all;
 }
 

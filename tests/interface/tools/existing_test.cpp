@@ -106,6 +106,21 @@ TEST_F(Existing, AConeStandsOnTheCircleAlsoWhereAPointLiesOnThat)
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(quadric3), in_point, 0), top);
 }
 
+TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
+{
+    cube();
+    const Vec atWall{1.25, 0.25, 0}, outside = 1.8 * atWall, up{0, 0, 1};
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& foot : {atWall, outside}) click(foot);
+    lift(outside + up);
+    click(outside + up, DE_MODIFIER_SHIFT);
+    for (const int x : {-6, -3, 0, 3, 6}) {
+        const Spot corner = spotOf(atWall + up);
+        move(Spot{corner.x + x, corner.y});
+        EXPECT_EQ(tip(), "...and through a new point (on the plane)...") << x;
+    }
+}
+
 // A pond in a garden, whichever was drawn first.
 TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
 {
@@ -122,6 +137,20 @@ TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
         EXPECT_EQ(selection(), de::Objects{isPondFirst ? second : first}) << isPondFirst;
         undo(undoSteps());
     }
+}
+
+// Another polygon elsewhere, smaller and older, changes nothing about that.
+TEST_F(Existing, AFaceThatWasPickedOutLiesOnItsSolid)
+{
+    build(L"triangle_by_three_points3", {Vec{3, 2.5, 0}, Vec{3, 3.5, 0}, Vec{2, 3, 0}});
+    cube();
+    const Vec inFace{1.25, 0.25, 1.5};
+    useTool(L"edges_and_faces_tool");
+    click(inFace);
+    sDEObject* face = newest(subplane3);
+    useTool(L"arrow_tool");
+    click(inFace);
+    EXPECT_EQ(selection(), de::Objects{face});
 }
 
 TEST_F(Existing, ALineIsMeantAndNotTheCornerBehindIt)
