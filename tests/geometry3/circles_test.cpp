@@ -466,6 +466,16 @@ TEST_F(CirclesTest, MoveWhatTheyWereBuiltFrom)
     EXPECT_EQ(roots.size(), 3u) << "and both ends of its axis";
 }
 
+// A centre that was typed into a wall and then dragged would never come back exactly.
+TEST_F(CirclesTest, StayInTheirPlaneWhenTheirCentreLeavesIt)
+{
+    sDEObject *centre = freePoint(1, 0, 0), *point = freePoint(4, 0, 0);
+    sDEObject* const circles[] = {build(circle_on_plane_by_center_and_point3, {is['z'], centre, point}),
+                                  build(circle_on_plane_by_center_and_radius3, {is['z'], centre, is['s']})};
+    move(centre, 2, 1, 3);
+    for (sDEObject* circle : circles) EXPECT_AT(centerOf(circle), 2, 1, 0);
+}
+
 TEST_F(CirclesTest, DescribeThemselves)
 {
     DEAssignIDToMembers(document);

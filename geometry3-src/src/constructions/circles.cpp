@@ -90,6 +90,15 @@ void showCircle(const Picks& picks)
 
 // ---------------------------------------------------------------------------------------------- in a plane
 
+// A point that was dragged off the plane stands for its foot there. It would never come back exactly, and the circle
+// with all that was built on it would be gone.
+sMKPoint3* inPlaneOf(sMKPlane3* plane, sMKPoint3* point, Point3& foot, Real& way)
+{
+    const bool isOff = mk().MKIsPointOnPlane3(point, plane) == 0 &&
+                       mk().MKGetDistanceBetweenPointAndPlane3(point, plane, nullptr, foot, way) > 0;
+    return isOff ? foot : point;
+}
+
 int isInThePlane(const Picks& picks)
 {
     const bool isInIt =
@@ -177,8 +186,11 @@ const Construction circles[] = {
      .in = {plane_with_side, {in_center, isA<point3>}, {in_point, isA<point3>}},
      .out = {{out_conic, conic3}},
      .compute =
-         [](sMKPlane3* plane, sMKPoint3* center, sMKPoint3* point, DEConic3Info& out) {
-             return asCircle(out, mk().MKGetCircleOnPlaneByCenterAndPoint3(plane, center, point, out.conic));
+         [](sMKPlane3* plane, sMKPoint3* center, sMKPoint3* point, DEConic3Info& out, Point3& foot, Point3& end,
+            Real& way) {
+             return asCircle(out,
+                             mk().MKGetCircleOnPlaneByCenterAndPoint3(plane, inPlaneOf(plane, center, foot, way),
+                                                                      inPlaneOf(plane, point, end, way), out.conic));
          },
      .tool = {.help = {"circle_in_x", "centered_on_x", "by_x"}, .check = isInThePlane, .text = textForPlane},
      .on = {2},
@@ -193,15 +205,15 @@ const Construction circles[] = {
      .out = {{out_conic, conic3}},
      .compute =
          [](sMKPlane3* plane, sMKPoint3* center, sDEObject* radius, DEConic3Info& out, Orientation& own, Real& length,
-            Quadric3& sphere) {
+            Quadric3& sphere, Point3& foot, Real& way) {
              sMKReal* value = radiusOf(radius, length);
              if (!value) return 0;
+             center = inPlaneOf(plane, center, foot, way);
              if (!own.isNatural())
                  return asCircle(out, mk().MKGetCircleOnPlaneByCenterAndRadius3(plane, center, value, out.conic));
              // A section begins where the plane's own frame points to, so that places on the circle turn with the
              // plane.
-             return asCircle(out, mk().MKIsPointOnPlane3(center, plane) > 0 &&
-                                      mk().MKGetSphereByCenterAndRadius3(center, value, sphere) > 0 &&
+             return asCircle(out, mk().MKGetSphereByCenterAndRadius3(center, value, sphere) > 0 &&
                                       mk().MKGetConicByQuadricAndPlane3(sphere, plane, out.conic) > 0);
          },
      .tool = {.help = {"circle_in_x"},
