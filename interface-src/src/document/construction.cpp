@@ -53,6 +53,12 @@ std::optional<Vec> placeOfPoint(sDEObject* point)
     return Vec{place[0] / weight, place[1] / weight, place[2] / weight};
 }
 
+Vec aside(const DEPickVector& ray, const Vec& place)
+{
+    const Vec way = place - vec(ray.origin), along = vec(ray.direction);
+    return way - dot(way, along) * along;
+}
+
 namespace {
 
 // The list is shortened first: an object that is destroyed is looked for in it.
@@ -81,8 +87,17 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
+// Of the points that were made together with this one.
+sDEObject* nearestToClick(const Document& document, sDEObject* made)
+{
+    Objects points = outputsOf(DEGetControllingRelation(made));
+    std::erase_if(points, [](sDEObject* one) { return !isDefined(one) || !placeOfPoint(one); });
+    const auto way = [&](sDEObject* point) { return length(aside(document.lastPickVector, *placeOfPoint(point))); };
+    return points.size() > 1 ? *std::ranges::min_element(points, {}, way) : made;
+}
+
 // The newest object of the class that was made since so many were there, and that the user sees. Of two intersections
-// it is the one that was clicked last; one of them is undefined when it exists already.
+// it is the one that was clicked last, or else nearer to the click; one is undefined when it exists already.
 sDEObject* newest(const Document& document, int classId, size_t first = 0)
 {
     const Objects &created = document.created, &inputs = document.inputs;
@@ -95,7 +110,8 @@ sDEObject* newest(const Document& document, int classId, size_t first = 0)
         }
         if (isA(created[place], glabel) && isNameLabel(created[place])) continue; // typed on the way
         const bool isSeen = !hasState(created[place], DENoDisplay) || std::ranges::count(inputs, created[place]);
-        if (isSeen && isA(created[place], classId) && isDefined(created[place])) return created[place];
+        if (isSeen && isA(created[place], classId) && isDefined(created[place]))
+            return nearestToClick(document, created[place]);
     }
     return nullptr;
 }

@@ -34,6 +34,9 @@ inline constexpr double same_place = 0.3;
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 
+// From the ray to the place, at a right angle.
+Vec aside(const DEPickVector& ray, const Vec& place);
+
 // Whether a line of the figure crosses the pointer clearly in front of the point.
 bool isBehindLine(sDEObject* point, const DEPickVector& picks);
 

@@ -196,13 +196,6 @@ void reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
     askRelation(entry.implicit[0], operate, nullptr);
 }
 
-// From the ray to the place, at a right angle.
-Vec aside(const DEPickVector& ray, const Vec& place)
-{
-    const Vec way = place - vec(ray.origin), along = vec(ray.direction);
-    return way - dot(way, along) * along;
-}
-
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant.
 void sortCrossings(const DEPickVector& picks)
 {

@@ -847,6 +847,24 @@ TEST_F(Construction, ACaptionGoesToTheNumberAndNotToAPointWithoutAName)
     for (sDEObject* point : all(point3)) EXPECT_EQ(textOf(getNameLabel(point)), L"");
 }
 
+TEST_F(Construction, ALetterGoesToTheCrossingThatWasClicked)
+{
+    const Vec centre{0, 0, 0}, left{0, -2, 0}, right{0, 2, 0};
+    for (const Vec& wanted : {left, right}) {
+        build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, Vec{2, 0, 0}});
+        build(L"line_by_two_points3", {Vec{0, -3.5, 0}, Vec{0, 3.5, 0}});
+        useTool(L"point_by_two_coplanar_lines3");
+        click({-2, 0, 0});
+        click(1.2 * wanted);
+        type(L"S");
+        de::Objects named = all(point3);
+        std::erase_if(named, [](sDEObject* one) { return !getNameLabel(one); });
+        ASSERT_EQ(named.size(), 1u);
+        EXPECT_TRUE(isAt(named[0], wanted, 0.1));
+        undo(undoSteps());
+    }
+}
+
 // Whoever sees it takes it for made.
 TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
 {
