@@ -381,6 +381,13 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     const Hit* inSight = surfaceInSight(hits);
     const bool isSolid = inSight && inSight->atPointer != HUGE_VAL &&
                          DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
+    // A line behind a polygon comes after the sides of that, unless the pointer is exactly on it.
+    const auto isBesideCovered = [&](const DEPickInfo& entry) {
+        return entry.type == DEPickCurve && inSight && entry.depth > depthOf(inSight->wall) &&
+               isOfFigure(inSight->object) && std::ranges::any_of(hits, [&](const Hit& hit) {
+                   return hit.object == entry.objects[0] && hit.atPointer == HUGE_VAL;
+               });
+    };
     std::ranges::stable_sort(entries, {}, [&](const DEPickInfo& entry) {
         constexpr double first = -1; // of all surfaces
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
@@ -391,7 +398,10 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickVertex && cover != covers.end())
             return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
-        const int type = isUnder ? DEPickText : entry.isBeside ? DEPickPointOnSurface : entry.type;
+        const int type = isUnder                  ? DEPickText
+                         : entry.isBeside         ? DEPickPointOnSurface
+                         : isBesideCovered(entry) ? DEPickEdge
+                                                  : entry.type;
         return std::tuple(classOf(type), entry.depth, entry.type);
     });
     // A tool that has no use for what is in front may take an axis behind it, but no point there.

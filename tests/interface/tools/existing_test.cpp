@@ -139,6 +139,24 @@ TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
     }
 }
 
+TEST_F(Existing, ASideIsMeantAndNotTheLineBehindIt)
+{
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    const auto draw = [&](double depth, const wchar_t* tool, std::initializer_list<Place> corners) {
+        rep().freePointCreationInfo = {depth, 0, 0, 0, 0};
+        return build(tool, corners);
+    };
+    const double top = 2, below = top - 3. / (spotOf({0, 0, 0}).y - spotOf({0, 0, 1}).y); // by three pixels
+    draw(-2, L"segment_by_two_points3", {Vec{-2, -1.5, below}, Vec{-2, 1.5, below}});
+    draw(2, L"triangle_by_three_points3", {Vec{2, -2.5, top}, Vec{2, 2.5, top}, Vec{2, 0, 0.8}});
+    useTool(L"length_of_object3");
+    move({2, 0.7, top});
+    EXPECT_EQ(tip(), "Length of this side");
+    move({2, 0.7, below});
+    EXPECT_EQ(tip(), "Length of this segment");
+}
+
 // Another polygon elsewhere, smaller and older, changes nothing about that.
 TEST_F(Existing, AFaceThatWasPickedOutLiesOnItsSolid)
 {
