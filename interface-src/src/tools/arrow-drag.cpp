@@ -22,6 +22,15 @@ namespace de {
 
 namespace {
 
+// A polygon isn't there while one of its corners lies outside the plane of the others.
+bool bendsPolygon(sDEObject* corner)
+{
+    return std::ranges::any_of(usersOf(corner), [](sDEObject* user) {
+        const Objects made = outputsOf(user);
+        return isA(user, polygon_by_n_coplanar_points3) && !made.empty() && !isDefined(made[0]);
+    });
+}
+
 struct ArrowDrag {
     WeakObject target;      // null when the whole selection moves
     WeakObject manipulator; // takes the events, unless there is a `move`
@@ -53,6 +62,7 @@ struct ArrowDrag {
             input.target = target;
         else
             input.tip = 0; // it would speak of one point
+        if (!move && bendsPolygon(target)) input.tip = resourceID(L"outside_plane_refusal_string");
         if (!isA(target, tview) || move) input.event->cursor = isA(target, view) ? DEMoveAllCursor : DEDragCursor;
     }
 };

@@ -156,6 +156,29 @@ TEST_F(Editing, WhatStandsOnAWallSlidesAlongItAsFarAsTheWallGoes)
     for (int i = 0; i < 3; ++i) EXPECT_TRUE(isAt(gate[i], corners[i] + way, 0.1)) << i;
 }
 
+TEST_F(Editing, ACornerThatBendsItsPolygonSaysWhyThatIsGone)
+{
+    const std::array corners{Vec{1, -2, 1}, Vec{1, 2, 1}, Vec{1, 2, 3}, Vec{1, -2, 3}};
+    for (Vec corner : corners) {
+        useTool(L"free_point_in_space3");
+        lift(corner);
+        click(corner, DE_MODIFIER_SHIFT);
+        de::askRelation(newest(point3), set_affine_double_coordinates, &corner.x);
+        DEProcessTasks(0);
+    }
+    build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
+    ASSERT_TRUE(de::isDefined(newest(subplane3)));
+    useTool(L"arrow_tool");
+    move(corners[2]);
+    pointer(DEDragStartEvent, corners[2]);
+    for (const double part : {0.5, 1.}) {
+        pointer(DEDragMoveEvent, corners[2] + part * way);
+        DEProcessTasks(0);
+    }
+    EXPECT_EQ(tip(), "This point lies outside the plane");
+    pointer(DEDragEndEvent, corners[2] + way);
+}
+
 TEST_F(Editing, WhatCantBeDraggedSaysWhy)
 {
     sDEObject* locked = pointAt(C);
