@@ -87,31 +87,28 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
-// Of the points that were made together with this one.
-sDEObject* nearestToClick(const Document& document, sDEObject* made)
+// Of points that were made together, such as two intersections, the one that was clicked last, or else the nearest to
+// the click.
+sDEObject* meantOf(const Document& document, sDEObject* made)
 {
     Objects points = outputsOf(DEGetControllingRelation(made));
     std::erase_if(points, [](sDEObject* one) { return !isDefined(one) || !placeOfPoint(one); });
+    if (!isA(made, point3) || points.size() < 2) return made;
+    const Objects& inputs = document.inputs;
+    const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), points.begin(), points.end());
     const auto way = [&](sDEObject* point) { return length(aside(document.lastPickVector, *placeOfPoint(point))); };
-    return points.size() > 1 ? *std::ranges::min_element(points, {}, way) : made;
+    return clicked != inputs.rend() ? *clicked : *std::ranges::min_element(points, {}, way);
 }
 
-// The newest object of the class that was made since so many were there, and that the user sees. Of two intersections
-// it is the one that was clicked last, or else nearer to the click; one is undefined when it exists already.
+// The newest object of the class that was made since so many were there, and that the user sees.
 sDEObject* newest(const Document& document, int classId, size_t first = 0)
 {
     const Objects &created = document.created, &inputs = document.inputs;
     for (size_t place = created.size(); place-- > first;) {
-        if (isPairOfPoints(created, place)) {
-            const auto pair = created.begin() + static_cast<std::ptrdiff_t>(place) - 2;
-            const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), pair, pair + 2);
-            if (clicked != inputs.rend()) return *clicked;
-            if (isDefined(*pair)) return *pair;
-        }
         if (isA(created[place], glabel) && isNameLabel(created[place])) continue; // typed on the way
         const bool isSeen = !hasState(created[place], DENoDisplay) || std::ranges::count(inputs, created[place]);
         if (isSeen && isA(created[place], classId) && isDefined(created[place]))
-            return nearestToClick(document, created[place]);
+            return meantOf(document, created[place]);
     }
     return nullptr;
 }

@@ -310,34 +310,9 @@ bool shift(sDEObject* root, const Vec& way)
     return true;
 }
 
-// What of the way all can go: who comes to the end of a segment or the border of a face holds back the others.
-Vec shortenToBorders(const Objects& roots, Vec way)
+// While nothing records a trace, it goes along as a whole.
+void translateTraces(SelectionMove::Selection objects, const Vec& way)
 {
-    constexpr int attempts = 60; // in a corner, one border after the other shortens it
-    constexpr double close = 1e-6;
-    for (int attempt = 0; attempt < attempts; ++attempt) {
-        Vec least = way;
-        for (sDEObject* root : roots) {
-            const std::optional<Vec> start = placeOfPoint(root);
-            if (!start || !shift(root, way)) continue;
-            const Vec went = placeOfPoint(root).value_or(*start) - *start;
-            shift(root, -went);
-            if (length(went - way) > length(least - way)) least = went;
-        }
-        if (length(least - way) < close) return way;
-        way = least;
-    }
-    return {};
-}
-
-// Moves the roots of the objects, all but the one that the relation has moved already.
-bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject* leading)
-{
-    bool moved = false;
-    for (sDEObject* root : getTranslationRoots(objects).moved)
-        if (sDEObject* relation = DEGetControllingRelation(root); relation && relation != leading)
-            moved |= shift(root, way);
-    // While nothing records a trace, it goes along as a whole.
     for (sDEObject* object : objects)
         if (isA(object, trace3) && !DEGetControllingRelation(object)) {
             const Transfo3 transfo;
@@ -345,7 +320,42 @@ bool translate(SelectionMove::Selection objects, const Vec& way, const sDEObject
             DEApplyTransfo3 request{transfo, object};
             DEProcessMessage(object, apply_transfo3, &request);
         }
+}
+
+bool translate(SelectionMove::Selection objects, const Vec& way)
+{
+    bool moved = false;
+    for (sDEObject* root : getTranslationRoots(objects).moved) moved |= shift(root, way);
+    translateTraces(objects, way);
     return moved;
+}
+
+// Answers what of the way all could go: who comes to the end of a segment or the border of a face holds back the
+// others.
+Vec translateTogether(SelectionMove::Selection objects, Vec way)
+{
+    constexpr int attempts = 60; // in a corner, one border after the other shortens it
+    constexpr double close = 1e-6;
+    const Objects roots = getTranslationRoots(objects).moved;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        std::vector<std::pair<sDEObject*, Vec>> gone;
+        Vec least = way;
+        for (sDEObject* root : roots) {
+            const std::optional<Vec> start = placeOfPoint(root);
+            if (!shift(root, way)) continue;
+            const std::optional<Vec> end = placeOfPoint(root);
+            const Vec went = start && end ? *end - *start : way;
+            gone.emplace_back(root, went);
+            if (length(went - way) > length(least - way)) least = went;
+        }
+        if (length(least - way) < close) {
+            translateTraces(objects, way);
+            return way;
+        }
+        for (const auto& [root, went] : gone) shift(root, -went);
+        way = least;
+    }
+    return {};
 }
 
 // The points and planes of a figure, and those that it is built on.
@@ -407,10 +417,10 @@ std::optional<Freedom> freedomOfCopy(SelectionMove::Selection objects, const Roo
     std::ranges::transform(roots.moved, std::back_inserter(starts), placeOfPoint);
     std::vector<std::vector<double>> lags;
     for (const Vec& way : ways) {
-        translate(objects, step * way, nullptr);
+        translate(objects, step * way);
         DEProcessTasks(0);
         lags.push_back(places.lag(step * way));
-        translate(objects, -step * way, nullptr);
+        translate(objects, -step * way);
         DEProcessTasks(0);
         // Not all had gone the whole way: a point of a segment stops at its end.
         for (size_t i = 0; i < starts.size(); ++i)
@@ -706,9 +716,9 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
 
     for (const Vec& direction : directions_) showDirection(input, *to, direction);
     rest_ = rest_ + Freedom::projectOn(directions_, *to - *from);
-    const Vec way = shortenToBorders(getTranslationRoots(objects).moved, rest_);
+    const Vec way = translateTogether(objects, rest_);
     rest_ = rest_ - way;
-    return translate(objects, way, relation_) || moved;
+    return moved || way != Vec{};
 }
 
 bool SelectionMove::isFigure(Selection objects)
@@ -739,7 +749,7 @@ bool SelectionMove::moveAside(Selection objects, sDEObject* view)
         shift = {way / seen * (to->x - from->x), way / seen * (to->y - from->y)};
     }
     moveOnPage(objects, shift.x, -shift.y);
-    return translate(objects, best, nullptr);
+    return translate(objects, best);
 }
 
 // ---------------------------------------------------------------------------------------------- ending
