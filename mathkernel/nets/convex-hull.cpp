@@ -418,12 +418,12 @@ static int convexHull(int n, sMKPoint3** handles, sMKNet3* net, int side = 0)
             if (!hull.holdsAllPoints(4 * tolerance)) continue;
             Polyhedron solid = hull.solid();
             if (n == 4 && !hull.isFlat()) solid.corners = *points;
+            if (n > 4)
+                for (Polyhedron::Face& face : solid.faces)
+                    for (int corner : face.corners) face.points.push_back(hull.given(corner));
             auto built = solid.toNet();
             if (!built) continue;
             net = std::move(*built);
-            for (int f = 0; f < net.faceCount() && n > 4 && n <= most_points_with_names; f++)
-                for (size_t i = 0; i < solid.faces[f].corners.size(); i++)
-                    net.faces[f].vertices[i].point = hull.given(solid.faces[f].corners[i]);
             if (net.setReferenceFaceFromPoints({points->begin(), points->begin() + 3}) < 0) net.referenceFace = 0;
             if (hull.isFlat() || (n > 3 && spanPlane(*points))) return int(Flat);
             return int(n == 4 ? Tetrahedron : Convex);

@@ -38,7 +38,7 @@ struct Vertex {
     // Only triangles use the point, such as the centre of a fan: it is no corner, and nobody can pick or see it.
     bool auxiliary = false;
     Names between{}; // the faces behind the two edges that met here at first
-    int point = -1;  // of a hull: which of the points it was built from
+    int point = -1;  // which of the points it is that the solid was built from (see part-names.cpp)
 };
 
 // The boundary of a face runs counter-clockwise in its local coordinates. Twins run against each other.
@@ -143,7 +143,7 @@ struct Net final : Object {
     }
 };
 
-constexpr int most_points_with_names = 1024; // in a hull; three of them make a number
+constexpr int most_points_with_names = 1024; // in a solid; three of them make a number
 
 // Gives the parts of a whole solid the names that they keep through all cuts.
 void nameParts(Net& net);

@@ -5,11 +5,13 @@
 //    faces around them. Whatever a cut leaves of them keeps all this, and so do copies, images and nets of the solid.
 // 2. A section has the name of its cut: -1 for the first one, -2 for the second one.
 // 3. An edge is known by the two faces on its sides, and a corner by three faces that meet there.
-// 4. In a hull, the points that it was built from are the names. An edge is known by two of them, a face by three.
+// 4. In a hull, a prism, a pyramid and a box, the points that it was built from are the names. An edge is known by two
+// of
+//    them, a face by three. Where the solid is flat, the points above and below have their names on either side of it.
 //
 // Documents hold names as numbers below zero: -1 is the section of the last cut, -2 the first face of the whole solid.
-// Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number. Of a
-// hull, too, the points by which a part is known are one number.
+// Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number. The
+// points by which a part is known are one number, too.
 #include "nets/handles.h"
 #include <algorithm>
 #include <optional>
@@ -83,9 +85,9 @@ static EdgeRef findAround(const Net& net, int kind, const std::array<int, 3>& na
     return {};
 }
 
-// ---- hulls
+// ---- names by points
 
-static bool isHull(const Net& net)
+static bool hasNamedPoints(const Net& net)
 {
     return net.cuts == 0 && net.faceCount() > 0 && net.faces[0].vertices[0].point >= 0;
 }
@@ -102,29 +104,37 @@ static int nameByPoints(const Face& face)
     return -1 - (first[0] * most_points_with_names + first[1]) * most_points_with_names - first[2];
 }
 
+// An edge is named in the direction in which it runs around the face.
 static int nameByPoints(const Face& face, int kind, int part)
 {
     if (kind == MK_CORNER) return -1 - face.vertices[part].point;
-    const auto [a, b] = std::minmax({face.start(face.edges[part]).point, face.end(face.edges[part]).point});
-    return -1 - a * most_points_with_names - b;
+    return -1 - face.start(face.edges[part]).point * most_points_with_names - face.end(face.edges[part]).point;
 }
 
-// An edge or corner of several faces has the name of the same one, from wherever it was picked.
-static sMKNetElement nameInHull(const Net& net, int kind, EdgeRef part)
+static int reversed(int edge)
 {
-    int face = nameByPoints(net.faces[part.face]);
+    return -1 - (-1 - edge) % most_points_with_names * most_points_with_names - (-1 - edge) / most_points_with_names;
+}
+
+// An edge or corner of several faces has the name of the same one, from wherever it was picked, and an edge keeps its
+// direction.
+static sMKNetElement nameAmongPoints(const Net& net, int kind, EdgeRef part)
+{
+    const auto nameOfFace = [&](EdgeRef edge) { return nameByPoints(net.faces[edge.face]); };
+    if (kind == MK_FACE) return {nameOfFace(part), part.edge};
+    EdgeRef first = part;
     const auto compare = [&](EdgeRef edge) {
-        if (edge) face = std::max(face, nameByPoints(net.faces[edge.face]));
+        if (edge && nameOfFace(edge) > nameOfFace(first)) first = edge;
         return true;
     };
-    if (kind == MK_FACE) return {face, part.edge};
     if (kind == MK_EDGE) compare(net.at(part).twin);
     if (kind == MK_CORNER) net.visitCorner(part, compare);
-    return {face, nameByPoints(net.faces[part.face], kind, part.edge)};
+    const int name = nameByPoints(net.faces[first.face], kind, first.edge);
+    return {nameOfFace(first), kind == MK_EDGE && first != part ? reversed(name) : name};
 }
 
 // Preferably in the face where it was: in an open net there are two.
-static bool findInHull(const Net& net, int kind, sMKNetElement& element)
+static bool findAmongPoints(const Net& net, int kind, sMKNetElement& element)
 {
     const sMKNetElement wanted = element;
     for (const bool isElsewhere : {false, true})
@@ -133,8 +143,13 @@ static bool findInHull(const Net& net, int kind, sMKNetElement& element)
             if ((nameByPoints(face) == wanted.face) == isElsewhere) continue;
             element.face = f;
             if (kind == MK_FACE) return !isElsewhere;
-            for (element.element = 0; element.element < face.edgeCount(); element.element++)
-                if (nameByPoints(face, kind, element.element) == wanted.element) return true;
+            for (element.element = 0; element.element < face.edgeCount(); element.element++) {
+                const int name = nameByPoints(face, kind, element.element);
+                if (name == wanted.element) return true;
+                if (kind != MK_EDGE || name != reversed(wanted.element)) continue;
+                if (const EdgeRef twin = face.edges[element.element].twin) element = {twin.face, twin.edge};
+                return true;
+            }
         }
     return false;
 }
@@ -149,11 +164,11 @@ int MKNameNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
     return on(net, [&](const Net& net) {
         if (!element) return -1;
         const int f = net.resolve(element->face), i = element->element;
-        if (!net.hasFace(f) || (net.cuts == 0 && !isHull(net))) return 0;
+        if (!net.hasFace(f) || (net.cuts == 0 && !hasNamedPoints(net))) return 0;
         const Face& face = net.faces[f];
-        if (isHull(net)) {
+        if (hasNamedPoints(net)) {
             if (kind != MK_FACE && (i < 0 || i >= face.edgeCount())) return 0;
-            *element = nameInHull(net, kind, {f, i});
+            *element = nameAmongPoints(net, kind, {f, i});
             return 1;
         }
         // Where a section lies in a face of the whole solid, the user means what he sees.
@@ -177,7 +192,7 @@ int MKFindNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
         if (!element) return -1;
         const bool isFace = kind == MK_FACE;
         if (element->face >= 0 || (!isFace && element->element >= 0)) return 1;
-        if (isHull(net)) return int(findInHull(net, kind, *element));
+        if (hasNamedPoints(net)) return int(findAmongPoints(net, kind, *element));
         if (net.cuts == 0) return 1;
         const int own = nameOf(net, -1 - element->face);
         if (isFace) {
@@ -192,4 +207,10 @@ int MKFindNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
         *element = {found.face, kind == MK_EDGE ? found.edge : net.at(found).start};
         return 1;
     });
+}
+
+int MKIsSameNetEdge3(const sMKNetElement* a, const sMKNetElement* b)
+{
+    return a && b && a->face == b->face &&
+           (a->element == b->element || (a->element < 0 && b->element < 0 && a->element == reversed(b->element)));
 }

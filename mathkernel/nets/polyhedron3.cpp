@@ -50,6 +50,9 @@ std::optional<Net> Polyhedron::toNet() const
         EdgeRef edge;
     };
     std::vector<Side> sides;
+    const bool hasNames = std::ranges::all_of(faces, [](const Face& face) {
+        return std::ranges::all_of(face.points, [](int point) { return point < most_points_with_names; });
+    });
     for (const Face& face : faces) {
         std::vector<Vec3> places;
         const int n = int(face.corners.size());
@@ -60,6 +63,7 @@ std::optional<Net> Polyhedron::toNet() const
         }
         auto placed = placeFace(places, face.convex);
         if (!placed) return {};
+        for (size_t i = 0; i < face.points.size() && hasNames; i++) placed->vertices[i].point = face.points[i];
         net.faces.push_back(std::move(*placed));
     }
     std::ranges::sort(sides, {}, [](const Side& side) { return std::tuple(side.from, side.to, side.edge); });

@@ -15,6 +15,7 @@ struct Polyhedron {
     struct Face {
         std::vector<int> corners;
         bool convex = true;
+        std::vector<int> points{}; // the names of the corners, if they have any (see part-names.cpp)
     };
     std::vector<Vec3> corners;
     std::vector<Face> faces;

@@ -13,13 +13,21 @@ static std::vector<int> run(int from, int to)
     return corners;
 }
 
-// The polygon from both sides.
-static Polyhedron flatPolyhedron(const std::vector<Vec3>& points, bool convex)
+// The polygon from both sides. Each has its own names for the corners: two points lie in one place there.
+static Polyhedron flatPolyhedron(const std::vector<Vec3>& points, bool convex, const std::vector<int> (&names)[2])
 {
     const int n = int(points.size());
     Polyhedron solid{points, {{run(1, n - 1), convex}, {run(n - 1, 1), convex}}};
     solid.faces[0].corners.push_back(0);
     solid.faces[1].corners.insert(solid.faces[1].corners.begin(), 0);
+    for (int side : {0, 1})
+        for (int corner : solid.faces[side].corners) solid.faces[side].points.push_back(names[side][corner]);
+    return solid;
+}
+
+static Polyhedron named(Polyhedron solid)
+{
+    for (Polyhedron::Face& face : solid.faces) face.points = face.corners;
     return solid;
 }
 
@@ -27,8 +35,8 @@ static Polyhedron flatPolyhedron(const std::vector<Vec3>& points, bool convex)
 // the two sides at corner 0 last.
 static Polyhedron prism(const std::vector<Vec3>& base, const Vec3& way, bool convex)
 {
-    if (isZero(length(way))) return flatPolyhedron(base, convex);
     const int n = int(base.size());
+    if (isZero(length(way))) return flatPolyhedron(base, convex, {run(0, n - 1), run(n, 2 * n - 1)});
     Polyhedron solid{base, {}};
     for (const Vec3& p : base) solid.corners.push_back(p + way);
     const auto top = [n](int i) { return n + i; };
@@ -41,7 +49,7 @@ static Polyhedron prism(const std::vector<Vec3>& base, const Vec3& way, bool con
     solid.faces.back().corners.push_back(0);
     solid.faces.push_back({{0, n - 1, top(n - 1), top(0)}});
     solid.faces.push_back({{1, 0, top(0), top(1)}});
-    return solid;
+    return named(std::move(solid));
 }
 
 // The same towards one point. The base is face n - 2 of the net.
@@ -56,7 +64,7 @@ static Polyhedron pyramid(const std::vector<Vec3>& base, const Vec3& apex, bool 
     solid.faces.back().corners.push_back(0);
     solid.faces.push_back({{0, n - 1, n}});
     solid.faces.push_back({{1, 0, n}});
-    return solid;
+    return named(std::move(solid));
 }
 
 static std::optional<Polyhedron> box(const Vec3& a, const Vec3& b)
@@ -74,8 +82,15 @@ static std::optional<Polyhedron> box(const Vec3& a, const Vec3& b)
     const int thin = isThin(0) + isThin(1) + isThin(2);
     if (thin > 1) return {};
     if (thin == 0) return prism(rectangle(0, 1), along(2), true);
-    const int across = isThin(0) ? 0 : isThin(1) ? 1 : 2;
-    return flatPolyhedron(rectangle((across + 1) % 3, (across + 2) % 3), true);
+    const int across = isThin(0) ? 0 : isThin(1) ? 1 : 2, first = (across + 1) % 3, second = (across + 2) % 3;
+    std::vector<int> names[2]; // as the prism has them
+    for (int side : {0, 1})
+        for (int corner = 0; corner < 4; corner++) {
+            int far[3];
+            far[across] = side, far[first] = corner == 1 || corner == 2, far[second] = corner > 1;
+            names[side].push_back((far[1] ? 3 - far[0] : far[0]) + 4 * far[2]);
+        }
+    return flatPolyhedron(rectangle(first, second), true, names);
 }
 
 // Builds the net of a solid on a base. Its volume is known exactly: the base times the height, or a part of it.
@@ -129,13 +144,17 @@ int MKGetPyramidByPolygonAndPoint3(int n, sMKPoint3** points, sMKPoint3* apex, b
         const Point3& top = in(apex);
         return onPolygon(n, points, net, [&](const std::vector<Vec3>& base) {
             // An apex at a corner leaves nothing but the polygon.
-            const bool flat =
-                std::any_of(points, points + n, [&](sMKPoint3* point) { return arePointsEqual(in(point), top); });
+            const int corner =
+                int(std::find_if(points, points + n, [&](sMKPoint3* point) { return arePointsEqual(in(point), top); }) -
+                    points);
             const auto place = placesOf(1, &apex);
             if (!place) return -1;
             const Vec3 way = place->front() - base[0];
-            const int type = build(flat ? flatPolyhedron(base, convex) : pyramid(base, place->front(), convex), base,
-                                   way, 1.0 / 3, net);
+            std::vector<int> above = run(0, n - 1);
+            if (corner < n) above[corner] = n;
+            const int type = build(corner < n ? flatPolyhedron(base, convex, {run(0, n - 1), above})
+                                              : pyramid(base, place->front(), convex),
+                                   base, way, 1.0 / 3, net);
             return type == Convex && !convex ? int(AnyPolyhedron) : type;
         });
     });

@@ -357,6 +357,97 @@ TEST_F(ElementsTest, AFlatTetrahedronKeepsItsParts)
     EXPECT_NEAR(length(edges[3].edge), 6 * std::sqrt(2), 1e-9);
 }
 
+// It has only two faces then, which are counted in another way.
+TEST_F(ElementsTest, TheCornersAndEdgesOfASolidStayWhereTheyAreWhenItIsFlat)
+{
+    sDEObject *tip = freePoint(3, 4, 5), *base = makePolygon({point(0, 0, 0), point(6, 0, 0), point(0, 6, 0)});
+    struct Corner { // some of its coordinates are those of the tip
+        Place fixed{}, share{};
+        Place at(const Place& tip) const
+        {
+            return {fixed[0] + share[0] * tip[0], fixed[1] + share[1] * tip[1], fixed[2] + share[2] * tip[2]};
+        }
+    };
+    const Corner a{}, b{{6, 0, 0}}, c{{0, 6, 0}}, onA{{}, {1, 1, 1}}, onB{{6, 0, 0}, {1, 1, 1}},
+        onC{{0, 6, 0}, {1, 1, 1}}, x{{}, {1, 0, 0}}, y{{}, {0, 1, 0}}, z{{}, {0, 0, 1}}, xy{{}, {1, 1, 0}},
+        xz{{}, {1, 0, 1}}, yz{{}, {0, 1, 1}};
+    struct Case {
+        sDEObject* solid;
+        std::vector<std::pair<Corner, Corner>> edges;
+        std::vector<Place> flat; // places of the tip
+    };
+    for (const auto& [solid, edges, flat] : std::vector<Case>{
+             {build(box_by_two_points3, {A, tip}),
+              {{a, x},
+               {a, y},
+               {a, z},
+               {x, xy},
+               {x, xz},
+               {y, xy},
+               {y, yz},
+               {z, xz},
+               {z, yz},
+               {xy, onA},
+               {xz, onA},
+               {yz, onA}},
+              {{0, 4, 5}, {3, 0, 5}, {3, 4, 0}, {-3, 4, 0}}},
+             {build(polynet_product_of_subplane_and_vector3, {base, build(vector_by_two_points3, {A, tip})}),
+              {{a, b}, {b, c}, {c, a}, {onA, onB}, {onB, onC}, {onC, onA}, {a, onA}, {b, onB}, {c, onC}},
+              {{0, 0, 0}}},
+             {build(polynet_by_polygon_and_point3, {base, tip}),
+              {{a, b}, {b, c}, {c, a}, {a, onA}, {b, onA}, {c, onA}},
+              {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}},
+         }) {
+        const Place start{3, 4, 5};
+        const auto find = [&](int kind, const Corner& from, const Corner& to) {
+            const Place p = from.at(start), q = to.at(start);
+            double places[8] = {p[0], p[1], p[2], 1, q[0], q[1], q[2], 1};
+            sDEObject* part = pickElement(kind, solid, 0, kind == DEPickEdge ? 2 : 0);
+            EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(part), set_position_from_coordinates, places), 1);
+            return part;
+        };
+        struct Edge {
+            Corner from, to;
+            sDEObject *edge, *corner;
+            bool isForward;
+        };
+        const auto startOf = [](sDEObject* edge) {
+            DESubline3Info info{};
+            double c[4]{};
+            EXPECT_EQ(DEProcessMessage(edge, get_subline3_info, &info), 1);
+            EXPECT_EQ(de::mk().MKGetPointDoubleCoordinates3(info.points[0], c), 0);
+            return Place{c[0], c[1], c[2]};
+        };
+        std::vector<Edge> parts;
+        for (const auto& [from, to] : edges) {
+            sDEObject *edge = find(DEPickEdge, from, to), *corner = find(DEPickVertex, from, from);
+            DEProcessTasks(0);
+            parts.push_back({from, to, edge, corner,
+                             std::hypot(startOf(edge)[0] - from.at(start)[0], startOf(edge)[1] - from.at(start)[1],
+                                        startOf(edge)[2] - from.at(start)[2]) < 1e-9});
+        }
+        for (const Place& place : flat)
+            for (const Place& now : {place, start}) {
+                SCOPED_TRACE(testing::Message() << now[0] << ' ' << now[1] << ' ' << now[2]);
+                move(tip, now[0], now[1], now[2]);
+                for (const Edge& part : parts) {
+                    const Place p = part.from.at(now), q = part.to.at(now), corner = at(part.corner);
+                    EXPECT_AT(corner, p[0], p[1], p[2]);
+                    if (p == q) continue;
+                    const Place middle = centerOf(part.edge), first = startOf(part.edge),
+                                &from = part.isForward ? p : q;
+                    EXPECT_AT(middle, (p[0] + q[0]) / 2, (p[1] + q[1]) / 2, (p[2] + q[2]) / 2);
+                    EXPECT_AT(first, from[0], from[1], from[2]);
+                    for (sDEObject* element : {part.edge, part.corner}) { // stored and read while the solid is flat
+                        sDEObject* relation = DEGetControllingRelation(element);
+                        EXPECT_EQ(parse(relation, position, positionOf(element).c_str()), 1);
+                        DEProcessMessage(relation, operate, nullptr);
+                    }
+                }
+            }
+    }
+}
+
 // Its faces get other numbers whenever a point passes the plane of others.
 TEST_F(ElementsTest, ThePartsOfAHullStayBetweenTheSamePoints)
 {

@@ -13,7 +13,7 @@ namespace {
 struct Element {
     int face = -1;  // of a polyhedron; -1 is the face that it stands on
     int index = -1; // an edge or corner of the face; the face itself; a side, corner or end
-    // Older documents have numbers for the parts of cut solids. They stay in the file as long as they are right.
+    // Documents have numbers for the parts of solids as long as these are right.
     std::array<int, 2> stored{-1, -1};
     bool isStoredRight = false;
 
@@ -24,6 +24,12 @@ struct Element {
 // Kept with the two ends, which the segment takes over.
 struct Edge : Element {
     std::vector<Point3> ends = std::vector<Point3>(2);
+
+    bool operator==(const Edge& other) const // whichever way they run
+    {
+        const sMKNetElement own{face, index}, second{other.face, other.index};
+        return mk().MKIsSameNetEdge3(&own, &second) > 0;
+    }
 };
 
 // What kinds of elements differ in, besides what they compute. The functions answer as the kernel does.
@@ -37,26 +43,31 @@ struct Kind {
 
 // ---------------------------------------------------------------------------------------------- polyhedra
 
-// A cut solid has names for its parts, which stay when it gets other faces (see the kernel's part-names.cpp).
-template <MKElementKind what> Element remember(sMKNet3* net, sMKNetElement found)
+template <MKElementKind what> sMKNetElement elementOf(const std::array<int, 2>& numbers)
 {
-    mk().MKNameNetElement3(net, what, &found);
-    return what == MK_FACE ? Element{-1, found.face} : Element{found.face, found.element};
+    return what == MK_FACE ? sMKNetElement{numbers[1], -1} : sMKNetElement{numbers[0], numbers[1]};
+}
+
+// Solids have names for their parts, which stay when they get other faces (see the kernel's part-names.cpp).
+template <MKElementKind what> Element remember(sMKNet3* net, const sMKNetElement& found)
+{
+    sMKNetElement name = found;
+    mk().MKNameNetElement3(net, what, &name);
+    if (what == MK_FACE) return {-1, name.face, {-1, found.face}, true};
+    return {name.face, name.element, {found.face, found.element}, true};
 }
 
 // The numbers that the part has now. None while a cut has taken it away.
 template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net, Element& part)
 {
-    sMKNetElement now = what == MK_FACE ? sMKNetElement{part.index, -1} : sMKNetElement{part.face, part.index};
+    sMKNetElement now = elementOf<what>({part.face, part.index});
     const bool isFound = mk().MKFindNetElement3(net, what, &now) > 0;
-    const auto numbers = what == MK_FACE ? std::array{-1, now.face} : std::array{now.face, now.element};
     if (isFound && part.index >= 0 && (part.face >= 0 || what == MK_FACE)) {
         const Element known = remember<what>(net, now);
-        if (known.index >= 0) return now; // the solid was never cut
+        if (known.index >= 0) return now; // its parts have no names
         part = known;
-        part.stored = numbers;
     }
-    part.isStoredRight = isFound && part.stored[1] >= 0 && part.stored == numbers;
+    part.isStoredRight = part.stored[1] >= 0 && remember<what>(net, elementOf<what>(part.stored)) == part;
     return isFound ? std::optional(now) : std::nullopt;
 }
 
