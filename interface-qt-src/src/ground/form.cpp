@@ -5,6 +5,8 @@
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -105,13 +107,17 @@ void selectWhole(QLineEdit* field)
         }
         return false;
     });
+    const auto sinceDouble = std::make_shared<QElapsedTimer>();
     watch(field, [=](QEvent* event) {
         if (!field->isEnabled()) return false; // it would look as if it took the keys
+        const bool isThird = event->type() == QEvent::MouseButtonPress && sinceDouble->isValid() &&
+                             !sinceDouble->hasExpired(QApplication::doubleClickInterval());
         // Only the end of a click comes after the keys in any case: a floating palette gets them from the system.
         const bool ends = event->type() == QEvent::MouseButtonRelease && std::exchange(*isUntouched, false);
         const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+        if (isDouble) sinceDouble->start();
         if (isDouble || (ends && !field->hasSelectedText())) field->selectAll();
-        return isDouble;
+        return isDouble || isThird;
     });
 }
 

@@ -103,13 +103,18 @@ bool isBesideFigure(const Hit& dot)
 }
 
 // The surface that the eye finds at the pointer: the nearest, or one of the figure that shows through its pattern. What
-// lies close behind a pattern carries it, as a face does that was coloured.
+// lies close behind a pattern carries it, as a face does that was coloured. Of two that touch beside the pointer it is
+// the one that lies under it.
 const Hit* surfaceInSight(std::span<const Hit> hits)
 {
     const Hit *nearest = nullptr, *seen = nullptr;
+    const auto touches = [&](const Hit& hit) {
+        return nearest->atPointer == HUGE_VAL && hit.atPointer != HUGE_VAL && hit.aroundMin <= nearest->aroundMax &&
+               isOfFigure(hit.object);
+    };
     for (const Hit& hit : hits) {
         if (hit.dimension != DESurfacePrimitive) continue;
-        if (!nearest) nearest = &hit;
+        if (!nearest || touches(hit)) nearest = &hit;
         if (!seen || hit.seenAt < seen->seenAt) seen = &hit;
     }
     const bool showsThrough =

@@ -472,9 +472,12 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
     clickInto(fields[2]);
     QTest::keyClick(fields[2], Qt::Key_Backspace);
     EXPECT_EQ(fields[2]->text().size(), 1);
-    QTest::mouseDClick(fields[2], Qt::LeftButton);
-    QTest::keyClicks(fields[2], "0");
-    EXPECT_EQ(fields[2]->text(), "0");
+    for (const bool isTriple : {true, false}) {
+        QTest::mouseDClick(fields[2], Qt::LeftButton);
+        if (isTriple) clickInto(fields[2]);
+        QTest::keyClicks(fields[2], "0");
+        EXPECT_EQ(fields[2]->text(), "0") << isTriple;
+    }
 
     type("2*3");
     QTest::keyClick(fields[0], Qt::Key_Tab);

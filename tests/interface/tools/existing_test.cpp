@@ -139,6 +139,18 @@ TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
     }
 }
 
+TEST_F(Existing, OfSurfacesThatTouchTheOneUnderThePointerIsMeant)
+{
+    sDEObject *far = build(L"triangle_by_three_points3", {Vec{0, -2, 0}, Vec{0, 2, 0}, Vec{-3, 0, 0}}),
+              *near = build(L"triangle_by_three_points3", {Vec{0, -2, 0}, Vec{0, 2, 0}, Vec{3, 0, 0}});
+    useTool(L"arrow_tool");
+    const double step = 2. / (spotOf({0, 0, 0}).y - spotOf({1, 0, 0}).y); // two pixels
+    for (sDEObject* triangle : {far, near}) {
+        click({triangle == far ? -std::fabs(step) : std::fabs(step), -0.7, 0});
+        EXPECT_EQ(selection(), de::Objects{triangle}) << (triangle == far);
+    }
+}
+
 TEST_F(Existing, ASideIsMeantAndNotTheLineBehindIt)
 {
     DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
