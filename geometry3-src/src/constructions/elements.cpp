@@ -337,10 +337,12 @@ int registerElement(int id, std::string_view key, const Role& from, int (*comput
     row.out = {isEdge   ? Result{out_subline, subline3}
                : isFace ? Result{out_subplane, subplane3}
                         : Result{out_point, point3}};
-    if (isEdge || isFace)
+    if (isEdge || isFace) {
         row.tool.events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT;
-    else
+        row.moves = {0};
+    } else {
         row.messages = {{query_delegate_manipulator_accepted_events, delegateDrag}};
+    }
     return registerConstruction(row, own);
 }
 

@@ -347,7 +347,7 @@ class FigureWriter {
             return copied.contains(DEGetControllingRelation(object)) && isPlacedByNumbers(object);
         });
         std::erase_if(loose, [&](sDEObject* object) {
-            return !canStandFree(object) || copied.contains(DEGetControllingRelation(object)) ||
+            return !canStandFree(object) || marksCut(object) || copied.contains(DEGetControllingRelation(object)) ||
                    (staysOnPage && belongsToPage(object));
         });
         return ObjectSet(loose);

@@ -296,10 +296,18 @@ bool canBeSelected(sDEObject* object)
                                    !isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0)));
 }
 
+bool marksCut(sDEObject* point)
+{
+    return !DEGetControllingRelation(point) && std::ranges::any_of(usersOf(point), [&](sDEObject* user) {
+        return isA(user, polynet_intersection_with_visible_half_space3) &&
+               DEGetAttributeElement(user, in_point, 0) == point;
+    });
+}
+
 bool belongsToPage(sDEObject* object)
 {
     sDEObject* relation = DEGetControllingRelation(object);
-    if (!relation) return isA(object, point3) || isA(object, plane3);
+    if (!relation) return (isA(object, point3) && !marksCut(object)) || isA(object, plane3);
     // Nobody can move the tips of the axes.
     return isA(object, vector3) && std::ranges::any_of(inputsOf(relation), [](sDEObject* tip) {
                return hasState(tip, DENoDisplay) && !DEGetControllingRelation(tip);

@@ -15,6 +15,7 @@
 #include "tool.h"
 
 #include "drawing/workspace.h"
+#include "editing/copy-paste.h"
 
 #include "zyvde-views.h"
 
@@ -234,12 +235,6 @@ std::optional<Vec> finitePlace(sMKPoint3* point)
     return (1 / c[3]) * vec(c);
 }
 
-template <class Handle> Handle* handleOf(sDEObject* object)
-{
-    Handle* handle = nullptr;
-    return DEProcessMessage(object, get_mk_handle, &handle) > 0 ? handle : nullptr;
-}
-
 std::optional<Vec> placeOfPoint(sDEObject* object)
 {
     return isA(object, point3) && isDefined(object) ? finitePlace(handleOf<sMKPoint3>(object)) : std::nullopt;
@@ -367,7 +362,7 @@ class Places {
         for (sDEObject* object : objects)
             for (sDEObject* input : inputsOf(object)) all.insert(input);
         for (sDEObject* one : all.objects())
-            if (placeOfPoint(one) || (isA(one, plane3) && isDefined(one))) objects_.push_back(one);
+            if ((placeOfPoint(one) && !marksCut(one)) || (isA(one, plane3) && isDefined(one))) objects_.push_back(one);
         before_ = read({});
     }
 
