@@ -581,6 +581,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     if (freedom->leader) {
         move->point_ = freedom->leader;
         move->relation_ = DEGetControllingRelation(freedom->leader);
+        if (manner == Dragged) move->lead(*start, *ray, roots.moved.size() == 1);
     } else {
         if (const std::optional<Vec> held = getPointFromPickingRay(grabbed, *ray)) {
             start = held;
@@ -664,6 +665,49 @@ bool SelectionMove::makeGuide(sDEObject* document, const Vec& start)
     return true;
 }
 
+namespace {
+
+std::optional<Vec> meetPlane(const DEPickVector& ray, const Vec& through, const Vec& normal)
+{
+    constexpr double from_the_side = 0.05;
+    const Vec origin = vec(ray.origin), direction = vec(ray.direction);
+    const double slope = dot(direction, normal);
+    if (std::fabs(slope) < from_the_side) return {};
+    return origin + (dot(through - origin, normal) / slope) * direction;
+}
+
+} // namespace
+
+void SelectionMove::lead(const Vec& start, const DEPickVector& ray, bool isAlone)
+{
+    if (directions_.size() != 2) return;
+    const Vec normal = cross(directions_[0], directions_[1]);
+    const std::optional<Vec> held = meetPlane(ray, start, normal);
+    if (!held) return;
+    const Point3 center;
+    DEConic3Info circle{};
+    const bool hasCenter =
+        isAlone && DEProcessMessage(DEGetAttributeElement(relation_, in_conic, 0), get_conic3_info, &circle) > 0 &&
+        mk().MKGetCenterOfConic3(circle.conic, center) > 0;
+    turn_ = {hasCenter ? finitePlace(center) : std::nullopt, normal, *held, start};
+}
+
+DEPickVector SelectionMove::aim(DEPickVector ray) const
+{
+    const std::optional<Vec> now = turn_ && ray.rayValid ? meetPlane(ray, turn_->start, turn_->normal) : std::nullopt;
+    if (!now) return ray;
+    Vec to = turn_->start + (*now - turn_->held);
+    if (turn_->center) {
+        const Vec &center = *turn_->center, before = turn_->held - center, after = *now - center,
+                  arm = turn_->start - center;
+        const double angle = std::atan2(dot(cross(before, after), turn_->normal), dot(before, after));
+        to = center + std::cos(angle) * arm + std::sin(angle) * cross(turn_->normal, arm);
+    }
+    const Vec origin = vec(ray.origin) + (to - *now);
+    std::copy_n(&origin.x, 3, ray.origin);
+    return ray;
+}
+
 // ---------------------------------------------------------------------------------------------- moving
 
 // Hands an event to the relation of the leading point.
@@ -671,6 +715,11 @@ int SelectionMove::forward(DEProcessManipulatorInput& input, int kind)
 {
     DEInputEvent event = *input.event;
     event.kind = kind;
+    DEPickVector aimed{};
+    if (turn_ && event.pickVector) {
+        aimed = aim(*event.pickVector);
+        event.pickVector = &aimed;
+    }
     DEProcessManipulatorInput passed = input;
     passed.event = &event;
     passed.data = relationData_;

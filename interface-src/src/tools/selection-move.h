@@ -45,6 +45,13 @@ class DE_EXPORT SelectionMove {
 
     bool hang(Selection objects, const DEInputEvent& event, Manner manner);
     bool makeGuide(sDEObject* document, const Vec& start);
+    // A point of a circle leads the drag of what was grabbed elsewhere, and doesn't leap to the pointer.
+    struct Turn {
+        std::optional<Vec> center; // around which all turns with the point, if nothing else moves
+        Vec normal, held, start;   // of the plane, and where the pointer and the point were in it
+    };
+    void lead(const Vec& start, const DEPickVector& ray, bool isAlone);
+    DEPickVector aim(DEPickVector ray) const;
     int forward(DEProcessManipulatorInput& input, int kind);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
     // Where that is now with which all on the page goes: the pointer, or a pasted figure as the view shows it.
@@ -54,6 +61,7 @@ class DE_EXPORT SelectionMove {
     WeakObject point_;            // everything moves as this point does
     WeakObject relation_;         // which follows the pointer with it
     Vec rest_;                    // of its way, which a border doesn't let the figure go
+    std::optional<Turn> turn_;
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;

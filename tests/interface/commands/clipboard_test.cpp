@@ -531,6 +531,13 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
              build(L"plane_parallel_to_plane_by_point3", {inside, above});
              ASSERT_EQ(all(plane3).size(), 3);
          }},
+        {"a solid that was cut from the front",
+         [&] {
+             build(L"cube_tool", {Vec{0, 0, 0}, Vec{0, 0, 0}, b});
+             build(L"plane_perpendicular_bisector_of_two_points3", {Vec{0, 0, 0}, b});
+             build(L"polynet_intersection_with_visible_half_space3", {0.8 * b, Vec{1.5, 1, 6}});
+             ASSERT_EQ(all(polynet3).size(), 2);
+         }},
     };
     for (const auto& [name, build] : figures) {
         SCOPED_TRACE(name);
@@ -545,7 +552,10 @@ TEST_F(Clipboard, AFigureFollowsThePointerAsAWhole)
         DEProcessMessage(activeView(), set_view_values, &smaller);
         const auto known = std::ssize(all());
         run(L"edit_paste");
-        const Objects now = all(), pasted(now.begin() + known, now.end()), points = only(pasted, point3);
+        const Objects now = all(), pasted(now.begin() + known, now.end());
+        Objects points = only(pasted, point3);
+        std::erase_if(points,
+                      [](sDEObject* one) { return hasState(one, DENoDisplay) && !DEGetControllingRelation(one); });
         const auto whole = std::ranges::count_if(pasted, isDefined);
 
         std::vector<Vec> places[2];

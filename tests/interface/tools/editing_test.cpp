@@ -1190,6 +1190,19 @@ TEST_F(Editing, ShiftLiftsExactlyUprightFromWhereItWasPressed)
     }
 }
 
+TEST_F(Editing, ARedefinedPointGoesIntoTheAirWithItsName)
+{
+    pointAt(A);
+    type(L"A");
+    useTool(L"redefinition_tool");
+    click(A);
+    const Spot air{100, 100};
+    for (int i = 0; i < 2; ++i) move(air);
+    EXPECT_EQ(click(air), DEInputEdited);
+    leave();
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(newest(point3)), free_point_in_space3));
+}
+
 // The preview has brought the point there; it doesn't rise over its old place.
 TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
 {
@@ -1222,6 +1235,39 @@ TEST_F(Editing, ShiftLiftsNoPointOutOfThePlaneOfItsCircle)
     }
     click(centre, DE_MODIFIER_SHIFT);
     EXPECT_TRUE(de::isA(DEGetControllingRelation(newest(point3)), free_point_on_plane3));
+}
+
+TEST_F(Editing, WhatHangsOnACircleTurnsWithThePointer)
+{
+    const Vec M{0.5, 0.5, 0}, A{0.5, -2.5, 0}, B = 2 * M - A, down{1, 0, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{3, 3, 0}, M, Vec{-2.5, 0.5, 0}});
+    sDEObject* end = build(L"free_point_in_space3", {A}, point3);
+    build(L"object_image_by_point_reflection3", {M, A});
+    build(L"segment_by_two_points3", {A, B});
+    for (const double part : {0.2, 0.8, 0.9}) {
+        const Vec held = A + part * (B - A), before = placeOf(end);
+        useTool(L"arrow_tool");
+        drag(held, held + down);
+        const double turn = std::atan2(down.x, length(held - M)) * (part < 0.5 ? 1 : -1);
+        EXPECT_NEAR(placeOf(end).x - M.x, 3 * std::sin(turn), 0.05) << part;
+        undo(1);
+        EXPECT_TRUE(isNear(placeOf(end), before, 1e-9));
+    }
+}
+
+TEST_F(Editing, AFaceThatWasPickedDragsItsSolid)
+{
+    const Vec foot{-0.5, 0.5, 0}, way{-1, 1, 0};
+    sDEObject* centre = pointAt(foot);
+    build(L"cube_tool", {Vec{3, 3, 0}, foot, foot + Vec{2.1, -0.8, 0}});
+    for (const Vec& part : {foot + Vec{1.45, 0.65, 1.3}, foot + Vec{2.1, -0.8, 1.3}}) { // a face and an edge
+        const Vec before = placeOf(centre);
+        build(L"edges_and_faces_tool", {part});
+        useTool(L"arrow_tool");
+        drag(part, part + way);
+        EXPECT_TRUE(isNear(placeOf(centre), before + way, 0.1));
+        undo(2);
+    }
 }
 
 TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
