@@ -403,7 +403,11 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickVertex && cover != covers.end())
             return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
+        // Half of an axis is its arrowhead. Who clicks that means the axis, unless only a point will do.
+        const bool isTipOfAxis =
+            entry.type == DEPickVertex && isA(entry.objects[0], vector3) && belongsToPage(entry.objects[0]);
         const int type = isUnder                  ? DEPickText
+                         : isTipOfAxis            ? DEPickEdge
                          : entry.isBeside         ? DEPickPointOnSurface
                          : isBesideCovered(entry) ? DEPickEdge
                                                   : entry.type;

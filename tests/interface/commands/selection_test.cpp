@@ -142,7 +142,7 @@ TEST_F(Selection, TheContextMenuShowsWhatTheClickedObjectHas)
 TEST_F(Selection, AClickAndTheContextMenuTakeWhatIsHighlighted)
 {
     const Vec corner{2, -1, 0}, town{0, 3, 1.2}, tipOfAxis{0, 1, 0};
-    build(L"cube_tool", {Vec{3, -4, 0}, Vec{0, -1, 0}, corner});
+    build(L"cube_tool", {Vec{3, -4, 0}, Vec{0.2, -1.3, 0}, corner});
     addName(addPoint(corner), L"B");
     addSegment(corner, {3, 3, 0});
     build(L"sphere_by_center_and_point3", {Vec{0, 3, 0}, Vec{0, 4.5, 0}});

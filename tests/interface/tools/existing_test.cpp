@@ -139,6 +139,16 @@ TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
     }
 }
 
+TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
+{
+    for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
+                                       {L"segment_by_two_points3", "Segment from this tip..."}}) {
+        useTool(tool);
+        move({0, 0.95, 0});
+        EXPECT_EQ(tip(), wanted);
+    }
+}
+
 TEST_F(Existing, OfSurfacesThatTouchTheOneUnderThePointerIsMeant)
 {
     sDEObject *far = build(L"triangle_by_three_points3", {Vec{0, -2, 0}, Vec{0, 2, 0}, Vec{-3, 0, 0}}),
