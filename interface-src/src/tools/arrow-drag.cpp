@@ -169,6 +169,9 @@ int startDrag(DEProcessManipulatorInput& input)
             if (drag->refusal) input.data = drag.release();
             return DEInputNotTaken; // it may still be a click
         }
+        // Who goes on with something else doesn't mean what was selected before.
+        if (drag->target && !isInDocumentSet(input.document, DESelectionSet, drag->target))
+            clearDocumentSet(input.document, DESelectionSet);
         drag->refusal = 0;
     }
     drag->show(input);

@@ -348,14 +348,17 @@ TEST_F(Editing, WhatWasDraggedLastTakesTheLettersButNotDelete)
     type(L"x");
     EXPECT_EQ(textOf(de::getNameLabel(b)), L"B");
 
-    build(L"free_point_in_space3", {C});
+    // Nor does that take any longer what was selected before.
+    sDEObject* c = build(L"free_point_in_space3", {C}, point3);
     useTool(L"arrow_tool");
     click(C);
+    drag(C, C + way);
+    EXPECT_EQ(selection(), de::Objects{c});
     drag(A, A + way);
     type(L"A");
     key(DEDeleteKey);
     EXPECT_EQ(textOf(de::getNameLabel(a)), L"A");
-    EXPECT_EQ(all(free_point_in_space3).size() + all(free_point_on_plane3).size(), 2u);
+    EXPECT_EQ(all(free_point_in_space3).size() + all(free_point_on_plane3).size(), 3u);
 }
 
 TEST_F(Editing, WhoDeletesANameTypesAnother)
