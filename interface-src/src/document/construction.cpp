@@ -161,7 +161,8 @@ void Document::chooseLabelTarget(bool isComplete)
 
 bool Document::previewsDot() const
 {
-    if (toolStates.empty()) return false;
+    // Who has clicked a line for its parallel names that line, and doesn't end the parallel where the pointer is.
+    if (toolStates.empty() || previewsFigure) return false;
     // One that is there already is only pointed at.
     Objects dots = objectsInSet(DEHighlightedSet);
     dots.push_back(newestDot(*this, toolStates.back()));

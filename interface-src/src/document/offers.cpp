@@ -158,6 +158,7 @@ class Turn {
     int run()
     {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
+        document_.previewsFigure = false;
         if (!offerPicks() && !askWithoutPick()) {
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
             if (tip_.text && !isClick_) showTip();
@@ -172,6 +173,9 @@ class Turn {
         if (!suspended_.empty()) redefine();
         takeEntry();
         const bool madeNothing = made_.empty();
+        document_.previewsFigure = !isClick_ && std::ranges::any_of(made_, [](sDEObject* made) {
+            return isA(made, gobject) && !isA(made, point3);
+        });
         for (sDEObject* made : made_) adopt(made);
         setCursorAndTip();
         if (isClick_ && answer_ == DEConstructionComplete) showInputs();
@@ -269,8 +273,8 @@ class Turn {
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
-                // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is refused,
-                // the polygon's plane may meet it.
+                // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
+                // refused, the polygon's plane may meet it.
                 const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
                 if (place && !isOutside && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
                 inputs.pop_back();
@@ -586,7 +590,7 @@ class Turn {
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
     Vec planeOrigin_, planeNormal_;
-    sDEObject* successor_ = nullptr;    // of a point that was redefined
+    sDEObject* successor_ = nullptr; // of a point that was redefined
 };
 
 } // namespace

@@ -987,6 +987,22 @@ TEST_F(Construction, AClickBesideEverythingTakesNoLetterFromTheNewest)
     EXPECT_EQ(all(glabel).size(), 1u);
 }
 
+TEST_F(Construction, ALetterForALineThatWasClickedEndsNoConstruction)
+{
+    sDEObject* line = build(L"segment_by_two_points3", {{3, -2, 0}, {1, 2, 0}}, subline3);
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    useTool(L"line_parallel_to_line_by_point3");
+    const Vec middle{2, 0, 0};
+    click(middle);
+    move(middle);
+    const size_t points = all(point3).size();
+    type(L"g");
+    move(middle);
+    leave();
+    EXPECT_EQ(textOf(getNameLabel(line)), L"g");
+    EXPECT_EQ(all(point3).size(), points - 1) << "but for the one at the pointer";
+}
+
 TEST_F(Construction, ALetterGoesToThePointWhoseCoordinatesWereTyped)
 {
     const auto typePoint = [&](DEEditionCoordinates typed) {
