@@ -156,7 +156,35 @@ bool isBehindLine(sDEObject* point, const DEPickVector& picks)
            });
 }
 
+bool isOnDot(sDEObject* point, const DEPickVector& picks, sDEObject* view)
+{
+    constexpr double radius = 0.11;
+    const std::optional<Vec> place = placeOfPoint(point);
+    if (!place || !view) return false;
+    const Vec pointed = *place - aside(picks, *place);
+    DEProjectLabelAnchor dot{{place->x, place->y, place->z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
+    return DEProcessMessage(view, calculate_label_offset, &dot) == 1 &&
+           DEProcessMessage(view, calculate_label_offset, &pointer) == 1 &&
+           std::hypot(dot.position.x - pointer.position.x, dot.position.y - pointer.position.y) < radius;
+}
+
 namespace {
+
+// Whether a solid that is pointed at hides the corner, be it its own.
+bool isInsideSolid(sDEObject* corner, const DEPickVector& picks)
+{
+    constexpr double clearly = 0.05;
+    const std::optional<Vec> place = placeOfPoint(corner);
+    if (!place) return false;
+    DEPickVector ray = picks;
+    const Vec origin = vec(picks.origin) + aside(picks, *place);
+    std::copy_n(&origin.x, 3, ray.origin);
+    return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
+        if (entry.type != DEPickSurface || !isA(entry.objects[0], polynet3)) return false;
+        const std::optional<Vec> wall = getPointFromPickingRay(entry.objects[0], ray);
+        return wall && dot(*place - *wall, vec(picks.direction)) > clearly;
+    });
+}
 
 // The objects that lie under the pointer now.
 Objects pickAgain(const Document& document, DERenderDocumentWorkspace request)
@@ -286,7 +314,12 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
-        if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks))) {
+        // A hidden corner can be clicked exactly. Around it, what hides it is meant.
+        const auto isMeant = [&](sDEObject* corner) {
+            return !isBehindLine(corner, picks) &&
+                   (isOnDot(corner, picks, activeView) || !isInsideSolid(corner, picks));
+        };
+        if (!isSeen || (entry.type == DEPickVertex && !isMeant(entry.implicit[0]))) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
             useExisting(entry, existing);

@@ -30,17 +30,6 @@ bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
            !belongsToPage(inSight->objects[0]);
 }
 
-bool isOnDot(sDEObject* point, const DEInputEvent& event)
-{
-    constexpr double radius = 0.15;
-    const std::optional<Vec> place = placeOfPoint(point);
-    if (!place || !event.box) return false;
-    DEProjectLabelAnchor shown{{place->x, place->y, place->z, 1}, {}};
-    if (DEProcessMessage(viewAt(event), calculate_label_offset, &shown) != 1) return false;
-    const DELabelOffset pointer = labelOffsetAt(event);
-    return std::hypot(shown.position.x - pointer.x, shown.position.y - pointer.y) < radius;
-}
-
 } // namespace
 
 ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index)
@@ -57,7 +46,8 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             corner.emplace_back(std::exchange(slot, nullptr));
         }
         // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant.
-        if (object && isCovered(pick, *input.event) && !isOnDot(object, *input.event)) object = nullptr;
+        if (object && isCovered(pick, *input.event) && !isOnDot(object, *input.event->pickVector, viewAt(*input.event)))
+            object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }
     if (isA(object, real) || isA(object, expression)) object = nullptr;

@@ -139,6 +139,19 @@ TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
     }
 }
 
+TEST_F(Existing, BesideAHiddenCornerItsSolidIsMeant)
+{
+    cube();
+    const Spot dot = spotOf({-1, -1.5, 0});
+    build(L"free_point_in_space3", {Vec{3, -3, 0}});
+    useTool(L"object_image_by_point_reflection3");
+    click({3, -3, 0});
+    for (const int aside : {0, 3, 5, 6}) {
+        move(Spot{dot.x + aside, dot.y});
+        EXPECT_EQ(tip(), aside > 4 ? "...of this cube" : "...of this vertex") << aside;
+    }
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
