@@ -28,12 +28,16 @@ bool moveToPage(sDEObject* document, sDEObject* moved, sDEObject* target)
     return changed;
 }
 
-template <class Values> void snapToGrid(sDEObject* document, Values& values)
+// To the nearest line of the grid that keeps the whole on its page.
+template <class Values> void snapToGrid(sDEObject* document, Values& values, double right, double bottom)
 {
     double grid = 0;
     if (getSettingsDoubleValue(DEGetOwner(document), L"app_settings/layout_grid_size", &grid) != 1 || grid <= 0) return;
-    values.x = std::floor(values.x / grid) * grid;
-    values.y = std::floor(values.y / grid) * grid;
+    const auto snap = [&](double place, double last) {
+        return std::min(std::round(place / grid), std::floor(std::max(place, last) / grid)) * grid;
+    };
+    values.x = snap(values.x, right);
+    values.y = snap(values.y, bottom);
 }
 
 } // namespace
@@ -45,11 +49,14 @@ int moveViewInPage(sDEObject* document, sDEObject* moved, sDEObject* target, dou
     if (DEProcessMessage(moved, get_view_values, &values) == 1) {
         values.x = left;
         values.y = top;
+        double right = HUGE_VAL, bottom = HUGE_VAL;
         if (DEPageInfo paper{}; DEProcessMessage(target, get_page_info, &paper) == 1) {
-            values.x = std::min(std::max(left, 0.0), paper.width - values.width);
-            values.y = std::min(std::max(top, 0.0), paper.height - values.height);
+            right = paper.width - values.width;
+            bottom = paper.height - values.height;
+            values.x = std::min(std::max(left, 0.0), right);
+            values.y = std::min(std::max(top, 0.0), bottom);
         }
-        if (snap) snapToGrid(document, values);
+        if (snap) snapToGrid(document, values, right, bottom);
         DEProcessMessage(moved, set_view_values, &values);
     }
     DEUpdateWorkspaceLayout update{!target, false, 0, 0};
@@ -65,11 +72,14 @@ int moveWidgetInPage(sDEObject* document, sDEObject* moved, sDEObject* target, d
     if (DEProcessMessage(moved, get_widget_values, &values) != 1) return 1;
     values.x = left;
     values.y = top;
+    double right = HUGE_VAL, bottom = HUGE_VAL;
     if (DEPageInfo paper{}; DEProcessMessage(target, get_page_info, &paper) == 1) {
-        values.x = std::max(std::min(left, paper.width - widthOfWords(moved)), 0.0);
-        values.y = std::max(std::min(top, paper.height - values.height), 0.0);
+        right = paper.width - widthOfWords(moved);
+        bottom = paper.height - values.height;
+        values.x = std::max(std::min(left, right), 0.0);
+        values.y = std::max(std::min(top, bottom), 0.0);
     }
-    if (snap) snapToGrid(document, values);
+    if (snap) snapToGrid(document, values, right, bottom);
     DEProcessMessage(moved, set_widget_values, &values);
     return 1;
 }

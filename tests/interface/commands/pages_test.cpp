@@ -539,7 +539,9 @@ TEST_F(Pages, ViewsStayOnThePageAndOnItsGrid)
 {
     sDEObject* moved = activeView();
     moveViewInPage(doc, moved, activePage(), 1.3, 99, true);
-    EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 1, 16, 0}));
+    EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 1.5, 16, 0}));
+    moveViewInPage(doc, moved, activePage(), 0.3, 2.2, true);
+    EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 0.5, 2, 0})) << "the nearest line";
     moveViewInPage(doc, moved, activePage(), -3, 1.3, false);
     EXPECT_EQ(valuesOf(moved), (DEViewValues{19, 13.5, 0, 1.3, 0}));
 
