@@ -39,8 +39,8 @@ Vec aside(const DEPickVector& ray, const Vec& place);
 
 // Whether a line of the figure crosses the pointer clearly in front of the point.
 bool isBehindLine(sDEObject* point, const DEPickVector& picks);
-// Whether the pointer is on the dot, as the view shows it, and not only near it.
-bool isOnDot(sDEObject* point, const DEPickVector& picks, sDEObject* view);
+// Whether the pointer is at the place, as the view shows it, and not only near it.
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
 
 // The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
 std::vector<int> clickedIds(const wchar_t* description);

@@ -156,13 +156,11 @@ bool isBehindLine(sDEObject* point, const DEPickVector& picks)
            });
 }
 
-bool isOnDot(sDEObject* point, const DEPickVector& picks, sDEObject* view)
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view)
 {
-    constexpr double radius = 0.11;
-    const std::optional<Vec> place = placeOfPoint(point);
-    if (!place || !view) return false;
-    const Vec pointed = *place - aside(picks, *place);
-    DEProjectLabelAnchor dot{{place->x, place->y, place->z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
+    constexpr double radius = 0.11; // of a dot
+    const Vec pointed = place - aside(picks, place);
+    DEProjectLabelAnchor dot{{place.x, place.y, place.z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
     return DEProcessMessage(view, calculate_label_offset, &dot) == 1 &&
            DEProcessMessage(view, calculate_label_offset, &pointer) == 1 &&
            std::hypot(dot.position.x - pointer.position.x, dot.position.y - pointer.position.y) < radius;
@@ -170,20 +168,28 @@ bool isOnDot(sDEObject* point, const DEPickVector& picks, sDEObject* view)
 
 namespace {
 
-// Whether a solid that is pointed at hides the corner, be it its own.
-bool isInsideSolid(sDEObject* corner, const DEPickVector& picks)
+// Whether a solid that is pointed at hides the place, be it on its own back.
+bool isInsideSolid(const Vec& place, const DEPickVector& picks)
 {
     constexpr double clearly = 0.05;
-    const std::optional<Vec> place = placeOfPoint(corner);
-    if (!place) return false;
     DEPickVector ray = picks;
-    const Vec origin = vec(picks.origin) + aside(picks, *place);
+    const Vec origin = vec(picks.origin) + aside(picks, place);
     std::copy_n(&origin.x, 3, ray.origin);
     return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
         if (entry.type != DEPickSurface || !isA(entry.objects[0], polynet3)) return false;
         const std::optional<Vec> wall = getPointFromPickingRay(entry.objects[0], ray);
-        return wall && dot(*place - *wall, vec(picks.direction)) > clearly;
+        return wall && dot(place - *wall, vec(picks.direction)) > clearly;
     });
+}
+
+// A hidden corner or edge can be clicked exactly. Around it, what hides it is meant.
+bool isBesideHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
+{
+    const int type = entry.type;
+    if (type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge && type != DEPickPointOnEdge)
+        return false;
+    const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
+    return place && !isAt(*place, picks, view) && isInsideSolid(*place, picks);
 }
 
 // The objects that lie under the pointer now.
@@ -301,6 +307,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);
+    std::vector<bool> areLast;
     // An edge may be drawn wider than the line that stands for it. It is offered as far as a dot on it.
     const auto isDotOn = [&](const DEPickInfo& edge) {
         return [&](const DEPickInfo& dot) {
@@ -309,23 +316,29 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         };
     };
     for (DEPickInfo& entry : entriesOf(&picks)) {
+        areLast.push_back(needsCheck(entry) && isBesideHidden(entry, picks, activeView));
         if (!needsCheck(entry)) continue;
         // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
-        // A hidden corner can be clicked exactly. Around it, what hides it is meant.
-        const auto isMeant = [&](sDEObject* corner) {
-            return !isBehindLine(corner, picks) &&
-                   (isOnDot(corner, picks, activeView) || !isInsideSolid(corner, picks));
-        };
-        if (!isSeen || (entry.type == DEPickVertex && !isMeant(entry.implicit[0]))) {
+        if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks))) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
             useExisting(entry, existing);
         } else {
             reuseSupports(*this, picks, entry);
         }
+    }
+    const std::span entries = entriesOf(&picks);
+    const auto end = std::ranges::find(entries, int{DEPickNothing}, &DEPickInfo::type);
+    auto place = entries.begin();
+    for (const bool isLast : areLast) {
+        if (place == end) break;
+        if (isLast)
+            std::rotate(place, place + 1, end);
+        else
+            ++place;
     }
     return true;
 }

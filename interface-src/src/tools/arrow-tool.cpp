@@ -46,7 +46,8 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             corner.emplace_back(std::exchange(slot, nullptr));
         }
         // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant.
-        if (object && isCovered(pick, *input.event) && !isOnDot(object, *input.event->pickVector, viewAt(*input.event)))
+        const std::optional<Vec> place = placeOfPoint(object);
+        if (place && isCovered(pick, *input.event) && !isAt(*place, *input.event->pickVector, viewAt(*input.event)))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }

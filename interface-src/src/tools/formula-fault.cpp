@@ -132,6 +132,47 @@ bool isSummand(std::wstring_view sum, size_t start, size_t end)
     return other == sum.npos ? !isLast : !has(operators, sum[other]);
 }
 
+std::vector<std::wstring> summandsOf(const std::wstring& sum)
+{
+    std::vector<std::wstring> summands(1);
+    for (size_t at = 0; at < sum.size();) {
+        std::wstring& summand = summands.back();
+        const std::wstring word = wordAt(sum, at);
+        const size_t last = summand.find_last_not_of(blanks);
+        const bool isBinary = last != summand.npos && !has(operators, summand[last]);
+        if (word.empty() && has(L"+-", sum[at]) && isBinary) {
+            summands.emplace_back();
+            ++at;
+            continue;
+        }
+        const size_t end = sum[at] == L'(' ? std::min(findSumAround(sum, at + 1).second + 1, sum.size())
+                                           : at + std::max<size_t>(word.size(), 1);
+        summand += sum.substr(at, end - at);
+        at = end;
+    }
+    return summands;
+}
+
+// Such as sin(a) or pi/2, and unlike a value that was clicked.
+bool isComputed(const std::wstring& part)
+{
+    for (size_t at = 0; at < part.size();) {
+        const std::wstring word = wordAt(part, at);
+        at += std::max<size_t>(word.size(), 1);
+        if (!word.empty() && !has(digits, word[0]) && word[0] != L'$') return true;
+    }
+    return has(part, L'√');
+}
+
+// The kernel takes such a number for degrees.
+bool addsAngleToNumber(const std::wstring& sum, sMKExpression* whole)
+{
+    const std::vector<std::wstring> summands = summandsOf(sum);
+    return std::ranges::any_of(summands, [&](const auto& one) { return valueOf(one, whole).units.angle != 0; }) &&
+           std::ranges::any_of(summands,
+                               [&](const auto& one) { return isComputed(one) && !valueOf(one, whole).hasUnits(); });
+}
+
 // ---------------------------------------------------------------------------------------------- angles
 
 struct Factor {
@@ -242,6 +283,12 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
              {std::pair{L"cm", L"cm"}, {L"cm2", L"cm²"}, {L"cm3", L"cm³"}, {L"deg", L"deg"}})
             if (valueOf(std::wstring(sum).insert(end - first, unit), result).hasUnits())
                 return FormulaFault{L"formula_no_unit_fault_string", word + typed};
+    }
+    for (size_t at = 0; at < formula.size(); ++at) {
+        if (at && formula[at - 1] != L'(') continue;
+        const auto [first, last] = findSumAround(formula, at);
+        if (addsAngleToNumber(formula.substr(first, last - first), result))
+            return FormulaFault{L"formula_angle_fault_string"};
     }
     return {};
 }

@@ -743,6 +743,8 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"2*(6 - 2*c)", "Give the number its unit: 6cm"},
         {L"c^2/2-1.5", "Give the number its unit: 1.5cm²"},
         {L"sin(180-acos(c/9cm))", "Give the number its unit: 180deg"},
+        {L"60deg - sin(60deg)", "To a number, add an angle in radians: a/180°*pi"},
+        {L"a*(pi-acos(c/9cm))", "To a number, add an angle in radians: a/180°*pi"},
         {L"a=2", "This can’t be read as a formula"},
         {L"r=2", "This can’t be read as a formula"},
     };
@@ -755,7 +757,8 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     EXPECT_TRUE(all(expression_instance).empty());
     for (const wchar_t* formula :
          {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*pi", L"rand()+a",
-          L"x²+a*y-z", L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)"}) {
+          L"x²+a*y-z", L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)",
+          L"60°/180°*pi - sin(60°)", L"acos(c/9cm)+a", L"a*acos(c/9cm)-3deg"}) {
         typeFormula(formula);
         EXPECT_TRUE(isEnabled) << narrow(formula) << ": " << result;
     }
