@@ -146,7 +146,7 @@ bool setFacet(sDEObject* relation, const DESetTextFacetRequest& request)
 {
     if (!request.facet || !request.value || std::wstring_view(request.facet) != L"x") return false;
     sDEObject* formula = formulaOf(relation);
-    std::wstring text = kernelFormula(request.value);
+    std::wstring text = kernelFormula(withFormerUnits(getMKExpression(formula), request.value));
     const Expression trial;
     const Real value;
     MKUnits units{};

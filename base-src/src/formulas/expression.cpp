@@ -192,12 +192,12 @@ int showFacet(sDEObject* object, const Formula& rep, DETextFacetRequest& request
 
 // A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there. Where
 // nothing was, it stays to be mended.
-int setFacet(sDEObject* object, DESetTextFacetRequest& request)
+int setFacet(sDEObject* object, const Formula& rep, DESetTextFacetRequest& request)
 {
     if (DEGetControllingRelation(object)) return askRelation(object, set_text_facet, &request);
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
-    std::wstring text = request.value ? request.value : L"";
+    std::wstring text = withFormerUnits(rep.expression, request.value ? request.value : L"");
     const bool isFormula = compile(trial, text.c_str()) == 1;
     if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
     return isFormula;

@@ -5,8 +5,10 @@
 #include "typed-formula.h"
 
 #include "zyvde-base.h"
+#include "zyvde-kernel.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cwctype>
 #include <ranges>
 #include <vector>
@@ -199,6 +201,23 @@ std::wstring kernelFormula(std::wstring typed)
 std::wstring typedFormula(const std::wstring& kernel)
 {
     return translate(kernel, false);
+}
+
+std::wstring withFormerUnits(sMKExpression* former, std::wstring typed)
+{
+    const auto valueOf = [](sMKExpression* expression, MKUnits& units) {
+        const Real result;
+        double value = NAN;
+        if (mk().MKEvaluateExpression(expression, result, &units) == 1) mk().MKGetRealDoubleValue(result, &value);
+        return value;
+    };
+    const Expression number;
+    MKUnits none{}, units{};
+    if (typed.find_first_not_of(L" -.,0123456789") == typed.npos &&
+        mk().MKInitializeExpression(number, kernelFormula(typed).c_str()) == 1 &&
+        std::fabs(valueOf(number, none) - valueOf(former, units)) > 1e-9)
+        appendUnits(typed, &units);
+    return typed;
 }
 
 } // namespace de

@@ -6,6 +6,8 @@
 //     kernel    -(x^2)    -x^2      2^(3^2)    5*1cm^2    5cm^2      2*sqrt(3)    x^2
 #pragma once
 
+#include "zyvde-base.h"
+
 #include <string>
 
 namespace de {
@@ -14,5 +16,8 @@ namespace de {
 std::wstring kernelFormula(std::wstring typed);
 
 // The way back, typedFormula, is in zyvde-base.h.
+
+// Who types 50 over 60° means degrees, and who types 60 takes the unit away.
+std::wstring withFormerUnits(sMKExpression* former, std::wstring typed);
 
 } // namespace de
