@@ -182,14 +182,14 @@ bool isInsideSolid(const Vec& place, const DEPickVector& picks)
     });
 }
 
-// A hidden corner or edge can be clicked exactly. Around it, what hides it is meant.
-bool isBesideHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
+// A hidden corner or edge can be clicked exactly. Around it, what hides it is meant, and always by a new point.
+bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
 {
     const int type = entry.type;
-    if (type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge && type != DEPickPointOnEdge)
-        return false;
+    const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
+    if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return false;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
-    return place && !isAt(*place, picks, view) && isInsideSolid(*place, picks);
+    return place && (isNew || !isAt(*place, picks, view)) && isInsideSolid(*place, picks);
 }
 
 // The objects that lie under the pointer now.
@@ -316,7 +316,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         };
     };
     for (DEPickInfo& entry : entriesOf(&picks)) {
-        areLast.push_back(needsCheck(entry) && isBesideHidden(entry, picks, activeView));
+        areLast.push_back(needsCheck(entry) && isHidden(entry, picks, activeView));
         if (!needsCheck(entry)) continue;
         // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||

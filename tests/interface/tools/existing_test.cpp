@@ -152,6 +152,21 @@ TEST_F(Existing, BesideAHiddenCornerItsSolidIsMeant)
     }
 }
 
+TEST_F(Existing, ANewPointLiesOnTheSolidInFrontAndNotOnAnEdgeBehindIt)
+{
+    const Vec onEdge{1.25, 0.25, 0};
+    cube();
+    useTool(L"free_point_in_space3");
+    move(onEdge);
+    EXPECT_EQ(tip(), "a new point (on the edge)");
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{4, 0, 0}, Vec{5, 1.5, 0}});
+    useTool(L"free_point_in_space3");
+    for (const int aside : {0, 2, 4}) {
+        move(Spot{spotOf(onEdge).x, spotOf(onEdge).y + aside});
+        EXPECT_EQ(tip(), "a new point (on the face)") << aside;
+    }
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
