@@ -4,6 +4,8 @@
 
 #include "history.h"
 
+#include "formula-text.h"
+
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
 #include "zyvde-interface-names.h"
@@ -148,6 +150,13 @@ class Writer {
     {
         sDEObject* label = getNameLabel(object);
         std::wstring name;
+        if (isA(object, real) || isA(object, expression)) {
+            sDEObject* number = getFirstContainingLabel(object);
+            if (getLabelTarget(number) == object) TKGetLabelText(getTextHandle(number), DEOutStreamToString(name));
+            name = nameInCaption(name.substr(0, name.find(L"<zvobject")));
+            if (taken && !name.empty()) taken->insert(name);
+            return name.empty() ? name : inElement(L"b", name);
+        }
         if (!appendTextFacet(label, L"value", name)) return {};
         if (taken) taken->insert(name);
         // A value that the label shows behind the name means nothing in another text.
@@ -213,7 +222,23 @@ class Writer {
         request.prefix = article;
         request.out = collector;
         if (depth > deepest || DEProcessMessage(historyRelation(object), get_text_facet, &request) != 1) return {};
-        return filledIn(text, false, depth + 1);
+        return filledIn(withNamesOfInputs(text), false, depth + 1);
+    }
+
+    // A formula calls its inputs a, b and c, each with a link to the object.
+    std::wstring withNamesOfInputs(std::wstring text) const
+    {
+        constexpr std::wstring_view link = L"<zvanchor index=", end = L"</zvanchor>";
+        for (size_t at = 0; (at = text.find(link, at)) != text.npos;) {
+            int id = 0;
+            DEParseInt(text.c_str() + at + link.size(), nullptr, &id);
+            const auto input = names_.find(DEGetMemberByID(document_, id));
+            const size_t letter = text.find(L'>', at) + 1, last = text.find(end, letter);
+            if (last == text.npos) break;
+            if (input != names_.end()) text.replace(letter, last - letter, input->second.name);
+            at = text.find(end, letter) + end.size();
+        }
+        return text;
     }
 
     std::wstring reference(sDEObject* object, const std::wstring& role, bool isParentList, int depth) const

@@ -587,6 +587,25 @@ TEST_F(Editing, ATraceBoundToAMeasureGrowsOnlyWhileThatIsNearZero)
     EXPECT_TRUE(dragLeavesTrace()) << placeOf(flying).z;
 }
 
+TEST_F(Editing, TheHistoryCallsNumbersAsTheirCaptionsDo)
+{
+    write(L"2", {100, 100});
+    sDEObject* radius = newest(glabel);
+    std::wstring shown;
+    TKGetLabelText(de::getTextHandle(radius), DEOutStreamToString(shown));
+    TKSetLabelText(de::getTextHandle(radius), (L"r = " + shown).c_str());
+    write(L"3", {100, 300});
+    useTool(L"expression_tool");
+    typeFormula(L"4*r+a");
+    for (const int y : {100, 300}) click(Spot{100, y});
+    typeFormula(L"4*r+a");
+    key(DEReturnKey);
+    const Lines lines = historyLines();
+    ASSERT_GT(lines.size(), 3u);
+    EXPECT_EQ(lines.end()[-3], "expression r");
+    EXPECT_EQ(lines.back(), "expression e3, calculated as 4*r+e2");
+}
+
 TEST_F(Editing, TheHistoryFiltersAndShortens)
 {
     const auto tell = [&](int DEHistoryValues::*option) {
