@@ -152,8 +152,10 @@ static bool pickEdge(const Net& net, sMKPickingRay& ray, sMKNetElement& element)
 
 static bool pickFoldingEdge(const Net& net, sMKPickingRay& ray, sMKNetFoldingEdge& out)
 {
+    // A hand that takes hold of a flap is often just outside its rim.
     sMKNetElement picked{-1, -1};
-    if (!pickFace(net, MK_FACE, ray, picked)) return false;
+    sMKPickingRay beside = ray;
+    if (!pickFace(net, MK_FACE, ray, picked) && !pickEdge(net, beside, picked)) return false;
     const Face& face = net.faces[picked.face];
     const Hit hit = *projectPickingRay(face, ray);
 

@@ -189,6 +189,23 @@ TEST_F(NetViewsTest, NothingToPick)
     EXPECT_EQ(MKPickNetElement3(nullptr, 3, ray, &element), -1);
 }
 
+TEST_F(NetViewsTest, AFlapIsGrabbedAlsoJustOutsideItsRim)
+{
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    auto context = MK_NEW(NetFoldingContext3);
+    ASSERT_GT(MKGetNetFoldingContextFromFace3(cube, -1, 1, context), 0);
+    auto net = copyOf(cube);
+    ASSERT_GT(MKOperateNetFoldingContext3(context, net), 0); // the flaps lie around the base, in the ground
+    sMKNetFoldingEdge inside{}, beside{};
+    for (const auto& [x, hinge] : {std::pair(-1.9, &inside), {-2.1, &beside}}) {
+        Ray ray({x, 1, 9}, {x, 1, 0}, 0.3, 50);
+        ASSERT_EQ(MKPickNetFoldingEdge3(net, ray, hinge), 1) << x;
+    }
+    EXPECT_EQ(EdgeRef(beside.face, beside.edge), EdgeRef(inside.face, inside.edge));
+    Ray far({6.5, 1, 9}, {6.5, 1, 0}, 0.3, 50);
+    EXPECT_EQ(MKPickNetFoldingEdge3(net, far, &beside), 0);
+}
+
 // The picked hinge tells where the grabbed place of the face lies, and a new angle takes it there.
 TEST_F(NetViewsTest, HingesFollowTheHand)
 {
