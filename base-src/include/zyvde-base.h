@@ -193,6 +193,13 @@ struct DELabelAnchor {
     double x, y, z, w;
 };
 
+// The data of get_view_values and set_view_values.
+struct DEViewValues {
+    double width, height, x, y;
+    int showLocked; // locked points get a padlock
+    bool operator==(const DEViewValues&) const = default;
+};
+
 // In a view's label coordinates: from the centre, upwards. Labels keep their distance from the anchor or the centre.
 struct DELabelOffset {
     double x, y;

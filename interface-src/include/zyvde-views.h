@@ -35,13 +35,6 @@ struct DEWidgetValues {
     bool operator==(const DEWidgetValues&) const = default;
 };
 
-// The data of get_view_values and set_view_values.
-struct DEViewValues {
-    double width, height, x, y;
-    int showLocked; // locked points get a padlock
-    bool operator==(const DEViewValues&) const = default;
-};
-
 inline constexpr int DE_NB_MAX_VIEW_LAYERS = 10;
 
 // The data of set_view_attributes, where null and 0 leave an attribute as it is.

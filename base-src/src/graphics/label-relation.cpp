@@ -380,8 +380,12 @@ void makeReadable(sDEObject* label, sDEObject* view)
     for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
         if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
 
+    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
+    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
     const auto isFree = [&](const Line& line) {
-        return std::ranges::none_of(taken, [&](const Line& one) { return line.meets(one); });
+        const double right = sheet.width / 2, top = sheet.height / 2;
+        return line.x >= -right && line.x + line.width <= right && line.y >= -top && line.y + letter_height <= top &&
+               std::ranges::none_of(taken, [&](const Line& one) { return line.meets(one); });
     };
     const auto isClear = [&](const Line& line) {
         return isFree(line) && (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {

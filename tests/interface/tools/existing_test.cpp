@@ -758,6 +758,25 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     EXPECT_TRUE(rep().isInSight(name));
 }
 
+TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
+{
+    const double rows[] = {3.6, 3.9};
+    for (const double x : rows) build(L"segment_by_two_points3", {Vec{x, -2, 0}, Vec{x, 2, 0}});
+    DEProjectLabelAnchor lowest{{rows[1], 0, 0, 1}, {}};
+    DEViewValues sheet{};
+    ASSERT_EQ(DEProcessMessage(activeView(), calculate_label_offset, &lowest), 1);
+    ASSERT_EQ(DEProcessMessage(activeView(), get_view_values, &sheet), 1);
+    sheet.height = 2 * (std::fabs(lowest.position.y) + 0.3);
+    DEProcessMessage(activeView(), set_view_values, &sheet);
+    DEProcessTasks(0);
+    for (const double x : rows) {
+        DELabelPosition number{activeView(), {}};
+        ASSERT_EQ(DEProcessMessage(build(L"length_of_object3", {Vec{x, 0.5, 0}}, glabel), get_label_pos, &number), 1);
+        EXPECT_GT(number.position.y, -sheet.height / 2) << x;
+    }
+    EXPECT_EQ(all(glabel).size(), 2u);
+}
+
 TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
 {
     build(L"segment_by_two_points3", {Vec{3, -2, 0}, Vec{1, -2, 0}});
