@@ -758,6 +758,19 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     EXPECT_TRUE(rep().isInSight(name));
 }
 
+TEST_F(Existing, ACornerOfASolidIsFoundFromAsFarAsADot)
+{
+    const Spot corner = spotOf({1.5, -1, 0});
+    cube();
+    useTool(L"segment_by_two_points3");
+    for (const auto& [x, y] : {std::pair{0, 0}, {-6, 0}, {-4, 4}, {0, 6}}) {
+        move(Spot{corner.x + x, corner.y + y});
+        EXPECT_EQ(tip(), "Segment from this vertex...") << x << ", " << y;
+    }
+    move(Spot{corner.x - 12, corner.y});
+    EXPECT_EQ(tip(), "Segment from a new point (on the plane)...");
+}
+
 TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
 {
     const double rows[] = {3.6, 3.9};

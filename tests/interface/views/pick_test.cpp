@@ -195,12 +195,13 @@ TEST_F(PickTest, FindsWhatThePictureShowsAndNothingElse)
                         if (drawn.at(column, row) != white_pixel) return true;
                 return false;
             };
+            const int farthest = de::isA(object, polynet3) ? 9 : 4; // to a corner as far as to a dot
             int hits = 0;
             for (int y = 0; y < drawn.height; y += 4)
                 for (int x = 0; x < drawn.width; x += 4) {
                     const bool found = finds(object, {x, y});
                     hits += found;
-                    ASSERT_TRUE(found ? isDrawnNear(x, y, 4) : !isDrawnNear(x, y, 1))
+                    ASSERT_TRUE(found ? isDrawnNear(x, y, farthest) : !isDrawnNear(x, y, 1))
                         << definition << " class " << DEGetClass(object) << " at " << x << ", " << y;
                 }
             EXPECT_GT(hits, 0);
