@@ -5,9 +5,9 @@
 //    faces around them. Whatever a cut leaves of them keeps all this, and so do copies, images and nets of the solid.
 // 2. A section has the name of its cut: -1 for the first one, -2 for the second one.
 // 3. An edge is known by the two faces on its sides, and a corner by three faces that meet there.
-// 4. In a hull, a prism, a pyramid and a box, the points that it was built from are the names. An edge is known by two
-// of
-//    them, a face by three. Where the solid is flat, the points above and below have their names on either side of it.
+// 4. In a hull, a box, a prism and a pyramid, the points that it was built from are the names. An edge is known by two
+//    of them, a face by three. A flat solid has the names of the points above on one side, and of those below on the
+//    other.
 //
 // Documents hold names as numbers below zero: -1 is the section of the last cut, -2 the first face of the whole solid.
 // Sections of earlier cuts come last. An edge or corner is one face and the others behind it, all in one number. The

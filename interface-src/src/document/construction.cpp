@@ -161,8 +161,15 @@ void Document::chooseLabelTarget(bool isComplete)
 
 bool Document::previewsDot() const
 {
+    if (toolStates.empty()) return false;
     // Who has clicked a line for its parallel names that line, and doesn't end the parallel where the pointer is.
-    if (toolStates.empty() || previewsFigure) return false;
+    const auto isBuiltOnDot = [&](sDEObject* made) {
+        return isA(made, gobject) && !isA(made, point3) &&
+               std::ranges::count(inputsOf(DEGetControllingRelation(made)), inputs.back()) > 0;
+    };
+    if (inputs.size() > toolStates.back().inputCount &&
+        std::ranges::any_of(std::span(created).subspan(toolStates.back().createdCount), isBuiltOnDot))
+        return false;
     // One that is there already is only pointed at.
     Objects dots = objectsInSet(DEHighlightedSet);
     dots.push_back(newestDot(*this, toolStates.back()));

@@ -263,7 +263,6 @@ struct DE_EXPORT Document : Uncopied {
     NameEdit nameEdit;
     bool previewsDot() const;             // construction.cpp: one without a name, after the first click
     bool showedDot = false;               // until this event
-    bool previewsFigure = false;          // that a click would finish
     std::optional<DEKeyEvent> waitingKey; // for the click on that dot
     bool hasErasedName = false; // by the last key; if that is held down it must not go on to delete the object
 

@@ -316,12 +316,13 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         };
     };
     for (DEPickInfo& entry : entriesOf(&picks)) {
-        areLast.push_back(needsCheck(entry) && isHidden(entry, picks, activeView));
+        areLast.push_back(false);
         if (!needsCheck(entry)) continue;
         // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
+        areLast.back() = isSeen && isHidden(entry, picks, activeView);
         if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks))) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {

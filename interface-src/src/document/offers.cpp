@@ -158,7 +158,6 @@ class Turn {
     int run()
     {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
-        document_.previewsFigure = false;
         if (!offerPicks() && !askWithoutPick()) {
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
             if (tip_.text && !isClick_) showTip();
@@ -173,9 +172,6 @@ class Turn {
         if (!suspended_.empty()) redefine();
         takeEntry();
         const bool madeNothing = made_.empty();
-        document_.previewsFigure = !isClick_ && std::ranges::any_of(made_, [](sDEObject* made) {
-            return isA(made, gobject) && !isA(made, point3);
-        });
         for (sDEObject* made : made_) adopt(made);
         setCursorAndTip();
         if (isClick_ && answer_ == DEConstructionComplete) showInputs();

@@ -368,7 +368,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     for (size_t i = known; i < readings.entries.size(); ++i) readings.entries[i].isBeside = true;
     // A corner of a solid is found from as far as a dot.
     for (const Hit& hit : beside)
-        if (isA(DEDereference(hit.object), polynet3)) readings.add({DEPickVertex}, hit);
+        if (isA(DEDereference(hit.object), polynet3) && !isHidden(hit)) readings.add({DEPickVertex}, hit);
     // A crossing beside the pointer is nothing where nothing is hit, and is left out where room is short.
     if (!hits.empty()) {
         beside.insert(beside.end(), hits.begin(), hits.end());

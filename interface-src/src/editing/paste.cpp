@@ -298,10 +298,11 @@ bool canBeSelected(sDEObject* object)
 
 bool marksCut(sDEObject* point)
 {
-    return !DEGetControllingRelation(point) && std::ranges::any_of(usersOf(point), [&](sDEObject* user) {
-        return isA(user, polynet_intersection_with_visible_half_space3) &&
-               DEGetAttributeElement(user, in_point, 0) == point;
-    });
+    return hasState(point, DENoDisplay) && !DEGetControllingRelation(point) &&
+           std::ranges::any_of(usersOf(point), [&](sDEObject* user) {
+               return isA(user, polynet_intersection_with_visible_half_space3) &&
+                      DEGetAttributeElement(user, in_point, 0) == point;
+           });
 }
 
 bool belongsToPage(sDEObject* object)
