@@ -257,6 +257,7 @@ class Turn {
         bindToPlane(entries);
         beginLifting(entries);
         std::vector<Vec> refusedPlaces;
+        bool hasRefusedPoint = false; // and said why: then its lines aren't meant either
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
             const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
@@ -266,13 +267,14 @@ class Turn {
             // another one beside it, for an angle or a triangle that is all but flat.
             const std::optional<Vec> place = placeOfPoint(candidate);
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
-            if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
+            if (!candidate || (place ? std::ranges::any_of(refusedPlaces, isBeside) : hasRefusedPoint)) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
                 // refused, the polygon's plane may meet it.
                 const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
                 if (place && !isOutside && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
+                hasRefusedPoint |= place && refusal_.value_or(0);
                 inputs.pop_back();
                 // The pointer is still where it clicked last, and nobody means what lies behind.
                 if (!refusal_ && std::ranges::count(inputs, candidate)) {

@@ -1051,6 +1051,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     build(L"segment_by_two_points3", {B, C});
     build(L"distance_between_two_objects3", {B, C}); // its arrow reaches to B
     pointAt(apart);
+    build(L"segment_by_two_points3", {apart, Vec{-3, -1, 0}});
 
     const std::string outside = "This point lies outside the plane",
                       notFlat = outside + " of the others. Press Enter, then add a triangle.",
@@ -1067,6 +1068,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                  {L"distance_between_two_objects3", {B}, B, ""},
                  {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, notFlat},
                  {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
+                 {L"circle_on_plane_by_center_and_radius3", {M}, apart, outside},
                  {L"cube_tool", {M}, apart, outside}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
