@@ -57,13 +57,12 @@ bool isBehindAnother(const DEProcessConstructorInput& input)
     };
     if (input.count < 1 || input.pickIndex < 0 || input.pickIndex >= std::ssize(picks)) return false;
     if (!isSurface(input.objects[input.count - 1])) return false;
-    const DEPickInfo& offered = picks[input.pickIndex];
-    // Points and curves are meant before any surface, and a polygon on a plane is a part of it.
-    return std::ranges::any_of(picks, [&](const DEPickInfo& other) {
-        sDEObject *object = other.objects[0], *surface = offered.objects[0];
-        if (!object || object == surface) return false;
-        return !isSurface(object) ||
-               (other.depth < offered.depth && DEProcessMessage(object, does_belong_to, surface) != 1);
+    // What is meant first comes first. A polygon on a plane is a part of it.
+    sDEObject* surface = picks[input.pickIndex].objects[0];
+    return std::ranges::any_of(picks.first(input.pickIndex), [&](const DEPickInfo& other) {
+        sDEObject* object = other.objects[0];
+        if (isImplicitPickType(other.type) || other.isBeside || !object || object == surface) return false;
+        return !isSurface(object) || DEProcessMessage(object, does_belong_to, surface) != 1;
     });
 }
 

@@ -9,6 +9,8 @@
 
 #include "zyvde-views.h"
 
+#include <functional>
+
 using namespace names;
 
 namespace de {
@@ -168,15 +170,15 @@ bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view)
 
 namespace {
 
-// Whether a solid that is pointed at hides the place, be it on its own back.
-bool isInsideSolid(const Vec& place, const DEPickVector& picks)
+// Whether a surface that is pointed at hides the place, be it on its own back.
+template <class IsCover> bool isCovered(const Vec& place, const DEPickVector& picks, IsCover isCover)
 {
     constexpr double clearly = 0.05;
     DEPickVector ray = picks;
     const Vec origin = vec(picks.origin) + aside(picks, place);
     std::copy_n(&origin.x, 3, ray.origin);
     return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
-        if (entry.type != DEPickSurface || !isA(entry.objects[0], polynet3)) return false;
+        if (entry.type != DEPickSurface || !isCover(entry.objects[0])) return false;
         const std::optional<Vec> wall = getPointFromPickingRay(entry.objects[0], ray);
         return wall && dot(place - *wall, vec(picks.direction)) > clearly;
     });
@@ -189,7 +191,20 @@ bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* vie
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
     if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return false;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
-    return place && (isNew || !isAt(*place, picks, view)) && isInsideSolid(*place, picks);
+    return place && (isNew || !isAt(*place, picks, view)) &&
+           isCovered(*place, picks, [](sDEObject* one) { return isA(one, polynet3); });
+}
+
+// Where the axes meet each other and the ground, which the figure may hide.
+bool isHiddenOrigin(const DEPickInfo& entry, const DEPickVector& picks)
+{
+    const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+    const auto isCurvedCover = [&](const DEPickInfo& other) {
+        return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
+    };
+    return place && entry.objects[1] && belongsToPage(entry.objects[0]) && belongsToPage(entry.objects[1]) &&
+           (std::ranges::any_of(entriesOf(&picks), isCurvedCover) ||
+            isCovered(*place, picks, std::not_fn(belongsToPage)));
 }
 
 // The objects that lie under the pointer now.
@@ -323,7 +338,8 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
         areLast.back() = isSeen && isHidden(entry, picks, activeView);
-        if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks))) {
+        if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks)) ||
+            isHiddenOrigin(entry, picks)) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
             useExisting(entry, existing);

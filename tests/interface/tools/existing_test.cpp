@@ -89,6 +89,42 @@ TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
     }
 }
 
+TEST_F(Existing, BesideWhatASolidHidesItsSurfaceIsMeant)
+{
+    const Spot origin = spotOf({0, 0, 0});
+    const auto expectAllAround = [&](const std::string& wanted) {
+        useTool(L"free_point_in_space3");
+        for (int way = -6; way <= 6; ++way)
+            for (const Spot& spot : {Spot{origin.x + way, origin.y}, Spot{origin.x, origin.y + way}}) {
+                move(spot);
+                EXPECT_EQ(tip(), wanted) << way;
+            }
+        undo(undoSteps());
+    };
+    build(L"sphere_by_center_and_point3", {Vec{0.5, -0.5, 0}, Vec{2, 0, 0}});
+    expectAllAround("a new point (on the sphere)");
+    useTool(L"box_by_two_points3");
+    click({2, -2, 0});
+    lift({-1, 1.5, 2});
+    click({-1, 1.5, 2}, DE_MODIFIER_SHIFT);
+    expectAllAround("a new point (on the face)");
+}
+
+TEST_F(Existing, BesideALineThePlaneOnWhichItLiesIsMeant)
+{
+    const Vec from{3, -2, 0}, to{2, 3, 0};
+    build(L"segment_by_two_points3", {from, to});
+    const Spot middle = spotOf(0.5 * (from + to));
+    for (const auto& [tool, wanted] : {std::pair{L"distance_between_two_objects3", "Distance between this plane..."},
+                                       {L"coordinates_tool", "Equation of this plane"}}) {
+        useTool(tool);
+        for (int way = 8; way <= 14; ++way) {
+            move(Spot{middle.x, middle.y + way});
+            EXPECT_EQ(tip(), wanted) << way;
+        }
+    }
+}
+
 TEST_F(Existing, AConeStandsOnTheCircleAlsoWhereAPointLiesOnThat)
 {
     const Vec centre{1, 1, 0}, onCircle{3, 1, 0}, apex{1, 1, 4};
