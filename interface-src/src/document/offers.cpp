@@ -277,10 +277,12 @@ class Turn {
                 hasRefusedPoint |= place && refusal_.value_or(0);
                 inputs.pop_back();
                 // The pointer is still where it clicked last, and nobody means what lies behind.
-                if (!refusal_ && std::ranges::count(inputs, candidate)) {
+                const bool isThereAlready = std::ranges::count(inputs, candidate) > 0;
+                if (!refusal_ && isThereAlready) {
                     refusal_ = 0;
                     if (place) clickedAgain_ = candidate;
                 }
+                if (isThereAlready && event_.kind == DEDoubleClickEvent) return false;
                 continue;
             }
             if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);

@@ -1088,6 +1088,24 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
+TEST_F(Editing, ADoubleClickTakesAnAxisOnce)
+{
+    const Vec foot{1, 1, 0}, top{1, 1, 2};
+    useTool(L"segment_by_two_points3");
+    click(foot);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    for (const wchar_t* tool : {L"cylinder_by_axis_and_point3", L"circle_by_axis_and_point3",
+                                L"object_image_by_line_reflection3"}) {
+        useTool(tool);
+        const size_t count = all().size();
+        doubleClick(0.5 * (foot + top));
+        leave();
+        EXPECT_EQ(all().size(), count) << narrow(tool);
+        EXPECT_EQ(rep().inputs.size(), 1u) << narrow(tool);
+    }
+}
+
 TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
 {
     const Vec origin{0, 0, 0}, onAxis{0, 0, 0.6}, centre{0.3, 0.4, 0}, foot{0.5, -0.4, 0};
