@@ -177,7 +177,7 @@ const Construction circles[] = {
              return a.type == DESphere && b.type == DESphere &&
                     circleOfSpheres(a.quadric, b.quadric, out.conic, out.plane, own);
          },
-     .tool = {.help = {"circle_intersection_of_x", "and_of_x"}},
+     .tool = {.help = {"circle_intersection_of_x", "and_of_x"}, .apart = "no_line"},
      .on = {common_objects},
      .belongs = {liesOn<>, about<isA<conic3>, alsoLiesOnInputs>}},
 

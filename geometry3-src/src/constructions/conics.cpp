@@ -93,7 +93,7 @@ const Construction conics[] = {
      .in = {{in_quadric, isA<quadric3>}, {in_plane, isA<plane3>}},
      .out = {{out_conic, conic3}},
      .compute = section,
-     .tool = {.help = {"conic_by_x", "conic_by_x"}, .then = {"and_x", "and_x"}},
+     .tool = {.help = {"conic_by_x", "conic_by_x"}, .then = {"and_x", "and_x"}, .apart = "no_line"},
      .on = {common_objects},
      .belongs = {liesOn<1, 0>, about<isA<conic3>, alsoLiesOnInputs>},
      .messages = {{get_text_facet, describeSection}}},

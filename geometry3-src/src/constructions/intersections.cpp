@@ -208,7 +208,10 @@ void showKnown(const Picks& picks, std::span<sDEObject* const>)
 
 Tool pickTwo()
 {
-    return {.help = {"intersection_of_x", "intersection_of_x"}, .then = {"with_x", "with_x"}, .created = showKnown};
+    return {.help = {"intersection_of_x", "intersection_of_x"},
+            .then = {"with_x", "with_x"},
+            .apart = "no_point",
+            .created = showKnown};
 }
 
 Tool pickPlaneAndConic()

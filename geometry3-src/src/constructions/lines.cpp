@@ -93,7 +93,7 @@ const Construction lines[] = {
      .in = {{in_planes, isA<plane3>, 2}},
      .out = {{out_line, line3}},
      .compute = &MK::MKGetLineByTwoPlanes3,
-     .tool = {.help = {"line_by_x", "and_x"}},
+     .tool = {.help = {"line_by_x", "and_x"}, .apart = "no_line"},
      .on = {common_objects},
      .belongs = {liesOn<>, about<isA<line3>, commonObject<0, 1>>}},
 

@@ -107,7 +107,7 @@ const Construction planes[] = {
      .in = {{in_lines, hasLine, 2}},
      .out = {{out_plane, plane3}},
      .compute = &MK::MKGetPlaneByTwoCoplanarLines3,
-     .tool = {.help = {"plane_containing_x", "and_x"}},
+     .tool = {.help = {"plane_containing_x", "and_x"}, .apart = "no_plane"},
      .on = {0, 1},
      .belongs = {followsInputs<plane3>}},
 

@@ -97,7 +97,7 @@ const Construction points[] = {
      .in = {{in_line, hasLine}, {in_plane, hasPlane}},
      .out = {{out_point, point3}},
      .compute = meetLineAndPlane,
-     .tool = {.help = {"intersection_of_x", "intersection_of_x"}, .then = {"with_x", "with_x"}},
+     .tool = {.help = {"intersection_of_x", "intersection_of_x"}, .then = {"with_x", "with_x"}, .apart = "no_point"},
      .belongs = {liesOn<>, about<isA<point3>, commonObject<0, 1>>, sameInputs},
      .description = "pbxx3"},
 
@@ -106,7 +106,7 @@ const Construction points[] = {
      .in = {{in_planes, hasPlane, 3}},
      .out = {{out_point, point3}},
      .compute = meetThreePlanes,
-     .tool = {.help = {"intersection_of_x", "with_x", "and_x"}, .check = areDifferentPlanes},
+     .tool = {.help = {"intersection_of_x", "with_x", "and_x"}, .check = areDifferentPlanes, .apart = "no_point"},
      .belongs = {liesOn<>, sameInputsInAnyOrder, isOnAllPlanes},
      .description = "pbxxx3"},
 
@@ -123,7 +123,7 @@ const Construction points[] = {
      .in = {{in_lines, hasLine, 2}},
      .out = {{out_point, point3}},
      .compute = meetTwoLines,
-     .tool = {.help = {"intersection_of_x", "with_x"}},
+     .tool = {.help = {"intersection_of_x", "with_x"}, .apart = "no_point"},
      .belongs = {liesOn<>, about<isA<point3>, commonObject<0, 1>>, sameInputsInAnyOrder},
      .description = "pbxx3"},
 

@@ -239,6 +239,7 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     if (objects.empty()) return -1;
     pass(input.created, objects);
     if (tool.created) tool.created(picks, objects);
+    if (!tool.apart.empty()) picks.refuse(tool.apart);
     if (tool.label.empty()) return DEConstructionComplete;
     sDEObject* const labelled[] = {objects.back(), picks.picked(0), nullptr};
     return instanciateRealLabel(&input, objects[0], objects[1], labelled[tool.labelled], textId(tool.label, "label"))

@@ -52,6 +52,7 @@ struct Tool {
     bool repeats = false; // the same point may be picked twice
 
     int (*check)(const Picks& picks) = nullptr;             // 1 accepts, 0 refuses, -1 fails; or `refuse`
+    std::string_view apart = {}; // why the inputs are refused when nothing comes of them
     std::string_view (*text)(const Picks& picks) = nullptr; // in place of `help` and `then`, unless it is empty
     // Whether the entry may become this input now, beyond what the input takes.
     bool (*fits)(const Picks& picks, int place, sDEObject* entry) = nullptr;

@@ -76,7 +76,11 @@ CommonPlanes::CommonPlanes(sDEObject* document, const Objects& copied, const Obj
 {
     for (sDEObject* relation : copied) {
         const Objects points = needsPlane(relation) ? pointsBelow(relation, loose) : Objects();
-        if (points.size() <= 3) continue;
+        // What stood free in space goes on doing so.
+        const auto stoodFree = [](sDEObject* point) {
+            return isA(DEGetControllingRelation(point), free_point_in_space3);
+        };
+        if (points.size() <= 3 || std::ranges::all_of(points, stoodFree)) continue;
         if (const Plane* held = findPlane(document, points))
             for (sDEObject* point : points) planeOf_.emplace(point, held);
     }

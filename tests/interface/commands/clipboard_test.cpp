@@ -211,6 +211,32 @@ TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged
     EXPECT_TRUE(isAt(points[2], corners[2] + 2 * up + Vec{-1, -1, 0}));
 }
 
+TEST_F(Clipboard, LinesThatHappenToMeetAreFreeInTheCopyToo)
+{
+    const Vec places[] = {{-3, -3, 1}, {3, 3, 3}, {-3, 3, 2}, {3, -3, 2}};
+    std::vector<sDEObject*> points;
+    for (const Vec& place : places) {
+        useTool(L"free_point_in_space3");
+        click(Spot{500, 100}); // in the air
+        points.push_back(newest(point3));
+        ASSERT_TRUE(isA(DEGetControllingRelation(points.back()), free_point_in_space3));
+        DEProcessMessage(points.back(), set_affine_double_coordinates, place.homogeneous().data());
+        DEProcessTasks(0);
+    }
+    sDEObject* lines[] = {build(L"line_by_two_points3", {places[0], places[1]}, line3),
+                          build(L"line_by_two_points3", {places[2], places[3]}, line3)};
+    build(L"point_by_two_coplanar_lines3", {0.3 * places[0] + 0.7 * places[1], 0.3 * places[2] + 0.7 * places[3]});
+    sDEObject* crossing = newest(point3);
+    ASSERT_TRUE(isNear(placeOf(crossing), {0, 0, 2}, 1e-6));
+    choose({points[0], points[1], points[2], points[3], lines[0], lines[1], crossing});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    open(templatePath("default"));
+    int count = 0;
+    for (sDEObject* copy : only(pasteInPlace(), point3))
+        count += isA(DEGetControllingRelation(copy), free_point_in_space3);
+    EXPECT_EQ(count, 4);
+}
+
 TEST_F(Clipboard, AnAxisThatGivesOnlyItsDirectionComesAlongUnseen)
 {
     const auto countSeen = [&] {

@@ -1088,22 +1088,37 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
-TEST_F(Editing, ADoubleClickTakesAnAxisOnce)
+TEST_F(Editing, ADoubleClickTakesALineOrPointOnceOrClosesAPolygon)
 {
-    const Vec foot{1, 1, 0}, top{1, 1, 2};
-    useTool(L"segment_by_two_points3");
+    const Vec foot{1, 1, 0}, top{1, 1, 2}, onLine = 0.5 * (foot + top);
+    useTool(L"vector_by_two_points3");
     click(foot);
     lift(top);
     click(top, DE_MODIFIER_SHIFT);
-    for (const wchar_t* tool : {L"cylinder_by_axis_and_point3", L"circle_by_axis_and_point3",
-                                L"object_image_by_line_reflection3"}) {
+    const struct {
+        const wchar_t* tool;
+        Vec place;
+    } cases[] = {{L"cylinder_by_axis_and_point3", onLine},
+                 {L"circle_by_axis_and_point3", onLine},
+                 {L"object_image_by_line_reflection3", onLine},
+                 {L"object_image_by_translation3", onLine},
+                 {L"object_image_by_dilation3", top}};
+    for (const auto& [tool, place] : cases) {
         useTool(tool);
         const size_t count = all().size();
-        doubleClick(0.5 * (foot + top));
+        doubleClick(place);
         leave();
         EXPECT_EQ(all().size(), count) << narrow(tool);
         EXPECT_EQ(rep().inputs.size(), 1u) << narrow(tool);
     }
+
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& corner : {A, B}) click(corner);
+    doubleClick(C);
+    EXPECT_EQ(all(subplane3).size(), 1u);
+    useTool(L"circle_on_plane_by_center_and_point3");
+    doubleClick({-3, -3, 0});
+    EXPECT_EQ(rep().inputs.size(), 2u) << "the plane and a centre";
 }
 
 TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
@@ -1191,6 +1206,16 @@ TEST_F(Editing, ShiftLiftsExactlyUprightFromWhereItWasPressed)
              lift(A + side + Vec{0, 2, 2});
              click(A + side + Vec{0, 2, 2}, DE_MODIFIER_SHIFT);
              build(L"triangle_by_three_points3", {A + top, A + top + side});
+             return inHand();
+         }},
+        {"a post on a corner", A + top + side,
+         [&] {
+             useTool(L"box_by_two_points3");
+             click(A);
+             lift(A + side + Vec{0, 2, 2});
+             click(A + side + Vec{0, 2, 2}, DE_MODIFIER_SHIFT);
+             const Spot corner = spotOf(A + top + side);
+             build(L"segment_by_two_points3", {Spot{corner.x + 3, corner.y - 2}});
              return inHand();
          }},
         {"a vertical plane", 0.5 * (A + C),
