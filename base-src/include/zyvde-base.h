@@ -627,6 +627,8 @@ DE_EXPORT int TKKeepEdit(sTKHandle* text);
 DE_EXPORT int TKRedoEdit(sTKHandle* text);
 DE_EXPORT int TKInsertText(sTKHandle* text, const wchar_t* markup);
 DE_EXPORT int TKInvalidateText(sTKHandle* text);
+// Where nothing is written, the element is TKNoWords.
+inline constexpr int TKNoWords = -1;
 DE_EXPORT int TKPickTextElement(sTKHandle* text, int x, int y, int* item, int* facet, int* element);
 DE_EXPORT int TKSetFont(sTKRenderDevice* device, const DEFontInfo* font, double zoom, const unsigned char* color);
 DE_EXPORT sTKRenderDevice* TKCreateBitmapDevice(int width, int height, const unsigned char* background);

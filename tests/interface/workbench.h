@@ -252,6 +252,22 @@ class Workbench {
                 static_cast<int>(top + box->height / 2 - shown.position.y * resolution)};
     }
 
+    // A box on the active page, in centimetres.
+    sDEObject* textView(const DEWidgetValues& place, const wchar_t* markup)
+    {
+        sDEObject *box = DECreateObject(names::tview, doc, nullptr),
+                  *content = DECreateObject(names::text, doc, nullptr);
+        de::getTextHandle(content)->markup = markup;
+        de::setElement(box, names::in_text, content);
+        DEAssignID(box);
+        DEWidgetValues values = place;
+        DEProcessMessage(box, names::set_widget_values, &values);
+        de::Objects placed = de::elementsOf(activePage(), names::views);
+        placed.push_back(box);
+        de::setElements(activePage(), names::views, placed);
+        return box;
+    }
+
     // ------------------------------------------------------------------------------------------ pictures
 
     using Layout = std::unique_ptr<DEBoxHierarchy, int (*)(DEBoxHierarchy*)>;

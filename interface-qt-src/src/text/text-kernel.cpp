@@ -201,9 +201,10 @@ int pickElement(sTKHandle& text, const TKPickTextRequest& request)
         return 1;
     };
     *request.facet = 0;
-    *request.element = -1;
+    *request.element = TKNoWords;
     const std::optional<TextDocument::Pick> pick = text.update().pick({request.x, request.y});
     if (!pick) return 0;
+    *request.element = 0;
     if (pick->item && pick->item->isLive()) {
         const Attributes part = pick->part ? pick->item->part(pick->part).attributes : Attributes();
         const QString facet = part.value(u"facet"_s, pick->item->attributes().value(u"facet"_s));

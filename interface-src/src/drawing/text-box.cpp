@@ -154,7 +154,8 @@ void pick(const TextBox& box, DEPickVector& entries)
     if (!(inside >= -border)) return;
     if (inside < border ||
         TKPickTextElement(box.text, int(x), int(y), &picked.item, &picked.facetId, &picked.elementId) <= 0)
-        return addEntry(entries, {DEPickText, 0, {box.object}, {}, 0, 0});
+        // Where nothing is written, it lies behind what is seen there.
+        return addEntry(entries, {DEPickText, picked.elementId == TKNoWords ? 1. : 0., {box.object}, {}, 0, 0});
 
     DEProcessMessage(box.info.text, set_text_picked_element, &picked);
     sDEObject* shown = DEGetAttributeElement(box.info.text, in_objects, picked.item);

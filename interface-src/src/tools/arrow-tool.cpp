@@ -32,6 +32,15 @@ bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
 
 } // namespace
 
+bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
+{
+    return isA(pick.objects[0], tview) && pick.depth > 0 && !hasState(pick.objects[0], DESelected) &&
+           std::ranges::any_of(entriesOf(event.pickVector), [](const DEPickInfo& other) {
+               return !isImplicitPickType(other.type) && isA(other.objects[0], gobject) &&
+                      !belongsToPage(other.objects[0]);
+           });
+}
+
 ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index)
 {
     DEPickInfo& pick = input.event->pickVector->entries[index];
@@ -51,7 +60,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }
-    if (isA(object, real) || isA(object, expression)) object = nullptr;
+    if (isA(object, real) || isA(object, expression) || isEmptyOverFigure(pick, *input.event)) object = nullptr;
 }
 
 namespace {

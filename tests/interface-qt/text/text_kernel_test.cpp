@@ -273,8 +273,9 @@ TEST_F(TextKernel, PicksItemsPartsLinksAndMentions)
     EXPECT_EQ(at(Qt::cyan), (Pick{-400, L"", -400}));
     EXPECT_EQ(at(Qt::blue), (Pick{0, L"link", 0x10020003}));
     EXPECT_EQ(element(0x10020003, L"link"), "http://a.b");
-    for (const QPoint beside : {QPoint(10, 10), {-5, 10}, {5000, 10}, {10, 5000}})
-        EXPECT_EQ(pick(beside.x(), beside.y()), Pick{});
+    EXPECT_EQ(pick(10, 10), (Pick{-1, L"", 0})) << "words";
+    for (const QPoint beside : {QPoint(-5, 10), {5000, 10}, {10, 5000}})
+        EXPECT_EQ(pick(beside.x(), beside.y()), (Pick{-1, L"", TKNoWords}));
 }
 
 // ---------------------------------------------------------------------------------------------- devices

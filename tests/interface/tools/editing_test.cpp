@@ -1043,7 +1043,7 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 // Such as the ground behind it, or a new point that only seems to be the one that was clicked.
 TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 {
-    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0};
+    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0}, foot{-3, -1, 0};
     useTool(L"box_by_two_points3");
     click({3, -3, 0});
     lift({1, -1, 2});
@@ -1051,7 +1051,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     build(L"segment_by_two_points3", {B, C});
     build(L"distance_between_two_objects3", {B, C}); // its arrow reaches to B
     pointAt(apart);
-    build(L"segment_by_two_points3", {apart, Vec{-3, -1, 0}});
+    build(L"segment_by_two_points3", {apart, foot});
 
     const std::string outside = "This point lies outside the plane",
                       notFlat = outside + " of the others. Press Enter, then add a triangle.",
@@ -1061,15 +1061,18 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         std::vector<Vec> before;
         Vec place;
         std::string tip;
-    } cases[] = {{L"distance_between_two_objects3", {apart}, apart, ""},
-                 {L"distance_between_two_objects3", {apart}, onFace, noDistance},
-                 {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
-                 {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), ""},
-                 {L"distance_between_two_objects3", {B}, B, ""},
-                 {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, notFlat},
-                 {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
-                 {L"circle_on_plane_by_center_and_radius3", {M}, apart, outside},
-                 {L"cube_tool", {M}, apart, outside}};
+    } cases[] = {
+        {L"distance_between_two_objects3", {apart}, apart, ""},
+        {L"distance_between_two_objects3", {apart}, onFace, noDistance},
+        {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
+        {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), ""},
+        {L"distance_between_two_objects3", {B}, B, ""},
+        {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, notFlat},
+        {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
+        {L"circle_on_plane_by_center_and_radius3", {M}, apart, outside},
+        {L"cube_tool", {M}, apart, outside},
+        {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These don’t meet in a point"},
+        {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
         useTool(tool);
@@ -1119,6 +1122,28 @@ TEST_F(Editing, ADoubleClickTakesALineOrPointOnceOrClosesAPolygon)
     useTool(L"circle_on_plane_by_center_and_point3");
     doubleClick({-3, -3, 0});
     EXPECT_EQ(rep().inputs.size(), 2u) << "the plane and a centre";
+}
+
+TEST_F(Editing, WhereNothingIsWrittenInATextBoxTheFigureIsMeant)
+{
+    sDEObject* point = pointAt(A);
+    const Spot place = spotOf(A);
+    sDEObject* box = textView({place.x / resolution - 1.5, place.y / resolution - 1, 3, 1}, L"Hello");
+    int element = 0;
+    texts.answers[tk_pick_text_element] = [&](void* data) {
+        *static_cast<TKPickTextRequest*>(data)->element = element;
+        return 0;
+    };
+    useTool(L"arrow_tool");
+    for (const bool isWritten : {true, false}) {
+        element = isWritten ? 0 : TKNoWords;
+        select({});
+        click(A);
+        EXPECT_EQ(selection(), de::Objects{isWritten ? box : point}) << isWritten;
+        select({});
+        click(Spot{place.x + 20, place.y});
+        EXPECT_EQ(selection(), de::Objects{box}) << "over the ground";
+    }
 }
 
 TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)

@@ -57,19 +57,6 @@ class TextsTest : public StudioTest {
         DEProcessTasks(0);
         return label;
     }
-    sDEObject* textView(const DEWidgetValues& place, const wchar_t* markup)
-    {
-        sDEObject *box = DECreateObject(tview, doc, nullptr), *content = DECreateObject(text, doc, nullptr);
-        de::getTextHandle(content)->markup = markup;
-        de::setElement(box, in_text, content);
-        DEAssignID(box);
-        DEWidgetValues values = place;
-        DEProcessMessage(box, set_widget_values, &values);
-        de::Objects placed = de::elementsOf(activePage(), views);
-        placed.push_back(box);
-        de::setElements(activePage(), views, placed);
-        return box;
-    }
     static DEWidgetValues placeOfBox(sDEObject* box)
     {
         DEWidgetValues values{};
