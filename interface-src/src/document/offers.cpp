@@ -157,6 +157,7 @@ class Turn {
 
     int run()
     {
+        if (isSecondClick()) return DEInputNotTaken;
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
@@ -206,6 +207,18 @@ class Turn {
     }
 
   private:
+    // A double click is one click, but two on a plane: it chooses that, and then a place there. What Enter finishes, as
+    // a polygon, it finishes too. The calculator has a use of its own for it.
+    bool isSecondClick() const
+    {
+        const unsigned accepted = target_.acceptedEvents;
+        if (event_.kind != DEDoubleClickEvent || accepted & DE_ACCEPT_WITHOUT_PICK) return false;
+        if (given_ == 0) return true;
+        return !(accepted & DE_ACCEPT_RETURN) &&
+               DEProcessMessage(DEDereference(document_.inputs.back()), get_primitive_dimension, nullptr) !=
+                   DESurfacePrimitive;
+    }
+
     int ask(int pickIndex)
     {
         DEObjectStreamToVector made(made_), hints(document_.hints), suspended(suspended_), existing(existing_);
@@ -271,11 +284,8 @@ class Turn {
             // Who points at a point means neither its lines nor the ground behind it.
             const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
             if (!bound_ && kind > known) continue;
-            // What Enter finishes, as a polygon, a double click finishes too. Other tools take a line or a point once.
-            const bool isSecondClick = event_.kind == DEDoubleClickEvent &&
-                                       !(target_.acceptedEvents & DE_ACCEPT_RETURN) && isOnLastInput(entry);
             inputs.push_back(candidate);
-            if (ask(static_cast<int>(index)) == DEEntryRefused || isSecondClick) {
+            if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
                 // refused, the polygon's plane may meet it.
                 const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
@@ -287,10 +297,6 @@ class Turn {
                     if (place) clickedAgain_ = candidate;
                 }
                 if (refusal_.value_or(0) && kind >= DEPointPrimitive) known = std::min(known, kind);
-                if (isSecondClick) {
-                    discard();
-                    return false;
-                }
                 continue;
             }
             if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);
@@ -304,14 +310,6 @@ class Turn {
             return true;
         }
         return false;
-    }
-
-    // Quick clicks on a plane choose that, and then a place there.
-    bool isOnLastInput(const DEPickInfo& entry) const
-    {
-        sDEObject* picked = entry.objects[0];
-        return given_ > 0 && picked && picked == document_.inputs[given_ - 1] &&
-               DEProcessMessage(DEDereference(picked), get_primitive_dimension, nullptr) < DESurfacePrimitive;
     }
 
     static auto findInAir(std::span<DEPickInfo> entries)

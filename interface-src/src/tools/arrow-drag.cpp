@@ -133,9 +133,10 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;
         if (grabSelection(drag, figure, input)) return Grabbed;
         if (!grabByConstruction(drag, object, input)) {
-            // What lies behind an object that can't be moved isn't meant either.
-            if (std::exchange(mayMoveAlone, false)) {
+            // What lies behind an object that can't be moved isn't meant either, but a solid in front of it is.
+            if (mayMoveAlone) {
                 drag.move = SelectionMove::begin({&figure, 1}, figure, input, SelectionMove::Dragged);
+                mayMoveAlone = isCovered(input.event->pickVector->entries[index], *input.event);
                 if (!drag.move) refuse(L"follows_refusal_string");
             }
             if (!drag.move) continue;

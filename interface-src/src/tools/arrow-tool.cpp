@@ -19,9 +19,6 @@ using namespace names;
 
 namespace de {
 
-namespace {
-
-// Whether another figure lies in front of this one at the pointer.
 bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
 {
     const auto picks = entriesOf(event.pickVector);
@@ -29,8 +26,6 @@ bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
     return inSight != picks.end() && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
            !belongsToPage(inSight->objects[0]);
 }
-
-} // namespace
 
 bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
 {

@@ -514,8 +514,8 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
     if (!operand.object || withOutputs(Objects{rep.shown().edited.object}).contains(operand.object))
         return DEEntryRefused;
     if (kind != DEMoveEvent) {
-        input.flags |= 1; // it stands in the formula now
-        return insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
+        input.flags |= 1; // it stands in the formula now, since the first click of a double click
+        return kind == DEDoubleClickEvent || insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
     }
     input.help = tipFor(operand.object, input.owner);
     return DEEntryTaken;

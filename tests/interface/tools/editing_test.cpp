@@ -1091,7 +1091,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 }
 
-TEST_F(Editing, ADoubleClickTakesALineOrPointOnceOrClosesAPolygon)
+TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
 {
     const Vec foot{1, 1, 0}, top{1, 1, 2}, onLine = 0.5 * (foot + top);
     useTool(L"vector_by_two_points3");
@@ -1122,6 +1122,22 @@ TEST_F(Editing, ADoubleClickTakesALineOrPointOnceOrClosesAPolygon)
     useTool(L"circle_on_plane_by_center_and_point3");
     doubleClick({-3, -3, 0});
     EXPECT_EQ(rep().inputs.size(), 2u) << "the plane and a centre";
+
+    useTool(L"segment_by_two_points3");
+    click(A);
+    doubleClick(middle);
+    EXPECT_TRUE(rep().inputs.empty()) << "no next segment begins there";
+
+    write(L"5", {100, 100});
+    std::wstring formula;
+    application.answers[update_expression_window_state] = [&](void* data) {
+        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+        if (state.mask & DEExpressionText) formula = state.expression;
+        return 1;
+    };
+    useTool(L"expression_tool");
+    doubleClick(Spot{100, 100});
+    EXPECT_EQ(formula, L"a");
 }
 
 TEST_F(Editing, WhereNothingIsWrittenInATextBoxTheFigureIsMeant)
@@ -1363,6 +1379,23 @@ TEST_F(Editing, AFaceThatWasPickedDragsItsSolid)
         EXPECT_TRUE(isNear(placeOf(centre), before + way, 0.1));
         undo(2);
     }
+}
+
+TEST_F(Editing, ASolidIsDraggedAlsoWhereItsDiagonalShinesThrough)
+{
+    const Vec A{3, -2, 0}, B{0, 1, 2}, diagonal[] = {{A.x, A.y, B.z}, {B.x, B.y, A.z}}, way{-0.5, 1, 0};
+    useTool(L"box_by_two_points3");
+    click(A);
+    sDEObject* corner = rep().inputs.back();
+    lift(B);
+    click(B, DE_MODIFIER_SHIFT);
+    build(L"segment_by_two_points3", {diagonal[0], diagonal[1]});
+    useTool(L"arrow_tool");
+    const Vec middle = 0.5 * (diagonal[0] + diagonal[1]);
+    move(middle);
+    EXPECT_EQ(tip(), "this segment");
+    drag(middle, middle + way);
+    EXPECT_GT(length(placeOf(corner) - A), 0.5);
 }
 
 TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
