@@ -42,9 +42,16 @@ class ReplayPalette : public Panel {
         connect(start_, &QPushButton::clicked, [this] { act(DEReplayStartCycling); });
         connect(stop_, &QPushButton::clicked, [this] { act(DEReplayStopCycling); });
         connect(slider_, &StepSlider::changing, [this](int index) { act(DEReplayMoveTo, index); });
+        for (QPushButton* button : {enter_, quit_, start_, stop_}) button->installEventFilter(this);
     }
 
   private:
+    // Two buttons take each other's place, where the second half of a double click would undo the first.
+    bool eventFilter(QObject* button, QEvent* event) override
+    {
+        return event->type() == QEvent::MouseButtonDblClick || Panel::eventFilter(button, event);
+    }
+
     static QPushButton* button(const QByteArray& name, const QByteArray& textKey, const QByteArray& tipKey = {})
     {
         const auto key = [](const QByteArray& middle) {

@@ -427,6 +427,13 @@ TEST_F(Palettes, AReplayStepsAndCutsOff)
     const QString button = "pushButtonReplayConstruction_";
     auto* slider = child<QSlider>(palette);
     click(palette, button + "EnterMode");
+    // The second half of a double click meets the button that has come in place of the first.
+    auto* quit = child(palette, button + "QuitMode");
+    for (const QEvent::Type half : {QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+        QMouseEvent event(half, {5, 5}, quit->mapToGlobal(QPointF(5, 5)), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(quit, &event);
+    }
+    EXPECT_TRUE(quit->isVisible());
     EXPECT_FALSE(child(palette, button + "Previous")->isEnabled());
     click(palette, button + "Last");
     EXPECT_EQ(slider->value(), 4);
