@@ -60,6 +60,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     void resizeEvent(QResizeEvent* event) override;
 
     bool event(QEvent* event) override;
+    bool focusNextPrevChild(bool) override { return true; } // Tab would go on to the next document
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

@@ -489,6 +489,16 @@ TEST_F(Input, ScrollingLeavesTheKeysToWhoeverHasThem)
     EXPECT_EQ(document(), first);
 }
 
+TEST_F(Input, TabStaysInTheFigure)
+{
+    command(L"file_new_menu");
+    sDEObject* second = document();
+    area()->setFocus();
+    key(Qt::Key_Tab);
+    EXPECT_EQ(document(), second);
+    EXPECT_TRUE(area()->hasFocus());
+}
+
 TEST_F(Input, WhatIsTypedIntoGreyedCoordinatesIsNoName)
 {
     sDEObject* ends[] = {makePoint({2, -2, 0}), makePoint({-2, -2, 0})};
