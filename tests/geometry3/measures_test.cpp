@@ -309,6 +309,12 @@ TEST_F(MeasuresTest, MarkAngles)
     expectMark(slopeMark, 0, {{{-1, 0, 0}, {-std::cos(pi / 8), 0, std::sin(pi / 8)}, {-h, 0, h}}});
     move(top, 0, 0, 5);
     expectMark(slopeMark, 1, {{{h, 0, 0}, {h, 0, h}, {0, 0, h}}});
+    for (const double height : {1, -1, 1, -1}) {
+        move(top, 3, 0, height);
+        DEAngleMark3Info info{};
+        EXPECT_EQ(DEProcessMessage(slopeMark, get_angle_mark3_info, &info), 1);
+        EXPECT_GT(info.lastPoint[2], 0) << "above the ground, wherever the line came from";
+    }
     move(top, 3, 0, 0);
     expect(slope, 0, degrees);
     EXPECT_FALSE(de::isDefined(slopeMark)); // they don't meet in a point

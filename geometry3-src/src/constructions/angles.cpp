@@ -108,17 +108,17 @@ int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 }
 
 // Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
-// stands at its end, and not alone in the distance. A whole line has its mark where it was before, since a plane turns
-// over with its figure, and at first on the side to which the plane looks.
-bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting, MarkedWay& last)
+// stands at its end, and not alone in the distance. A whole line has its mark on the side to which the plane looks. When
+// a plane turns over with its figure, the mark stays where it was.
+bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sDEObject* plane, sMKPoint3* meeting, MarkedWay& last)
 {
     sMKLine3* handle = getMKLine3(line);
-    if (mk().MKGetPointByLineAndPlane3(plane, handle, meeting) != 1) return false;
+    if (mk().MKGetPointByLineAndPlane3(getMKPlane3(plane), handle, meeting) != 1) return false;
     auto vertex = placeOf(meeting);
-    const auto along = direction(directionOf(handle)), normal = direction(normalOf(plane));
+    const auto along = direction(directionOf(handle)), normal = direction(normalOf(getMKPlane3(plane)));
     if (!vertex || !along || !normal) return false;
     double side = sideOfPart(line, *along, *vertex);
-    if (side == 0) side = dot(*along, last.way);
+    if (side == 0 && DEGetControllingRelation(plane)) side = dot(*along, last.way);
     if (side == 0) side = dot(*along, *normal);
     const Vec way = last.way = side < 0 ? -1 * *along : *along;
     auto shadow = direction(way - dot(way, *normal) * *normal);
@@ -146,10 +146,10 @@ int betweenPoints(std::span<sMKPoint3*> points, Number& angle, DEAngleMark3Info&
     return 1;
 }
 
-int betweenLineAndPlane(sDEObject* line, sMKPlane3* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
+int betweenLineAndPlane(sDEObject* line, sDEObject* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
                         Point3& place, MarkedWay& last)
 {
-    if (mk().MKGetAngleByLineAndPlane3(getMKLine3(line), plane, 1, angle.value) <= 0) return 0;
+    if (mk().MKGetAngleByLineAndPlane3(getMKLine3(line), getMKPlane3(plane), 1, angle.value) <= 0) return 0;
     angle.units = degrees;
     defined.output[1] = markSlope(mark, line, plane, place, last);
     return 1;
