@@ -266,7 +266,7 @@ struct DEPickInfo {
     int type;
     double depth;
     sDEObject* objects[3];
-    sDEObject* implicit[5];
+    sDEObject* implicit[6];
     int facet;
     int element;
     bool isBeside = false; // a line or an edge that a new dot at the pointer would only touch

@@ -55,6 +55,26 @@ bool askPicked(sDEObject* document, DEPickVector& picks, int index)
     });
 }
 
+// Where the edges of two figures cross, the second one's is made first.
+bool crossEdges(sDEObject* document, DEPickVector& picks, int index)
+{
+    DEPickInfo& entry = picks.entries[index];
+    DEPickInfo side{DEPickEdge, entry.depth, {entry.objects[1]}, {}, 0, 0};
+    std::swap(entry, side);
+    bool isMade = askPicked(document, picks, index);
+    std::swap(entry, side);
+    if (!side.implicit[0]) return isMade;
+    setState(side.implicit[0], DENoDisplay);
+    sDEObject* second = std::exchange(entry.objects[1], side.implicit[0]);
+    isMade = askPicked(document, picks, index);
+    entry.objects[1] = second;
+    if (entry.implicit[0])
+        std::copy_n(side.implicit, 2, std::end(entry.implicit) - 2);
+    else
+        destroyImplicitObjects(side);
+    return isMade;
+}
+
 // The corner or edge of a figure that is meant, or on which the new point or line lies.
 sDEObject* partOf(const DEPickInfo& entry)
 {
@@ -104,6 +124,9 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
 bool Document::createImplicitObjects(DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
+    const auto hasEdges = [](sDEObject* one) { return isA(one, subplane3) || isA(one, polynet3); };
+    if (entry.type == DEPickEdgeAndCurve && hasEdges(entry.objects[0]) && hasEdges(entry.objects[1]))
+        return crossEdges(object, picks, index);
     if (entry.type != DEPickNothing) {
         if (!askPicked(object, picks, index)) return false;
         preferOldest(*this, picks, index);

@@ -270,7 +270,7 @@ class Turn {
         bindToPlane(entries);
         beginLifting(entries);
         std::vector<Vec> refusedPlaces;
-        int known = DETextPrimitive; // of what kind the nearest thing is that was refused with a reason
+        int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
             const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
@@ -281,9 +281,10 @@ class Turn {
             const std::optional<Vec> place = placeOfPoint(candidate);
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
-            // Who points at a point means neither its lines nor the ground behind it.
+            // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere
+            // means that.
             const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
-            if (!bound_ && kind > known) continue;
+            if (!bound_ && kind > meant) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
@@ -296,7 +297,8 @@ class Turn {
                     refusal_ = 0;
                     if (place) clickedAgain_ = candidate;
                 }
-                if (refusal_.value_or(0) && kind >= DEPointPrimitive) known = std::min(known, kind);
+                if (refusal_.value_or(0) && kind >= DEPointPrimitive)
+                    meant = std::min({meant, kind, int{DECurvePrimitive}});
                 continue;
             }
             if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);

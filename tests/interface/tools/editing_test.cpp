@@ -1043,7 +1043,7 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
 // Such as the ground behind it, or a new point that only seems to be the one that was clicked.
 TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 {
-    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0}, foot{-3, -1, 0};
+    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0}, foot{-3, -1, 0}, onSphere{-2, -3, 0.7};
     useTool(L"box_by_two_points3");
     click({3, -3, 0});
     lift({1, -1, 2});
@@ -1052,6 +1052,9 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     build(L"distance_between_two_objects3", {B, C}); // its arrow reaches to B
     pointAt(apart);
     build(L"segment_by_two_points3", {apart, foot});
+
+    build(L"sphere_by_center_and_point3", {Vec{-2, -3, 0}, Vec{-1.3, -3, 0}});
+    build(L"sphere_by_center_and_point3", {Vec{-2.5, 3, 0}, Vec{-1.8, 3, 0}});
 
     const std::string outside = "This point lies outside the plane",
                       notFlat = outside + " of the others. Press Enter, then add a triangle.",
@@ -1072,7 +1075,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"circle_on_plane_by_center_and_radius3", {M}, apart, outside},
         {L"cube_tool", {M}, apart, outside},
         {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These don’t meet in a point"},
-        {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"}};
+        {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"},
+        {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
         useTool(tool);

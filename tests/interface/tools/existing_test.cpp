@@ -77,6 +77,22 @@ TEST_F(Existing, ACrossingIsTakenFromAsFarAsADotThere)
     }
 }
 
+TEST_F(Existing, WhereTheSidesOfPolygonsCrossThePointStaysThere)
+{
+    const Vec a{3, -2, 0}, b{3, 2, 0}, c{1, 0, 0}, d{4, 0, 0}, e{2, 3, 0}, f{2, -0.5, 0};
+    build(L"triangle_by_three_points3", {a, b, c});
+    build(L"triangle_by_three_points3", {d, e, f});
+    const Vec crossing{3, 1.5, 0}; // of ab and de
+    build(L"free_point_in_space3", {crossing});
+    sDEObject* point = newest(point3);
+    ASSERT_TRUE(isAt(point, crossing, 0.1));
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
+    useTool(L"arrow_tool");
+    drag(b, b + Vec{1, 0, 0});
+    const Vec place = placeOf(point);
+    EXPECT_NEAR((place.x - 4) * 3 + 2 * place.y, 0, 0.1) << "on de";
+}
+
 TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
 {
     build(L"polygon_by_n_coplanar_points3",

@@ -249,13 +249,13 @@ TEST_F(PickTest, CrossingsOfSurfacesGoFirstWhenRoomIsShort)
     const auto count = [&](int capacity, int type) {
         return std::ranges::count(typesOf(decode(hits, capacity)), type);
     };
-    EXPECT_EQ(decode(hits, 200).size(), 41u);
-    EXPECT_EQ(count(41, DEPickThreeSurfaces), 1);
-    EXPECT_EQ(count(40, DEPickThreeSurfaces), 0);
-    EXPECT_EQ(count(40, DEPickTwoSurfaces), 3);
-    EXPECT_EQ(count(39, DEPickTwoSurfaces), 0);
-    EXPECT_EQ(count(39, DEPickNothing), 1);
-    EXPECT_EQ(count(30, DEPickNothing), 0);
+    EXPECT_EQ(decode(hits, 200).size(), 44u);
+    EXPECT_EQ(count(44, DEPickThreeSurfaces), 1);
+    EXPECT_EQ(count(43, DEPickThreeSurfaces), 0);
+    EXPECT_EQ(count(43, DEPickTwoSurfaces), 3);
+    EXPECT_EQ(count(42, DEPickTwoSurfaces), 0);
+    EXPECT_EQ(count(42, DEPickNothing), 1);
+    EXPECT_EQ(count(33, DEPickNothing), 0);
 }
 
 } // namespace
