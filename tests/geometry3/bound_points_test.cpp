@@ -302,13 +302,17 @@ TEST_F(BoundPointsTest, PointsGoOnTheWallThatIsSeen)
     EXPECT_AT(at(onCylinder), 2, 0, 2);
     EXPECT_EQ(click(onCylinder, {{-4, 0, 1}, {2, 0, 1}}), 1);
     EXPECT_AT(at(onCylinder), -2, 0, 1);
-    EXPECT_EQ(click(onCylinder, {{-4, 0, 9}, {2, 0, 9}}), 1) << "it goes on where no wall is seen";
-    EXPECT_AT(at(onCylinder), -2, 0, 9);
+    EXPECT_EQ(click(onCylinder, {{-4, 0, 9}, {2, 0, 9}}), 1) << "it stops at the rim";
+    EXPECT_AT(at(onCylinder), -2, 0, 4);
+    EXPECT_EQ(click(onCylinder, {{-4, 0, 4.35}, {2, 0, 3.3}}), 1) << "just above the rim, before the wall behind";
+    EXPECT_AT(at(onCylinder), -2, 0, 4);
 
     const Free onCone =
         makeFree(free_point_on_quadric3, in_quadric, build(cone_by_conic_and_point3, {circle, freePoint(0, 0, 4)}));
     EXPECT_EQ(click(onCone, {{-4, 0, -5}, {1, 0, 2}}), 1); // from below
     EXPECT_AT(at(onCone), 1, 0, 2);
+    EXPECT_EQ(click(onCone, {{-9, 0, -2}, {9, 0, -2}}), 1);
+    EXPECT_AT(at(onCone), -2, 0, 0);
 }
 
 // Also after the pointer has left the outline and come back.

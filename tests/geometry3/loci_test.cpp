@@ -247,6 +247,18 @@ TEST_F(LociTest, FollowFormulasAndChoices)
     }
 }
 
+TEST_F(LociTest, GoAsFarAsThePointDoesThatTurnsBack)
+{
+    sDEObject *measure = create(distance_between_two_objects3), *distance = create(real);
+    set(measure, in_objects, {driver, freePoint(1.5, 1, 0)});
+    set(measure, out_real, {distance});
+    DEProcessTasks(0);
+    sDEObject* line = build(line_by_two_points3, {freePoint(0, 5, 0), freePoint(1, 5, 1)});
+    sDEObject* tracer = build(point_by_real_and_line3, {distance, line, freePoint(0, 5, 0)});
+    ASSERT_TRUE(de::isDefined(tracer));
+    expectToPass(locusOf(tracer), tracer);
+}
+
 TEST_F(LociTest, AreBuiltInAnyOrder)
 {
     sDEObject* middle = build(point_middle_of_two_points3, {start, driver});

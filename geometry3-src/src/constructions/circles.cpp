@@ -165,7 +165,8 @@ const Construction circles[] = {
          },
      .tool = {.help = {"circle_around_x", "circle_by_x"}, .then = {"around_x", "by_x"}},
      .on = {1},
-     .belongs = {sameInputs}},
+     .belongs = {sameInputs},
+     .moves = {0, 1}},
 
     {.id = circle_by_two_spheres3,
      .key = "cbts3",

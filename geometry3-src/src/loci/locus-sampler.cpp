@@ -133,7 +133,7 @@ class Refining {
     // them superfluous.
     void mergeStraight(LocusPoint a, const LocusPoint& b, std::vector<LocusPoint>& to) const
     {
-        while (!to.empty() && to.back().isGood() && isStraight(to.back().place, 0.5 * (a.place + b.place), b.place)) {
+        while (!to.empty() && to.back().isGood() && isStraight(to.back().place, a.place, b.place)) {
             a = to.back();
             to.pop_back();
         }

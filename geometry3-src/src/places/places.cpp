@@ -253,7 +253,7 @@ int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
 // open end of a cone or cylinder point at the wall behind it, not at where the nearer wall would be if it went on.
 int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
 {
-    constexpr double any_depth = 1e7, beyond = 1e-10;
+    constexpr double any_depth = 1e7, beyond = 1e-10, beside = 0.1;
     const auto isOnPart = [&](const QuadricParameter3& place) {
         return mk().MKGetPointFromQuadricParameter3(place, quadric.quadric, hit.get()) > 0 &&
                isInside(hit.get(), quadric, start.get(), end.get()) > 0;
@@ -263,7 +263,7 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
     if (found <= 0) return found;
     if (ray.distance > DE_PICKING_DISTANCE3) return 0;
     const bool isSeen = isOnPart(pos);
-    if (isSeen && !isFarther) return 1;
+    if (!isFarther && (isSeen || stopAtRim(quadric, beside))) return 1;
     const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
     sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
     QuadricParameter3 behind;
@@ -272,7 +272,32 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
         pos = std::move(behind);
         ray.depth += beyond + inner.depth;
     }
+    if (!isOnPart(pos)) stopAtRim(quadric, INFINITY);
     return 1;
+}
+
+// Beyond an end of a cone or cylinder, the place goes back along its generator, if the way isn't too long.
+bool PlaceOnQuadric::stopAtRim(const Support& quadric, double longest)
+{
+    double base[4];
+    const auto place = placeOf(hit.get()), bottom = placeOf(start.get()), top = placeOf(end.get());
+    if (!place || !bottom || !top || mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0) return false;
+    const auto heightOf = [&](const Vec& one) {
+        return dot(vec(base), one - *bottom) / dot(vec(base), *top - *bottom);
+    };
+    const double height = heightOf(*place), way = std::clamp(height, 0., 1.) - height;
+    Vec rim = *place + way * (*top - *bottom);
+    if (quadric.type == DECone) {
+        const auto apex = placeOf(quadric.vertex);
+        if (!apex || isZero(height - heightOf(*apex))) return false;
+        rim = *place + way / (heightOf(*apex) - height) * (*apex - *place);
+    }
+    QuadricParameter3 found;
+    if (length(rim - *place) > longest || mk().MKSetPointDoubleCoordinates3(rim.homogeneous().data(), hit.get()) < 0 ||
+        mk().MKGetParameterFromQuadricPoint3(hit.get(), quadric.quadric, found) <= 0)
+        return false;
+    pos = std::move(found);
+    return true;
 }
 
 namespace {

@@ -68,7 +68,7 @@ struct ConeGauge {
     ConeGauge();
 };
 
-// A quadric, to its full extent also where only a part of it is drawn.
+// A quadric. The pointer leaves a place on the part that is drawn, but it may come to lie beyond when that changes.
 //
 // What the kernel's parameter means on a cone depends on the weight of the apex, which changes when the cone moves. So
 // the place remembers the cone's `balance` for which the parameter was meant, and keeps its part of the cone's height.
@@ -84,6 +84,9 @@ struct PlaceOnQuadric {
     int pick(const Support& quadric, sMKPickingRay& ray);
     int settle(const Support& quadric);
     int getPoint(sDEObject* object, const Support& quadric, sMKPoint3* point);
+
+  private:
+    bool stopAtRim(const Support& quadric, double longest);
 };
 
 // A locus that was drawn.

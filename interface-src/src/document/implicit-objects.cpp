@@ -218,14 +218,18 @@ bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* vie
            isCovered(*place, picks, [](sDEObject* one) { return isA(one, polynet3); });
 }
 
-// Where the axes meet each other and the ground, which the figure may hide.
-bool isHiddenOrigin(const DEPickInfo& entry, const DEPickVector& picks)
+// Where the axes meet each other, the ground and the faces of the figure, which another one may hide.
+bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
 {
     const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+    const bool isOnFace = entry.type == DEPickFaceAndCurve || entry.type == DEPickCurveAndSurface;
+    const auto isAxis = [](sDEObject* one) { return isA(one, vector3) && belongsToPage(one); };
     const auto isCurvedCover = [&](const DEPickInfo& other) {
         return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
     };
-    return place && entry.objects[1] && belongsToPage(entry.objects[0]) && belongsToPage(entry.objects[1]) &&
+    return place && entry.objects[1] &&
+           (isOnFace ? std::ranges::any_of(entry.objects, isAxis)
+                     : belongsToPage(entry.objects[0]) && belongsToPage(entry.objects[1])) &&
            (std::ranges::any_of(entriesOf(&picks), isCurvedCover) ||
             isCovered(*place, picks, std::not_fn(belongsToPage)));
 }
@@ -362,7 +366,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
         areLast.back() = isSeen && isHidden(entry, picks, activeView);
         if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks)) ||
-            isHiddenOrigin(entry, picks)) {
+            isHiddenOnAxis(entry, picks)) {
             destroyImplicitObjects(entry);
         } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
             useExisting(entry, existing);

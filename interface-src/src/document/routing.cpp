@@ -10,6 +10,7 @@
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
+#include "tools/tool.h"
 #include "tools/weak-object.h"
 
 using namespace names;
@@ -328,9 +329,26 @@ void Document::followShift(const DEInputEvent& event)
     }
 }
 
+namespace {
+
+// A selected view moves as a whole, and nothing in it is picked. A click there means what it shows.
+void openSelectedView(Document& document, DEInputEvent& event)
+{
+    if (event.kind != DEClickEvent || !hasState(viewAt(event), DESelected) || !event.pickVector || !event.renderRequest)
+        return;
+    clearDocumentSet(document.object, DELayoutSelectionSet);
+    DERenderDocumentWorkspace request = *event.renderRequest;
+    request.pickVector = event.pickVector;
+    event.pickVector->count = 0;
+    document.send(glrender_document_workspace, &request);
+}
+
+} // namespace
+
 int Document::processInputEvent(DEInputEvent& event)
 {
     if (const auto key = std::exchange(waitingKey, {}); key && event.kind == DEMoveEvent) return nameDot(event, *key);
+    openSelectedView(*this, event);
     event.serial = ++eventSerial;
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;

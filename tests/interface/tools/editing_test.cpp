@@ -1385,6 +1385,38 @@ TEST_F(Editing, AFaceThatWasPickedDragsItsSolid)
     }
 }
 
+TEST_F(Editing, AConeOnACircleAroundAnAxisMovesAsAWhole)
+{
+    const Vec foot{1, -1, 0}, top{1, -1, 2.5}, rim{2.5, -1, 0};
+    useTool(L"segment_by_two_points3");
+    click(foot);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    build(L"circle_by_axis_and_point3", {0.5 * (foot + top), rim});
+    build(L"cone_by_conic_and_point3", {foot + Vec{0, 1.5, 0}, top});
+    ASSERT_EQ(all(quadric3).size(), 1u);
+    de::Objects points = all(point3);
+    std::erase_if(points, [](sDEObject* one) { return !DEGetControllingRelation(one); });
+    ASSERT_EQ(points.size(), 3u);
+    std::vector<Vec> before;
+    std::ranges::transform(points, std::back_inserter(before), placeOf);
+    useTool(L"arrow_tool");
+    const Vec wall{1.75, -1, 1.25};
+    drag(wall, wall + Vec{-1, 1, 0});
+    for (size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(isAt(points[i], before[i] + Vec{-1, 1, 0}, 0.15)) << i;
+}
+
+TEST_F(Editing, AClickInASelectedViewMeansWhatItShows)
+{
+    sDEObject* point = pointAt(A);
+    useTool(L"arrow_tool");
+    de::insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    ASSERT_TRUE(de::hasState(activeView(), DESelected));
+    click(A);
+    EXPECT_FALSE(de::hasState(activeView(), DESelected));
+    EXPECT_EQ(selection(), de::Objects{point});
+}
+
 TEST_F(Editing, ASolidIsDraggedAlsoWhereItsDiagonalShinesThrough)
 {
     const Vec A{3, -2, 0}, B{0, 1, 2}, diagonal[] = {{A.x, A.y, B.z}, {B.x, B.y, A.z}}, way{-0.5, 1, 0};

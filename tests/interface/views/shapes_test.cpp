@@ -209,6 +209,7 @@ TEST_F(DeviceTest, PolylinesHaveJointsAtSharpCornersOnly)
     const Mesh straight = through({{}, {}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     EXPECT_EQ(straight.triangles.size(), piece);
     EXPECT_NEAR(measure(straight).area, tubeArea(3), 1e-5);
+    EXPECT_NEAR(measure(through({{}, {3, 0, 0}, {1, 0, 0}, {2, 0, 0}})).area, tubeArea(6), 1e-5) << "to and fro";
     EXPECT_NEAR(measure(through({{}, {3, 0, 0}, {3, 3, 0}, {3, 3, 3}, {3, 3, 4}})).area, tubeArea(10), 0.05);
 }
 

@@ -143,10 +143,16 @@ bool generatePolylineSegment(const Brush& brush, const Tube& tube, const Vec& p0
     };
     const bool repeated = norm(incoming) < no_length;
     if (repeated || norm(turn) < no_length) {
-        const double rest = norm(p2 - p0);
-        if (last && hasFrame && rest >= no_length) generateConicSegment(brush, tube, carried(p0, 0), carried(p2, rest));
-        if (last && !hasFrame) glRenderCylinder(brush, tube, p0, p2, frame.along, frame.along + rest);
-        return repeated;
+        const auto goStraight = [&](const Vec& from, const Vec& to) {
+            const double way = norm(to - from);
+            if (hasFrame && way >= no_length) generateConicSegment(brush, tube, carried(from, 0), carried(to, way));
+            if (!hasFrame) glRenderCylinder(brush, tube, from, to, frame.along, frame.along + way);
+            frame.along += way;
+        };
+        const bool turnsBack = dot(incoming, outgoing) < 0;
+        if (turnsBack) goStraight(p0, p1);
+        if (last) goStraight(turnsBack ? p1 : p0, p2);
+        return repeated || turnsBack;
     }
 
     constexpr double smooth = 0.8; // the cosine of a turn that needs no joint
