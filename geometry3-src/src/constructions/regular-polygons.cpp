@@ -172,8 +172,7 @@ const Construction about_an_axis{
              .created = [](const Picks& picks,
                            std::span<sDEObject* const> objects) { takeSymbol<RegularPolygon>(picks, objects[0]); }},
     .on = {1},
-    .moves = {1},
-    .limit = alongLine<in_line>};
+    .moves = {0, 1}};
 
 const Class<PolygonInPlane, Construction> in_plane_class{
     .id = 0,

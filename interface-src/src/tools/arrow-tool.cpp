@@ -24,7 +24,8 @@ bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
     const auto picks = entriesOf(event.pickVector);
     const auto inSight = std::ranges::find(picks, int{DEPickSurface}, &DEPickInfo::type);
     return inSight != picks.end() && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
-           !belongsToPage(inSight->objects[0]);
+           !belongsToPage(inSight->objects[0]) &&
+           DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1; // nor does it lie on that
 }
 
 bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
