@@ -69,17 +69,6 @@ bool markCorner(DEAngleMark3Info& mark, std::span<sMKPoint3*> points, double ang
     return middle && setMark(mark, isRight, *vertex, radius * *line, radius * *middle, -radius * *line);
 }
 
-// The way along the line on which the mark stood last.
-struct MarkedWay {
-    Vec way;
-};
-
-} // namespace
-
-template <> inline constexpr bool isWorkingValue<MarkedWay> = true;
-
-namespace {
-
 // Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line.
 // A place beside it moves to its nearest end.
 int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
@@ -108,19 +97,22 @@ int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 }
 
 // Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
-// stands at its end, and not alone in the distance. A whole line has its mark on the side to which the plane looks. When
-// a plane turns over with its figure, the mark stays where it was.
-bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sDEObject* plane, sMKPoint3* meeting, MarkedWay& last)
+// stands at its end, and not alone in the distance. A whole line has its mark above the plane, whichever way that
+// looks.
+bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting)
 {
     sMKLine3* handle = getMKLine3(line);
-    if (mk().MKGetPointByLineAndPlane3(getMKPlane3(plane), handle, meeting) != 1) return false;
+    if (mk().MKGetPointByLineAndPlane3(plane, handle, meeting) != 1) return false;
     auto vertex = placeOf(meeting);
-    const auto along = direction(directionOf(handle)), normal = direction(normalOf(getMKPlane3(plane)));
+    const auto along = direction(directionOf(handle)), normal = direction(normalOf(plane));
     if (!vertex || !along || !normal) return false;
     double side = sideOfPart(line, *along, *vertex);
-    if (side == 0 && DEGetControllingRelation(plane)) side = dot(*along, last.way);
-    if (side == 0) side = dot(*along, *normal);
-    const Vec way = last.way = side < 0 ? -1 * *along : *along;
+    if (side == 0) {
+        const Coordinates upwards{normal->z, normal->y, normal->x};
+        const auto first = std::ranges::find_if_not(upwards, [](double x) { return isZero(x); });
+        side = first == upwards.end() ? 1 : *first * dot(*along, *normal);
+    }
+    const Vec way = side < 0 ? -1 * *along : *along;
     auto shadow = direction(way - dot(way, *normal) * *normal);
     const bool isRight = !shadow;
     if (isRight) {
@@ -146,12 +138,12 @@ int betweenPoints(std::span<sMKPoint3*> points, Number& angle, DEAngleMark3Info&
     return 1;
 }
 
-int betweenLineAndPlane(sDEObject* line, sDEObject* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
-                        Point3& place, MarkedWay& last)
+int betweenLineAndPlane(sDEObject* line, sMKPlane3* plane, Number& angle, DEAngleMark3Info& mark, Defined& defined,
+                        Point3& place)
 {
-    if (mk().MKGetAngleByLineAndPlane3(getMKLine3(line), getMKPlane3(plane), 1, angle.value) <= 0) return 0;
+    if (mk().MKGetAngleByLineAndPlane3(getMKLine3(line), plane, 1, angle.value) <= 0) return 0;
     angle.units = degrees;
-    defined.output[1] = markSlope(mark, line, plane, place, last);
+    defined.output[1] = markSlope(mark, line, plane, place);
     return 1;
 }
 

@@ -365,6 +365,7 @@ std::vector<Use> measures()
         {angle_by_three_points3, {{L"angle_by_three_points3", {A, B, C}}}},
         {angle_by_line_and_plane3, {anAxis, {L"angle_by_line_and_plane3", {onAxis, ground}}}},
         {angle_by_line_and_plane3, {line(D, up(U)), {L"angle_by_line_and_plane3", {onAxis, ground}}}},
+        {angle_by_line_and_plane3, {aSlope, line(D, up(U)), {L"angle_by_line_and_plane3", {onAxis, inSlope}}}},
         {angle_by_line_and_plane3, {aSolid, anAxis, {L"angle_by_line_and_plane3", {inFace, onAxis}}}},
         {angle_by_circle_arc3, {anArc, {L"angle_by_circle_arc3", {onArc}}}},
         {dotprod_of_two_vectors3, {arrow(A, B), arrow(C, up(S)), {L"dotprod_of_two_vectors3", {on(A, B), on(C, S)}}}},
