@@ -177,7 +177,8 @@ bool staysInPlace(sDEObject* object, sDEObject* fixed)
 {
     sMKLine3 *line = getMKLine3(object), *axis = getMKLine3(fixed);
     if (line && axis) return mk().MKAreLinesEqual3(line, axis) == 1;
-    if (isA<plane3>(object) && hasPlane(fixed))
+    if (line && hasPlane(fixed)) return mk().MKIsLineOnPlane3(line, getMKPlane3(fixed)) == 1;
+    if (hasPlane(object) && hasPlane(fixed))
         return mk().MKArePlanesEqual3(getMKPlane3(object), getMKPlane3(fixed)) == 1;
     return !areDistinct(object, fixed) || isKnownOn(object, fixed) == 1;
 }
@@ -185,7 +186,9 @@ bool staysInPlace(sDEObject* object, sDEObject* fixed)
 // The user doesn't mean the mirror that stands in front of a solid, but the solid.
 int hasImageElsewhere(const Picks& picks)
 {
-    return !picks[0] || !picks[1] || !staysInPlace(picks[0], picks[1]);
+    if (!picks[0] || !picks[1] || !staysInPlace(picks[0], picks[1])) return 1;
+    const bool isInMirror = hasPlane(picks[1]) && picks[0] != picks[1] && !isA<plane3>(picks[0]);
+    return isInMirror ? picks.refuse("own_image") : 0;
 }
 
 int arePointsOffTheAxis(const Picks& picks)

@@ -282,9 +282,9 @@ class Turn {
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere
-            // means that.
+            // means that, or a new point there.
             const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
-            if (!bound_ && kind > meant) continue;
+            if (!bound_ && (kind > meant || (meant < DETextPrimitive && isNewPoint(candidate)))) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is

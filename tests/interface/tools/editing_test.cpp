@@ -1058,6 +1058,9 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 
     const std::string outside = "This point lies outside the plane",
                       notFlat = outside + " of the others. Press Enter, then add a triangle.",
+                      ownImage =
+                          "What lies in the mirror stays as it is. To mirror it in a line, take “Half-turn about "
+                          "a line”.",
                       noDistance = "A distance needs two points, a point and a line or plane, or two lines";
     const struct {
         const wchar_t* tool;
@@ -1076,6 +1079,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"cube_tool", {M}, apart, outside},
         {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These don’t meet in a point"},
         {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"},
+        {L"object_image_by_plane_reflection3", {Vec{3.5, 3.5, 0}}, 0.5 * (B + C), ownImage},
         {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
