@@ -141,20 +141,34 @@ int deactivate(PasteTool& rep)
     return passOn;
 }
 
-// False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
-// anew there, since it may stand on what its page had already, such as the ground.
+bool holdsFigure(const PasteTool& rep)
+{
+    return std::ranges::any_of(addedObjects(rep), [](sDEObject* one) { return isA(one, gobject); });
+}
+
+// False when no view would show it on that page.
+bool pasteAgain(PasteTool& rep, sDEObject* target)
+{
+    Document& document = *rep.document;
+    const Objects held = elementsOf(target, views);
+    const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
+    Objects again;
+    if (ownView == held.end() ||
+        !pasteDynamicObjects(document.object, target, *ownView, DEGetMemberByID(document.object, clipboard), &again))
+        return false;
+    destroyHanging(rep);
+    hang(rep, again);
+    return true;
+}
+
+// False when all stays where it is. A figure is pasted anew on the other page, since it may stand on what its page had
+// already, such as the ground.
 bool goToPage(PasteTool& rep, sDEObject* target)
 {
     Document& document = *rep.document;
-    const Objects held = elementsOf(target, views), hanging = addedObjects(rep);
-    if (std::ranges::any_of(hanging, [](sDEObject* one) { return isA(one, gobject); })) {
-        const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
-        Objects again;
-        if (ownView == held.end() || !pasteDynamicObjects(document.object, target, *ownView,
-                                                          DEGetMemberByID(document.object, clipboard), &again))
-            return false;
-        destroyHanging(rep);
-        hang(rep, again);
+    const Objects hanging = addedObjects(rep);
+    if (holdsFigure(rep)) {
+        if (!pasteAgain(rep, target)) return false;
     } else {
         for (sDEObject* one : hanging)
             if (isA(one, widget)) moveWidgetInPage(document.object, one, target, 0, 0, false);
@@ -267,6 +281,12 @@ bool withdrawPlaced(Document& document)
     *rep = {};
     document.setActiveTool(nullptr);
     return true;
+}
+
+void returnPlaced(Document& document)
+{
+    PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
+    if (rep && rep->document == &document && rep->move && holdsFigure(*rep)) pasteAgain(*rep, rep->page);
 }
 
 void abandonPlacing(const Document& document)

@@ -8,6 +8,7 @@
 
 #include "construction.h"
 
+#include "commands/commands.h"
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
 #include "tools/tool.h"
@@ -349,6 +350,7 @@ int Document::processInputEvent(DEInputEvent& event)
 {
     if (const auto key = std::exchange(waitingKey, {}); key && event.kind == DEMoveEvent) return nameDot(event, *key);
     openSelectedView(*this, event);
+    if (event.kind == DELeaveEvent) returnPlaced(*this);
     event.serial = ++eventSerial;
     followShift(event);
     if (event.kind != DEKeyInputEvent || !erases(event.key)) hasErasedName = false;

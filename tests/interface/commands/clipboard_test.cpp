@@ -709,6 +709,24 @@ TEST_F(Clipboard, ATraceIsPlacedWithoutTheWayOfThePointer)
     EXPECT_GT(trailOf(newest(trace3)).size(), copy.size());
 }
 
+TEST_F(Clipboard, APointerThatLeavesForAToolDoesntTakeThePastedFigureAlong)
+{
+    addSegment(a, b);
+    choose({newest(subline3)});
+    ASSERT_EQ(run(L"edit_copy"), 1);
+    open(templatePath("default"));
+    run(L"edit_paste");
+    const auto corner = [&] { return placeOf(inputOf(newest(subline3), in_points)); };
+    const Vec pasted = corner();
+    for (int y = 400; y >= 0; y -= 50) move(Spot{400, y});
+    EXPECT_GT(length(corner() - pasted), 3);
+    leave();
+    EXPECT_TRUE(isNear(corner(), pasted));
+    useTool(L"segment_by_two_points3");
+    EXPECT_TRUE(isNear(corner(), pasted));
+    EXPECT_EQ(undoSteps(), 1);
+}
+
 TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
 {
     choose({addSegment(a, b)});
