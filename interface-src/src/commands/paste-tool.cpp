@@ -27,7 +27,11 @@ struct PasteTool {
     Document* document = nullptr; // while something is being placed
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
-    std::vector<WeakObject> added;
+    std::vector<WeakObject> added = {};
+    // Where the pointer found it, with copies of what the event points to.
+    DEInputEvent begin{};
+    DEPickVector ray{};
+    DEBoxHierarchy box{};
 };
 
 Objects addedObjects(const PasteTool& rep)
@@ -141,34 +145,20 @@ int deactivate(PasteTool& rep)
     return passOn;
 }
 
-bool holdsFigure(const PasteTool& rep)
-{
-    return std::ranges::any_of(addedObjects(rep), [](sDEObject* one) { return isA(one, gobject); });
-}
-
-// False when no view would show it on that page.
-bool pasteAgain(PasteTool& rep, sDEObject* target)
-{
-    Document& document = *rep.document;
-    const Objects held = elementsOf(target, views);
-    const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
-    Objects again;
-    if (ownView == held.end() ||
-        !pasteDynamicObjects(document.object, target, *ownView, DEGetMemberByID(document.object, clipboard), &again))
-        return false;
-    destroyHanging(rep);
-    hang(rep, again);
-    return true;
-}
-
-// False when all stays where it is. A figure is pasted anew on the other page, since it may stand on what its page had
-// already, such as the ground.
+// False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
+// anew there, since it may stand on what its page had already, such as the ground.
 bool goToPage(PasteTool& rep, sDEObject* target)
 {
     Document& document = *rep.document;
-    const Objects hanging = addedObjects(rep);
-    if (holdsFigure(rep)) {
-        if (!pasteAgain(rep, target)) return false;
+    const Objects held = elementsOf(target, views), hanging = addedObjects(rep);
+    if (std::ranges::any_of(hanging, [](sDEObject* one) { return isA(one, gobject); })) {
+        const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
+        Objects again;
+        if (ownView == held.end() || !pasteDynamicObjects(document.object, target, *ownView,
+                                                          DEGetMemberByID(document.object, clipboard), &again))
+            return false;
+        destroyHanging(rep);
+        hang(rep, again);
     } else {
         for (sDEObject* one : hanging)
             if (isA(one, widget)) moveWidgetInPage(document.object, one, target, 0, 0, false);
@@ -205,6 +195,9 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     }
     if (rep.move) rep.move->move(hanging, own);
     if (rep.move && begins) {
+        rep.begin = event;
+        rep.ray = ray;
+        if (real.box) rep.box = *real.box;
         DEProcessTasks(0);
         showBeside(*rep.document, hanging); // the copy before was put down under the same pointer
     }
@@ -268,7 +261,7 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
         return;
     }
     document.setActiveTool(placing);
-    *rep = {nullptr, &document, isForWriting, document.getActivePage(), {}};
+    *rep = {nullptr, &document, isForWriting, document.getActivePage()};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
 }
@@ -286,7 +279,14 @@ bool withdrawPlaced(Document& document)
 void returnPlaced(Document& document)
 {
     PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
-    if (rep && rep->document == &document && rep->move && holdsFigure(*rep)) pasteAgain(*rep, rep->page);
+    if (!rep || rep->document != &document || !rep->move || !SelectionMove::isFigure(addedObjects(*rep))) return;
+    DEInputEvent event = rep->begin;
+    event.pickVector = &rep->ray;
+    event.box = &rep->box;
+    DEProcessManipulatorInput input{};
+    input.event = &event;
+    input.document = document.object;
+    rep->move->move(addedObjects(*rep), input);
 }
 
 void abandonPlacing(const Document& document)

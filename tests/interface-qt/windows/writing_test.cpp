@@ -254,6 +254,11 @@ TEST_P(Writing, OutlivesEveryCommand)
     choose("edit_undo_menu");
     const QString withoutNewest = seen();
     begin();
+    QEvent leaving(QEvent::Leave); // for a menu
+    QCoreApplication::sendEvent(area(), &leaving);
+    DEProcessMessage(written_, reset_document_state, &goesOn);
+    const QString afterLeaving = seen();
+    begin();
     const sDEObject* tool = activeTool();
     DEDocumentAnimationData animation{};
     DEProcessMessage(written_, get_document_animation_data, &animation);
@@ -270,7 +275,8 @@ TEST_P(Writing, OutlivesEveryCommand)
         const bool isUndo = command == "edit_undo_menu" || command == "view_expression_palette_menu"; // redo leads back
         if (GetParam().isThere && !isRunning && !isUndo && document() == written_ && seen() != formerly) {
             choose("edit_undo_menu");
-            EXPECT_TRUE(seen() == withNewest || seen() == withoutNewest) << command.toStdString();
+            const QString now = seen();
+            EXPECT_TRUE(now == withNewest || now == afterLeaving || now == withoutNewest) << command.toStdString();
             if (activeTool() != tool || !isThere()) begin();
             continue;
         }
