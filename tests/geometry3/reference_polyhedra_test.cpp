@@ -246,8 +246,12 @@ TEST_F(ReferencePolyhedraTest, DragsTurnAndScale)
                 const double x = p[0] - 1, y = p[1] - 2, c = std::cos(2), s = std::sin(2);
                 return Place{1 + 1.5 * (c * x - s * y), 2 + 1.5 * (s * x + c * y), 1.5 * p[2]};
             };
+            // From where it is seen, before the solid.
+            double top = 0;
+            for (const Place& one : cornersOf(solid)) top = std::max(top, one[2]);
             const auto from = [&](Place p) {
-                return Pointer({1 + 3 * (p[0] - 1) + 0.3, 2 + 3 * (p[1] - 2) + 0.2, 20}, p);
+                const double side = p[2] > top / 2 ? 20 : -20;
+                return Pointer({1 + 3 * (p[0] - 1) + 0.3, 2 + 3 * (p[1] - 2) + 0.2, side}, p);
             };
             Drag drag(*this, polyhedron, from(grabbed));
             ASSERT_EQ(drag.started, 1);

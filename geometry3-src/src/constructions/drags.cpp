@@ -50,6 +50,7 @@ std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
 
 std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
 {
+    constexpr double reach = 0.2, clearly = 0.05;
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     sMKPickingRay picking = pickingRay(ray);
@@ -58,7 +59,16 @@ std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
         mk().MKPickNetElement3(solid.handle, MK_CORNER, &picking, &picked) <= 0 ||
         mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
         return std::nullopt;
-    return placeOf(corner);
+    const std::optional<Vec> place = placeOf(corner);
+    if (!place) return std::nullopt;
+    // Who grabs a face doesn't mean a corner behind it.
+    const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
+              origin = vec(ray.origin) + aside;
+    sMKPickingRay towards{&origin.x, ray.direction, 0, picking.depth + 1e3};
+    sMKNetElement face{-1, -1};
+    const bool isHidden =
+        mk().MKPickNetElement3(solid.handle, MK_FACE, &towards, &face) > 0 && towards.depth < dot(way, along) - clearly;
+    return length(aside) > reach || isHidden ? std::nullopt : place;
 }
 
 void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)

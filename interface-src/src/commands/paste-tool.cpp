@@ -122,6 +122,20 @@ Objects select(Document& document, Objects placed)
     return placed;
 }
 
+// A letter is for the solid that was pasted with its points. Null when there are several such things.
+sDEObject* mainOne(Objects placed)
+{
+    const Objects all = placed;
+    std::erase_if(placed, [&](sDEObject* one) {
+        const auto isBuiltOnIt = [&](sDEObject* user) {
+            return std::ranges::any_of(outputsOf(user),
+                                       [&](sDEObject* made) { return std::ranges::count(all, made) > 0; });
+        };
+        return isA(one, glabel) || std::ranges::any_of(usersOf(one), isBuiltOnIt);
+    });
+    return placed.size() == 1 ? placed.front() : nullptr;
+}
+
 int keep(PasteTool& rep)
 {
     if (!rep.document || rep.isForWriting) return 0;
@@ -227,6 +241,7 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
         document.scrollLayout(rep.page, DEScrollToPage);
     }
     const Objects placed = select(document, rep.document ? putDown(rep) : Objects{});
+    if (!isForWriting) document.expectNameOf(mainOne(placed));
     return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 

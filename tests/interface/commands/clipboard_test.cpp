@@ -728,6 +728,16 @@ TEST_F(Clipboard, APointerThatLeavesForAToolDoesntTakeThePastedFigureAlong)
     EXPECT_EQ(undoSteps(), 1);
 }
 
+TEST_F(Clipboard, ALetterAfterPastingIsForTheCopyAndNotForItsPoints)
+{
+    choose({addSegment(a, b)});
+    run(L"edit_copy");
+    run(L"edit_paste");
+    click({-2, 1, 0});
+    type(L"s");
+    EXPECT_EQ(textOf(getNameLabel(newest(subline3))), L"s");
+}
+
 TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
 {
     choose({addSegment(a, b)});
@@ -1093,6 +1103,7 @@ TEST_F(Clipboard, AFigureTakesItsNamesAlong)
         type(name);
     }
     sDEObject* segment = build(L"segment_by_two_points3", {a, b}, subline3);
+    ASSERT_TRUE(isA(rep().labelTarget, subline3));
     type(L"s");
     choose({segment});
     EXPECT_EQ(run(L"edit_copy"), 1);
