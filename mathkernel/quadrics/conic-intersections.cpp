@@ -14,7 +14,15 @@ std::optional<Point3> meet(const Line3& a, const Line3& b)
     return areLinesCoplanar(a, b) ? pointByTwoCoplanarLines(a, b) : std::nullopt;
 }
 
-std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic)
+bool orderOnConic(const Line3& line, CommonPoints& common, const Conic3& conic, Order order)
+{
+    return orderAlongLine(line, common, order, [&](const Vec4& place) {
+        const Vec4 x = conic.toFrame(place);
+        return conic.holds(xyz(x.v));
+    });
+}
+
+std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic, Order order)
 {
     CommonPoints common;
     for (int i = 1; i <= (conic.shape == LinePair ? 2 : 1); i++) {
@@ -22,8 +30,17 @@ std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic)
         if (!part) return {};
         if (const auto point = meet(line, *part)) common.points[common.count++] = *point;
     }
-    if (!orderAlongLine(line, common)) return {};
+    if (!orderOnConic(line, common, conic, order)) return {};
     return common;
+}
+
+// The place along the line, with the weight 1; a point at infinity is the line's end.
+std::optional<Vec2> placeAlong(const Line3& line, const Point3& point)
+{
+    const auto own = line.convertXToY(point.x);
+    auto stored = own ? line.convertYToT(*own) : std::nullopt;
+    if (stored && !hnormalize(2, stored->v)) stored = Vec2{1, 0};
+    return stored;
 }
 
 } // namespace
@@ -31,16 +48,23 @@ std::optional<CommonPoints> meetLines(const Line3& line, const Conic3& conic)
 bool orderAlongLine(const Line3& line, CommonPoints& common)
 {
     if (common.count < 2) return true;
-    // Places along the line; a point at infinity has none and comes last.
     double place[2];
     for (int i = 0; i < 2; i++) {
-        const auto own = line.convertXToY(common.points[i].x);
-        auto stored = own ? line.convertYToT(*own) : std::nullopt;
-        if (!stored) return false;
-        place[i] = hnormalize(2, stored->v) ? (*stored)[0] : std::numeric_limits<double>::infinity();
+        const auto along = placeAlong(line, common.points[i]);
+        if (!along) return false;
+        place[i] = (*along)[1] == 0 ? std::numeric_limits<double>::infinity() : (*along)[0];
     }
     if (place[1] < place[0] && !isZero(place[1] - place[0])) std::swap(common.points[0], common.points[1]);
     return true;
+}
+
+std::optional<Vec4> placeBetween(const Line3& line, const CommonPoints& common)
+{
+    const auto first = placeAlong(line, common.points[0]), second = placeAlong(line, common.points[1]);
+    if (!first || !second) return {};
+    // Neither counts more for being far away.
+    const auto own = line.convertTToY(1 / length(*first) * *first + 1 / length(*second) * *second);
+    return own ? line.convertYToX(*own) : std::nullopt;
 }
 
 std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place)
@@ -52,9 +76,9 @@ std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place)
     return {homogeneous(nearest, 1), homogeneous(way, 0)};
 }
 
-std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic)
+std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic, Order order)
 {
-    if (conic.shape == LinePair || conic.shape == SingleLine) return meetLines(line, conic);
+    if (conic.shape == LinePair || conic.shape == SingleLine) return meetLines(line, conic, order);
     if (conic.shape != ProperConic) return {};
 
     // Two points of the line in frame coordinates, and whether they lie in the conic's plane.
@@ -84,17 +108,17 @@ std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Con
         point = conic.toWorld(roots[i][0] * x[0] + roots[i][1] * x[1]);
         if (!normalize(4, point.v)) return {};
     }
-    if (!orderAlongLine(line, common)) return {};
+    if (!orderOnConic(line, common, conic, order)) return {};
     return common;
 }
 
-std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic)
+std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic, Order order)
 {
     const auto own = conic.getPlane();
     if (!own) return {};
     if (arePlanesEqual(plane, *own)) return CommonPoints{};
     const auto line = lineByTwoPlanes(plane, *own);
-    return line ? getPointsByLineAndConic(*line, conic) : CommonPoints{};
+    return line ? getPointsByLineAndConic(*line, conic, order) : CommonPoints{};
 }
 
 std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, const Conic3& c2)

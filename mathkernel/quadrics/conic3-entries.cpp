@@ -98,6 +98,17 @@ int MKGetPointsByPlaneAndConic3(sMKPlane3* plane, sMKConic3* conic, sMKPoint3* f
     return guarded([&] { return assign(getPointsByPlaneAndConic(in(plane), in(conic)), first, second); });
 }
 
+int MKGetSteadyPointsByLineAndConic3(sMKLine3* line, sMKConic3* conic, sMKPoint3* first, sMKPoint3* second)
+{
+    return guarded([&] { return assign(getPointsByLineAndConic(in(line), in(conic), Order::Steady), first, second); });
+}
+
+int MKGetSteadyPointsByPlaneAndConic3(sMKPlane3* plane, sMKConic3* conic, sMKPoint3* first, sMKPoint3* second)
+{
+    return guarded(
+        [&] { return assign(getPointsByPlaneAndConic(in(plane), in(conic), Order::Steady), first, second); });
+}
+
 int MKGetPointsByTwoCoplanarCircles3(sMKConic3* c1, sMKConic3* c2, sMKPoint3* first, sMKPoint3* second)
 {
     return guarded([&] { return assign(getPointsByTwoCoplanarCircles(in(c1), in(c2)), first, second); });

@@ -32,6 +32,14 @@ bool Conic3::isInPlane(const Vec4& x) const
     return std::fabs(x[3]) <= std::max(powerOfTwo(-Epsilon), rounding) * length(x);
 }
 
+bool Conic3::holds(const Vec3& x) const
+{
+    if (shape == LinePair) return x[1] * x[2] >= 0;
+    const Vec3 line = polar(x);
+    const double size = length(line) * length(x);
+    return size == 0 || orientation() * sign(dot(line, x) / size) >= 0;
+}
+
 std::optional<Line3> Conic3::getLineOfEdge(int edge) const
 {
     Line3 line;

@@ -57,6 +57,10 @@ class Conic3 final : public Object, public Curve {
     // The sign of the equation means nothing. This one, of its determinant, changes with it.
     int orientation() const { return a * b * c < 0 ? -1 : 1; }
 
+    // Whether a place of the plane, in frame coordinates, lies on the conic or inside, where no tangent leads. For a
+    // pair of lines, which a cone has in a plane through its apex, that is inside the cone.
+    bool holds(const Vec3& x) const;
+
     ConicMapping mapping() const { return {4, shape, a, b, c, frame[0].v}; }
     std::optional<Line3> getLineOfEdge(int edge) const; // of a degenerate conic, with the same charts
     Vec4 planeVector() const;                           // the coordinates of its plane, turned to the side of `normal`
@@ -112,12 +116,28 @@ struct CommonPoints {
 };
 // Puts two points of a line into the order in which the line runs, points at infinity last.
 bool orderAlongLine(const Line3& line, CommonPoints& points);
+// A place on the way from the first to the second.
+std::optional<Vec4> placeBetween(const Line3& line, const CommonPoints& points);
+
+// Along the line, a point that runs through infinity comes back on the other side of the one that stays. The steady
+// order outlasts that: the line leads from the first point to the second inside the conic or cone, if need be through
+// infinity. `isInside` tells it of a place.
+enum class Order { AlongLine, Steady };
+template <class IsInside> bool orderAlongLine(const Line3& line, CommonPoints& points, Order order, IsInside isInside)
+{
+    if (!orderAlongLine(line, points)) return false;
+    const auto place = order == Order::Steady && points.count == 2 ? placeBetween(line, points) : std::nullopt;
+    if (place && !isInside(*place)) std::swap(points.points[0], points.points[1]);
+    return true;
+}
 
 // Two points that span a line and suit computations near a place: the nearest point, and the direction.
 std::array<Vec4, 2> basisNear(const Line3& line, const Vec3& place);
 
-std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic);
-std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic);
+std::optional<CommonPoints> getPointsByLineAndConic(const Line3& line, const Conic3& conic,
+                                                    Order order = Order::AlongLine);
+std::optional<CommonPoints> getPointsByPlaneAndConic(const Plane3& plane, const Conic3& conic,
+                                                     Order order = Order::AlongLine);
 // First the point to the left of the way from the first centre to the second, seen from the first circle's normal.
 std::optional<CommonPoints> getPointsByTwoCoplanarCircles(const Conic3& c1, const Conic3& c2);
 

@@ -131,7 +131,7 @@ std::optional<CommonPoints> meetSphere(const Line3& line, const Quadric3& sphere
     return common;
 }
 
-std::optional<CommonPoints> meetCone(const Line3& line, const Quadric3& cone)
+std::optional<CommonPoints> meetCone(const Line3& line, const Quadric3& cone, Order order)
 {
     const auto base = cone.getBaseConic();
     if (!base) return {};
@@ -156,16 +156,17 @@ std::optional<CommonPoints> meetCone(const Line3& line, const Quadric3& cone)
         point = roots[i][0] * basis[0] + roots[i][1] * basis[1];
         if (normalize(4, point.v)) common.count++;
     }
-    if (!orderAlongLine(line, common)) return {};
+    const auto isInside = [&](const Vec4& place) { return base->holds(xyz(toFrame(place).v)); };
+    if (!orderAlongLine(line, common, order, isInside)) return {};
     return common;
 }
 
 } // namespace
 
-std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric)
+std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric, Order order)
 {
     if (quadric.kind == Sphere) return meetSphere(line, quadric);
-    if (quadric.kind == Cone) return meetCone(line, quadric);
+    if (quadric.kind == Cone) return meetCone(line, quadric, order);
     const auto plane = quadric.kind == DoublePlane ? Plane3::fromCoordinates(quadric.frame[3]) : std::nullopt;
     if (!plane) return {};
     const auto point = pointByLineAndPlane(line, *plane);

@@ -129,6 +129,12 @@ int MKGetPointsByLineAndQuadric3(sMKLine3* line, sMKQuadric3* quadric, sMKPoint3
     return guarded([&] { return assign(getPointsByLineAndQuadric(in(line), in(quadric)), first, second); });
 }
 
+int MKGetSteadyPointsByLineAndQuadric3(sMKLine3* line, sMKQuadric3* quadric, sMKPoint3* first, sMKPoint3* second)
+{
+    return guarded(
+        [&] { return assign(getPointsByLineAndQuadric(in(line), in(quadric), Order::Steady), first, second); });
+}
+
 int MKGetConicByQuadricAndPlane3(sMKQuadric3* quadric, sMKPlane3* plane, sMKConic3* conic)
 {
     return construct(conic, [&] { return conicByQuadricAndPlane(in(quadric), in(plane)); });

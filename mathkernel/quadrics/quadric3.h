@@ -98,7 +98,8 @@ std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric);
 
 // ---- intersections and polars (quadric-intersections.cpp)
 
-std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric);
+std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric,
+                                                      Order order = Order::AlongLine);
 std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane);
 // With a direction, 1 or -1, it is seen along the way from the first centre to the second, or against it, and begins
 // where the frame of planeByPointAndNormal does.

@@ -179,6 +179,66 @@ TEST_F(ContinuityTest, KnownPointsAreRecognisedOnACoordinatePlane)
     });
 }
 
+// A line through a cone gets steeper than its side, and the section in a plane around it becomes a parabola, then a
+// hyperbola. In older documents the point that stays changes places with the one that runs through infinity.
+TEST_F(ContinuityTest, PointsStayWhileOthersRunThroughInfinity)
+{
+    sDEObject *a = freePoint(-1, 0, 0), *onAxis = freePoint(0, 0, 1), *ground = make(plane3, L"(0,0,1,0)");
+    sDEObject* base = build(circle_on_plane_by_center_and_point3, {ground, freePoint(0, 0, 0), freePoint(3, 0, 0)});
+    sDEObject* cone = build(cone_by_conic_and_point3, {base, freePoint(0, 0, 4)});
+    sDEObject* section =
+        build(conic_by_quadric_and_plane3, {build(plane_by_three_points3, {a, onAxis, freePoint(-1, 1, 0)}), cone});
+    const auto tilt = [&](double t) { move(onAxis, 0, 0, 4. / 3 + t - 0.5); }; // in the middle parallel to the side
+    tilt(0);
+    std::vector<std::vector<sDEObject*>> pairs;
+    for (sDEObject* steep : {line(a, onAxis), line(onAxis, a)})
+        for (const auto& [relation, surface] :
+             {std::pair{points_by_line_and_quadric3, cone}, std::pair{points_by_line_and_conic3, section}})
+            pairs.push_back(buildAll(relation, {steep, surface}));
+    for (const wchar_t* symmetry : {L"(0,1,0,0)", L"(0,-1,0,0)"})
+        pairs.push_back(buildAll(points_by_plane_and_conic3, {make(plane3, symmetry), section}));
+
+    std::vector<sDEObject*> upper;
+    for (const auto& pair : pairs) upper.push_back(pair[at(pair[1])[2] > 0]);
+    expectSmooth(upper, tilt);
+    expectSmooth(upper, [&](double t) { tilt(1 - t); });
+
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        SCOPED_TRACE(i);
+        sDEObject* relation = DEGetControllingRelation(upper[i]);
+        EXPECT_EQ(parse(relation, orientation, nullptr), 1);
+        sDEObject* other = pairs[i][upper[i] == pairs[i][0]];
+        for (const double t : {0., 1.}) {
+            tilt(t);
+            sDEObject *here = t ? other : upper[i], *there = t ? upper[i] : other;
+            EXPECT_GT(at(here)[2], 0);
+            EXPECT_LT(at(here)[2], 4);
+            // A new relation has the same two points, each in the place of its own.
+            std::vector<sDEObject*> inputs;
+            for (const int input : {in_line, in_plane, in_quadric, in_conic})
+                if (sDEObject* element = DEGetAttributeElement(relation, input, 0)) inputs.push_back(element);
+            const auto same = buildAll(DEGetClass(relation), inputs);
+            sDEObject* again = same[std::fabs(at(same[1])[2] - at(here)[2]) < 1e-9];
+            EXPECT_EQ(liesOn(again, here), 1);
+            EXPECT_EQ(liesOn(again, there), 0);
+            EXPECT_EQ(again == same[0], upper[i] == pairs[i][0]);
+        }
+    }
+}
+
+// On the way the plane leads through the apex, where the hyperbola is a pair of lines.
+TEST_F(ContinuityTest, PointsStayOnTheirBranchesOfAHyperbola)
+{
+    sDEObject *ground = make(plane3, L"(0,0,1,0)"), *a = freePoint(1, 1, 0), *b = freePoint(1, 1, 1),
+              *c = freePoint(1, 0, 0);
+    sDEObject* base = build(circle_on_plane_by_center_and_point3, {ground, freePoint(0, 0, 0), freePoint(3, 0, 0)});
+    sDEObject* cone = build(cone_by_conic_and_point3, {base, freePoint(0, 0, 4)});
+    sDEObject* section = build(conic_by_quadric_and_plane3, {build(plane_by_three_points3, {a, b, c}), cone});
+    expectSmooth(buildAll(points_by_line_and_conic3, {line(a, b), section}), [&](double t) {
+        for (const auto& [point, y, z] : {std::tuple{a, 1, 0}, {b, 1, 1}, {c, 0, 0}}) move(point, 1 - 2 * t, y, z);
+    });
+}
+
 TEST_F(ContinuityTest, ConesDontMeetTheirOwnLines)
 {
     sDEObject *a = freePoint(3, 0, 0), *b = freePoint(0, 2, 1), *c = freePoint(0, -2, 0), *apex = freePoint(0, 1, 5);

@@ -217,7 +217,7 @@ TEST_F(IntersectionsTest, MeetAConeBetweenItsBaseAndItsApex)
     EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({-9, 0, 1}, {9, 0, 1}), cone})), both);
     EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({-9, 0, -1}, {9, 0, -1}), cone})), none);
     EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({-9, 0, 6}, {9, 0, 6}), cone})), none);
-    EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({1, 0, 0}, {1, 0, 9}), cone})), first);
+    EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({1, 0, 0}, {1, 0, 9}), cone})), second);
     // A parallel to its side has its second point at infinity.
     EXPECT_EQ(defined(buildAll(points_by_line_and_quadric3, {lineBetween({0, 0, 0}, {5, 0, -5}), cone})), first);
 }

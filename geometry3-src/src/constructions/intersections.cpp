@@ -1,6 +1,7 @@
 // Where lines, planes, curves and surfaces meet in up to two points. All do it in the same steps:
 //
-// 1. The kernel finds the points, in an order of its own that documents rely on.
+// 1. The kernel finds the points, in an order of its own that documents rely on. On a line, newer relations have them
+//    in a steadier one, so that neither leaps while the other runs through infinity.
 // 2. Points outside a segment, polygon, arc, cone or cylinder are left out. The others keep their places.
 // 3. Points that the figure has already are left out. When this takes the first of two, the second becomes the first,
 //    so that the one new point is always the first.
@@ -94,7 +95,7 @@ namespace {
 // ---------------------------------------------------------------------------------------------- with conics
 
 int meetLineAndConic(const DESubline3Info& line, const DESubconic3Info& conic, const Meeting& meeting,
-                     LineParameter3& onLine, ConicParameter3& onConic)
+                     LineParameter3& onLine, ConicParameter3& onConic, Orientation& own)
 {
     auto [first, second] = meeting.points;
     int count = 0;
@@ -102,18 +103,20 @@ int meetLineAndConic(const DESubline3Info& line, const DESubconic3Info& conic, c
         sMKPoint3* point = pointOfSubline(inputOf(meeting.run->relation, {in_line, 0}), line);
         count = point && mk().MKIsPointOnConic3(point, conic.conic) > 0 && mk().MKCopyPoint3(point, first) >= 0;
     } else {
-        count = mk().MKGetPointsByLineAndConic3(line.line, conic.conic, first, second);
+        const auto find = own.isNatural() ? mk().MKGetSteadyPointsByLineAndConic3 : mk().MKGetPointsByLineAndConic3;
+        count = find(line.line, conic.conic, first, second);
     }
     return meeting.found(count) && meeting.keepInside(line, onLine) && meeting.keepInside(conic, onConic) &&
            meeting.finish();
 }
 
 int meetPlaneAndConic(const DESubplane3Info& plane, const DESubconic3Info& conic, const Meeting& meeting,
-                      PlaneParameter3& onPlane, ConicParameter3& onConic)
+                      PlaneParameter3& onPlane, ConicParameter3& onConic, Orientation& own)
 {
     auto [first, second] = meeting.points;
-    return meeting.found(mk().MKGetPointsByPlaneAndConic3(plane.plane, conic.conic, first, second)) &&
-           meeting.keepInside(plane, onPlane) && meeting.keepInside(conic, onConic) && meeting.finish();
+    const auto find = own.isNatural() ? mk().MKGetSteadyPointsByPlaneAndConic3 : mk().MKGetPointsByPlaneAndConic3;
+    return meeting.found(find(plane.plane, conic.conic, first, second)) && meeting.keepInside(plane, onPlane) &&
+           meeting.keepInside(conic, onConic) && meeting.finish();
 }
 
 int meetCircleAndSphere(const DESubconic3Info& circle, const DEQuadric3Info& sphere, const Meeting& meeting,
@@ -154,11 +157,11 @@ int meetTwoCoplanarCircles(const DESubconic3Info& a, const DESubconic3Info& b, c
 // ---------------------------------------------------------------------------------------------- with quadrics
 
 int meetLineAndQuadric(const DESubline3Info& line, const DEQuadric3Info& quadric, const Meeting& meeting,
-                       LineParameter3& onLine, Point3& start, Point3& end)
+                       LineParameter3& onLine, Point3& start, Point3& end, Orientation& own)
 {
     auto [first, second] = meeting.points;
-    return !isPointLike(line) &&
-           meeting.found(mk().MKGetPointsByLineAndQuadric3(line.line, quadric.quadric, first, second)) &&
+    const auto find = own.isNatural() ? mk().MKGetSteadyPointsByLineAndQuadric3 : mk().MKGetPointsByLineAndQuadric3;
+    return !isPointLike(line) && meeting.found(find(line.line, quadric.quadric, first, second)) &&
            meeting.keepInside(line, onLine) &&
            meeting.keep([&](sMKPoint3* point) { return isInside(point, quadric, start, end); }) && meeting.finish();
 }
@@ -239,21 +242,6 @@ sDEObject* otherRelation(const Construction& construction, sDEObject* object)
     return isA(relation, construction.id) ? relation : nullptr;
 }
 
-// Relations with the same inputs have the same points in the same order.
-int isSamePoint(sDEObject* relation, const Construction& construction, const DEOutputBelongsTo& question)
-{
-    if (!question.output || !question.object) return -1;
-    sDEObject* other = otherRelation(construction, question.object);
-    if (!other) return 0;
-    for (const Place& place : construction.inputPlaces()) {
-        sDEObject* input = inputOf(relation, place);
-        if (!input) return -1;
-        if (input != inputOf(other, place)) return 0;
-    }
-    const int index = indexOf(question.output, relation);
-    return index >= 0 && index == indexOf(question.object, other);
-}
-
 // The relation's point that lies nearest to another one; null when there are no places to compare.
 sDEObject* nearestOutput(sDEObject* relation, sDEObject* point)
 {
@@ -265,6 +253,29 @@ sDEObject* nearestOutput(sDEObject* relation, sDEObject* point)
     const auto from = where(point), a = where(first), b = where(second);
     if (!from) return nullptr;
     return b && (!a || length(*b - *from) < length(*a - *from)) ? second : first;
+}
+
+// Relations with the same inputs have the same points. Those of older documents may have them in another order.
+int isSamePoint(sDEObject* relation, const Construction& construction, const DEOutputBelongsTo& question)
+{
+    if (!question.output || !question.object) return -1;
+    sDEObject* other = otherRelation(construction, question.object);
+    if (!other) return 0;
+    for (const Place& place : construction.inputPlaces()) {
+        sDEObject* input = inputOf(relation, place);
+        if (!input) return -1;
+        if (input != inputOf(other, place)) return 0;
+    }
+    const auto isNatural = [&](sDEObject* of) {
+        const Orientation* own = orientationOf(of, construction);
+        return own && own->isNatural();
+    };
+    if (isNatural(relation) != isNatural(other)) {
+        answerDependsOnPlaces();
+        if (sDEObject* nearest = nearestOutput(other, question.output)) return nearest == question.object;
+    }
+    const int index = indexOf(question.output, relation);
+    return index >= 0 && index == indexOf(question.object, other);
 }
 
 // When the circles were picked the other way round, the order of the points depends on how each circle is turned, and

@@ -56,7 +56,8 @@ struct Defined {
 // Some results have a side or a direction which their inputs give them: a plane across a line looks along it. That is
 // how relations are made. In older documents the kernel chose the side by the axes, so that the result turned over in
 // the middle of a drag. Such a relation finds out at its first computation whether it lies on the natural side or on
-// the opposite one, and keeps to that. It also keeps the frame in which places on the result are stored.
+// the opposite one, and keeps to that. It also keeps the frame in which places on the result are stored. Two common
+// points keep the order that they had, too.
 //
 // The frame of a plane with a natural side begins in the horizontal direction, so that places on it keep their height
 // while a figure turns on the ground. A horizontal plane has no such direction, and around there it changes quickly. So
