@@ -335,9 +335,13 @@ bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor
                          DEProcessMessage(relation, get_label_anchor, &anchor) == 1;
     DELabelAnchor spare{};
     if (DEProcessMessage(relation, get_spare_label_anchor, &spare) != 1) return isKnown;
+    // At the border of the view there is no room to read it.
+    constexpr double room = 1.2;
     DEProjectLabelAnchor shown{anchor, {}};
-    const bool isSeen =
-        isKnown && (!view || (DEProcessMessage(view, calculate_label_offset, &shown) == 1 && shown.isInView));
+    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
+    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
+    const bool isSeen = isKnown && (!view || (DEProcessMessage(view, calculate_label_offset, &shown) == 1 &&
+                                              shown.isInView && std::fabs(shown.position.x) < sheet.width / 2 - room));
     if (!isSeen) anchor = spare;
     return true;
 }
