@@ -57,6 +57,14 @@ bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& positio
     return true;
 }
 
+// Endless without a view.
+DEViewValues sheetOf(sDEObject* view)
+{
+    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
+    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
+    return sheet;
+}
+
 // ---------------------------------------------------------------------------------------------- refreshing
 
 int refresh(sDEObject* relation)
@@ -338,8 +346,7 @@ bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor
     // At the border of the view there is no room to read it.
     constexpr double room = 1.2;
     DEProjectLabelAnchor shown{anchor, {}};
-    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
-    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
+    const DEViewValues sheet = sheetOf(view);
     const bool isSeen = isKnown && (!view || (DEProcessMessage(view, calculate_label_offset, &shown) == 1 &&
                                               shown.isInView && std::fabs(shown.position.x) < sheet.width / 2 - room));
     if (!isSeen) anchor = spare;
@@ -384,8 +391,7 @@ void makeReadable(sDEObject* label, sDEObject* view)
     for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
         if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
 
-    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
-    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
+    const DEViewValues sheet = sheetOf(view);
     const auto isFree = [&](const Line& line) {
         const double right = sheet.width / 2, top = sheet.height / 2;
         return line.x >= -right && line.x + line.width <= right && line.y >= -top && line.y + letter_height <= top &&

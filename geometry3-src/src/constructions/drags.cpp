@@ -64,7 +64,8 @@ std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
     // Who grabs a face doesn't mean a corner behind it.
     const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
               origin = vec(ray.origin) + aside;
-    sMKPickingRay towards{&origin.x, ray.direction, 0, picking.depth + 1e3};
+    sMKPickingRay towards = pickingRay(ray);
+    towards.origin = &origin.x;
     sMKNetElement face{-1, -1};
     const bool isHidden =
         mk().MKPickNetElement3(solid.handle, MK_FACE, &towards, &face) > 0 && towards.depth < dot(way, along) - clearly;

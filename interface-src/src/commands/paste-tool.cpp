@@ -28,10 +28,7 @@ struct PasteTool {
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
     std::vector<WeakObject> added = {};
-    // Where the pointer found it, with copies of what the event points to.
-    DEInputEvent begin{};
-    DEPickVector ray{};
-    DEBoxHierarchy box{};
+    DEPickVector ray{}; // where the pointer found it
 };
 
 Objects addedObjects(const PasteTool& rep)
@@ -195,7 +192,8 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     // The objects under the pointer are those that are moving, so only the ray counts.
     DEInputEvent event = real;
     DEPickVector ray = real.pickVector ? *real.pickVector : DEPickVector{};
-    ray.count = 0;
+    ray.count = ray.capacity = 0;
+    ray.entries = nullptr;
     if (!viewAt(real, gview3)) ray.rayValid = 0;
     event.pickVector = &ray;
     DEProcessManipulatorInput own = input;
@@ -209,9 +207,7 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     }
     if (rep.move) rep.move->move(hanging, own);
     if (rep.move && begins) {
-        rep.begin = event;
         rep.ray = ray;
-        if (real.box) rep.box = *real.box;
         DEProcessTasks(0);
         showBeside(*rep.document, hanging); // the copy before was put down under the same pointer
     }
@@ -295,9 +291,8 @@ void returnPlaced(Document& document)
 {
     PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
     if (!rep || rep->document != &document || !rep->move || !SelectionMove::isFigure(addedObjects(*rep))) return;
-    DEInputEvent event = rep->begin;
+    DEInputEvent event{};
     event.pickVector = &rep->ray;
-    event.box = &rep->box;
     DEProcessManipulatorInput input{};
     input.event = &event;
     input.document = document.object;

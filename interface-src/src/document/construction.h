@@ -31,6 +31,9 @@ bool isFreePoint(sDEObject* point);
 // Points that are no farther apart look like one, in centimetres.
 inline constexpr double same_place = 0.3;
 
+// Whether it is bounded by edges, which can be pointed at by themselves.
+bool hasEdges(sDEObject* object);
+
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 

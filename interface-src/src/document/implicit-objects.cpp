@@ -121,10 +121,14 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
 
 } // namespace
 
+bool hasEdges(sDEObject* object)
+{
+    return isA(object, subplane3) || isA(object, polynet3);
+}
+
 bool Document::createImplicitObjects(DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
-    const auto hasEdges = [](sDEObject* one) { return isA(one, subplane3) || isA(one, polynet3); };
     if (entry.type == DEPickEdgeAndCurve && hasEdges(entry.objects[0]) && hasEdges(entry.objects[1]))
         return crossEdges(object, picks, index);
     if (entry.type != DEPickNothing) {
@@ -221,17 +225,18 @@ bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* vie
 // Where the axes meet each other, the ground and the faces of the figure, which another one may hide.
 bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
 {
-    const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+    if (!entry.objects[1]) return false;
     const bool isOnFace = entry.type == DEPickFaceAndCurve || entry.type == DEPickCurveAndSurface;
     const auto isAxis = [](sDEObject* one) { return isA(one, vector3) && belongsToPage(one); };
     const auto isCurvedCover = [&](const DEPickInfo& other) {
         return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
     };
-    return place && entry.objects[1] &&
-           (isOnFace ? std::ranges::any_of(entry.objects, isAxis)
-                     : belongsToPage(entry.objects[0]) && belongsToPage(entry.objects[1])) &&
-           (std::ranges::any_of(entriesOf(&picks), isCurvedCover) ||
-            isCovered(*place, picks, std::not_fn(belongsToPage)));
+    if (isOnFace ? std::ranges::none_of(entry.objects, isAxis)
+                 : !belongsToPage(entry.objects[0]) || !belongsToPage(entry.objects[1]))
+        return false;
+    const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+    return place && (std::ranges::any_of(entriesOf(&picks), isCurvedCover) ||
+                     isCovered(*place, picks, std::not_fn(belongsToPage)));
 }
 
 // The objects that lie under the pointer now.

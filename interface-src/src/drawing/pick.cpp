@@ -67,7 +67,6 @@ struct Hit : DEGLPickInfo {
     int dimension;
     bool isAside() const { return dimension == DEPointPrimitive && atPointer == HUGE_VAL; }
     bool isText() const { return dimension == DETextPrimitive && atPointer != HUGE_VAL; }
-    bool hasEdges() const { return isA(DEDereference(object), subplane3) || isA(DEDereference(object), polynet3); }
     bool isPoint() const { return dimension == DEPointPrimitive && isA(DEDereference(object), point3); }
 };
 
@@ -270,7 +269,8 @@ void readCrossings(std::span<const Hit> hits, bool isInSight, size_t capacity, R
                          (curveFirst ? second : first).object);
         } else {
             readings.add({DEPickEdgeAndSurface}, first, second.object);
-            if (first.hasEdges() && second.hasEdges()) readings.add({DEPickEdgeAndCurve}, first, second.object);
+            if (hasEdges(DEDereference(first.object)) && hasEdges(DEDereference(second.object)))
+                readings.add({DEPickEdgeAndCurve}, first, second.object);
             if (meetsInSight(i)) readings.add({DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
         }
         if (first.dimension == DESurfacePrimitive && second.dimension == DESurfacePrimitive)

@@ -423,11 +423,7 @@ TEST_F(Editing, AFormulaIsDroppedAndChangedAfterADoubleClickButNeverUsesItself)
 TEST_F(Editing, AResultThatWasOpenedLeavesNothingInTheCalculator)
 {
     std::wstring formula;
-    application.answers[update_expression_window_state] = [&](void* data) {
-        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
-        if (state.mask & DEExpressionText) formula = state.expression;
-        return 1;
-    };
+    readCalculator(formula);
     const auto chooseAgain = [&] {
         useTool(L"arrow_tool");
         useTool(L"expression_tool");
@@ -471,11 +467,7 @@ TEST_F(Editing, AClickedValueTakesThePlaceOfWhatIsMarked)
 {
     write(L"5", {100, 100});
     std::wstring formula;
-    application.answers[update_expression_window_state] = [&](void* data) {
-        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
-        if (state.mask & DEExpressionText) formula = state.expression;
-        return 1;
-    };
+    readCalculator(formula);
     useTool(L"expression_tool");
     for (const auto& [cursor, marked, wanted] :
          {std::tuple(5, 0, L"1+2+3*a"), {5, -5, L"a"}, {0, 5, L"a"}, {3, -1, L"1+a+3"}, {4, 1, L"1+2+a"}}) {
@@ -790,11 +782,7 @@ TEST_F(Editing, AnAngleStaysOneInAFormulaWhereLengthsCancelOut)
     writeWithCaption(L"3cm", L"r = ", {100, 150});
     writeWithCaption(L"4cm", L"s = ", {100, 200});
     std::wstring formula;
-    application.answers[update_expression_window_state] = [&](void* data) {
-        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
-        if (state.mask & DEExpressionText) formula = state.expression;
-        return 1;
-    };
+    readCalculator(formula);
     const auto openResult = [&] {
         doubleClick(spotOfLabel(newest(glabel)));
         return formula;
@@ -903,11 +891,7 @@ TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
 TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
 {
     std::wstring formula;
-    application.answers[update_expression_window_state] = [&](void* data) {
-        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
-        if (state.mask & DEExpressionText) formula = state.expression;
-        return 1;
-    };
+    readCalculator(formula);
     writeWithCaption(L"12", L"O3 = ", {100, 100});
     writeWithCaption(L"5", L"O = ", {100, 140});
     writeWithCaption(L"7", L"V_1 = ", {100, 180});
@@ -1138,11 +1122,7 @@ TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
 
     write(L"5", {100, 100});
     std::wstring formula;
-    application.answers[update_expression_window_state] = [&](void* data) {
-        const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
-        if (state.mask & DEExpressionText) formula = state.expression;
-        return 1;
-    };
+    readCalculator(formula);
     useTool(L"expression_tool");
     doubleClick(Spot{100, 100});
     EXPECT_EQ(formula, L"a");

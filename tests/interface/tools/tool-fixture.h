@@ -56,6 +56,16 @@ class ToolTest : public DocumentTest {
         return tooltip().empty() ? "" : shown(DEGetAttributeElement(named(L"tooltip_view"), names::in_text, 0));
     }
 
+    // Keeps the formula as the calculator shows it.
+    void readCalculator(std::wstring& formula)
+    {
+        application.answers[names::update_expression_window_state] = [&](void* data) {
+            const auto& state = *static_cast<DEUpdateExpressionWindowState*>(data);
+            if (state.mask & DEExpressionText) formula = state.expression;
+            return 1;
+        };
+    }
+
     sDEObject* history() const { return DEDereference(named(L"history_data")); }
     std::wstring historyMarkup() const
     {
