@@ -520,8 +520,9 @@ DE_EXPORT bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnch
 // The same, but names stay beside what the view shows of their object.
 DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
 // Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new
-// label takes the nearest place where neither happens. The points of its object may still get their names.
-DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view);
+// label takes the nearest place where neither happens. The points of its object may still get their names. On a surface
+// it stays around the place that was clicked, and off the neighbours.
+DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);
 DE_EXPORT sMKExpression* getMKExpression(sDEObject* expression);
 // A formula of the kernel, and so of a document, as somebody would type it.

@@ -92,6 +92,13 @@ int viewDestroyed(sDEObject* relation, sDEObject* destroyed)
 
 // ---------------------------------------------------------------------------------------------- dragging
 
+// From the centre of the view.
+DELabelOffset placeOf(const DEInputEvent& event)
+{
+    return {(event.layoutX - event.box->width / 2) * event.unitsPerPixelX,
+            (event.box->height / 2 - event.layoutY) * event.unitsPerPixelY};
+}
+
 // Where the pointer is: from the anchor as the view shows it, or from the view's centre without one.
 bool pointerOffset(const DELabelAnchor* anchor, const DEInputEvent& event, DELabelOffset& offset)
 {
@@ -99,8 +106,7 @@ bool pointerOffset(const DELabelAnchor* anchor, const DEInputEvent& event, DELab
     const DEPickVector* ray = event.pickVector;
     if (!box || !box->object || !ray || !ray->rayValid) return false;
     if (!anchor) {
-        offset = {(event.layoutX - box->width / 2) * event.unitsPerPixelX,
-                  (box->height / 2 - event.layoutY) * event.unitsPerPixelY};
+        offset = placeOf(event);
         return true;
     }
     // The point of the ray that is nearest to the anchor.
@@ -368,9 +374,9 @@ bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& a
     return true;
 }
 
-void makeReadable(sDEObject* label, sDEObject* view)
+void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    constexpr int farthest = 12; // lines
+    constexpr int farthest = 24; // half lines
     const std::optional<DELabelOffset> place = placeIn(view, label);
     if (!place) return;
     const std::optional<DELabelOffset> own = anchorIn(view, label);
@@ -391,6 +397,13 @@ void makeReadable(sDEObject* label, sDEObject* view)
     for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
         if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
 
+    // A surface has its number around the place that was clicked, but not where the next click may mean it again.
+    const bool isOnSurface =
+        own && click &&
+        DEProcessMessage(DEDereference(labelled), get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    const DELabelOffset clicked = isOnSurface ? placeOf(*click) : DELabelOffset{};
+    if (isOnSurface) taken.push_back({clicked.x, clicked.y - letter_height / 2, 0});
+
     const DEViewValues sheet = sheetOf(view);
     const auto isFree = [&](const Line& line) {
         const double right = sheet.width / 2, top = sheet.height / 2;
@@ -403,20 +416,22 @@ void makeReadable(sDEObject* label, sDEObject* view)
                }));
     };
     const double width = widthOf(label, ruler.get());
-    std::vector<double> sides{place->x};
-    if (own && own->x > 0) sides.push_back(2 * own->x - place->x - width); // towards the middle of the view is room
-    std::vector<Line> places;                                              // the nearest first
-    for (int step = 0; step < farthest; ++step)
-        for (const double x : sides)
-            for (const int way : {-1, 1}) places.push_back({x, place->y + way * step * line_distance, width});
-    // Results, which belong to no place, stand below each other.
-    if (!own) std::ranges::stable_partition(places, [&](const Line& line) { return line.y <= place->y; });
-    const auto nearest = [&](const auto& suits) -> std::optional<Line> {
+    const auto nearest = [&](std::initializer_list<double> sides, const auto& suits) -> std::optional<Line> {
+        std::vector<Line> places;
+        for (int step = 0; step < farthest; ++step)
+            for (const double x : sides)
+                for (const int way : {-1, 1}) places.push_back({x, place->y + way * step * line_distance / 2, width});
+        // Results, which belong to no place, stand below each other.
+        if (!own) std::ranges::stable_partition(places, [&](const Line& line) { return line.y <= place->y; });
         const auto found = std::ranges::find_if(places, suits);
         return found != places.end() ? std::optional(*found) : std::nullopt;
     };
-    std::optional<Line> best = nearest(isClear);
-    if (!best) best = nearest(isFree);
+    const double other =
+        own && own->x > 0 ? 2 * own->x - place->x - width : place->x; // in the middle of the view is room
+    std::optional<Line> best;
+    if (isOnSurface) best = nearest({std::clamp(clicked.x - width / 2, own->x - width, own->x)}, isFree);
+    if (!best) best = nearest({place->x, other}, isClear);
+    if (!best) best = nearest({place->x, other}, isFree);
     if (!best) return;
     DELabelOffset offset{};
     DEProcessMessage(label, get_label_offset, &offset);

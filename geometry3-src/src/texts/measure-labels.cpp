@@ -77,7 +77,7 @@ int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, 
         DEProcessMessage(label, set_label_offset, &clicked);
     }
     writeLabel(label, input->owner, labelKey);
-    makeReadable(label, view);
+    makeReadable(label, view, event);
     return 1;
 }
 

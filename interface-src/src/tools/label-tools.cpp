@@ -205,7 +205,7 @@ bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* ta
         TKTextParse(text, (L"<zvobject index=0 facet=" + facet + L" precision=1 approx=1></zvobject>").c_str());
     DELabelOffset belowTheName{0.4, -0.4};
     DEProcessMessage(label.get(), set_label_offset, &belowTheName);
-    if (input.event && input.event->box) makeReadable(label.get(), input.event->box->object);
+    if (input.event && input.event->box) makeReadable(label.get(), input.event->box->object, input.event);
     handOver(input.created, Objects{relation.release(), label.release()});
     return true;
 }

@@ -997,7 +997,7 @@ TEST_F(Editing, TheNameOfALineStaysInEveryViewThatShowsTheLine)
             }
 }
 
-TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
+TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
 {
     const Vec corner{1, -1, 2};
     useTool(L"box_by_two_points3");
@@ -1005,14 +1005,13 @@ TEST_F(Editing, MeasuresAtOnePlaceAreWrittenBelowEachOther)
     lift(corner);
     click(corner, DE_MODIFIER_SHIFT);
     const Vec onEdge{3, -2, placeOf(newest(point3)).z}, below = onEdge - Vec{0, 0, 0.4};
-    Spot last = spotOfLabel(build(L"length_of_object3", {onEdge}, glabel));
-    EXPECT_NEAR(last.y, spotOf(onEdge).y, 10) << "where there is room";
-    for (const wchar_t* measure : {L"volume_of_object3", L"area_of_object3"}) {
-        const Spot next = spotOfLabel(build(measure, {below}, glabel));
-        EXPECT_NEAR(next.x, last.x, 5);
-        EXPECT_NEAR(next.y, last.y + 0.5 * resolution, 5);
-        last = next;
-    }
+    const Spot length = spotOfLabel(build(L"length_of_object3", {onEdge}, glabel));
+    EXPECT_NEAR(length.y, spotOf(onEdge).y, 10) << "where there is room";
+    const Spot volume = spotOfLabel(build(L"volume_of_object3", {below}, glabel));
+    const Spot area = spotOfLabel(build(L"area_of_object3", {below}, glabel));
+    EXPECT_NEAR(area.x, volume.x, 5);
+    for (const auto& [one, other] : {std::pair{length, volume}, {length, area}, {volume, area}})
+        EXPECT_GT(std::abs(one.y - other.y), 0.45 * resolution);
 
     useTool(L"expression_tool");
     std::vector<Spot> results;

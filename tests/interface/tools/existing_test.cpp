@@ -842,6 +842,18 @@ TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
     EXPECT_EQ(all(glabel).size(), 2u);
 }
 
+TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
+{
+    const double places[] = {-3, -1.2, 0.6, 2.4};
+    for (const double y : places) build(L"cube_tool", {Vec{4, 4, 0}, Vec{2, y, 0}, Vec{2.75, y + 0.75, 0}});
+    for (const double y : places) {
+        const Vec onFace{2.75, y + 0.2, 0.7};
+        const Spot number = spotOfLabel(build(L"volume_of_object3", {onFace}, glabel));
+        EXPECT_LT(number.x, spotOf(onFace).x);
+        EXPECT_GT(number.x, spotOf(onFace - Vec{0, 1.5, 0}).x);
+    }
+}
+
 TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
 {
     build(L"segment_by_two_points3", {Vec{3, -2, 0}, Vec{1, -2, 0}});
