@@ -226,6 +226,18 @@ void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
     pass(picks.input.created, {&marker, 1});
 }
 
+// What was cut stays the same when it is dragged: the plane comes along, and the point at its side, as far as they can.
+int listMovedOfCut(sDEObject* relation, DEFreeTranslateRoots& roots)
+{
+    sDEObject* point = inputOf(relation, {in_point, 0}, false);
+    DEQueryFreeTranslate freedom{};
+    DEFreeTranslateRoots ofPlane{roots.roots, nullptr}; // nobody minds whether it goes along its own way
+    if (!roots.roots) return -1;
+    if (askRelation(point, query_free_translate, &freedom) == 1) roots.roots->process(roots.roots->context, point);
+    askRelation(inputOf(relation, {in_plane, 0}, false), get_free_translate_roots, &ofPlane);
+    return askRelation(inputOf(relation, {in_polynet, 0}), get_free_translate_roots, &roots);
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 const Construction derived_polyhedra[] = {
@@ -288,12 +300,13 @@ const Class<Copy, Construction> copy_class{
 const Class<Cut, Construction> cut_class{
     .id = polynet_intersection_with_half_space3,
     .stored = {{orientation, writeSide, readSide}},
+    .messages = {{get_free_translate_roots, listMovedOfCut}},
 };
 
 const Class<Cut, Construction> visible_cut_class{
     .id = polynet_intersection_with_visible_half_space3,
     .stored = {{orientation, field<&Cut::orientation>}},
-    .messages = {{are_outputs_equal, areSame<Cut>}},
+    .messages = {{are_outputs_equal, areSame<Cut>}, {get_free_translate_roots, listMovedOfCut}},
 };
 
 } // namespace

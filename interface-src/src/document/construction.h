@@ -44,6 +44,8 @@ Vec aside(const DEPickVector& ray, const Vec& place);
 bool isBehindLine(sDEObject* point, const DEPickVector& picks);
 // Whether the pointer is at the place, as the view shows it, and not only near it.
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
+// Whether a surface of the figure that is pointed at hides the place.
+bool isInsideFigure(const Vec& place, const DEPickVector& picks);
 
 // The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
 std::vector<int> clickedIds(const wchar_t* description);

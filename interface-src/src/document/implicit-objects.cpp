@@ -211,6 +211,15 @@ template <class IsCover> bool isCovered(const Vec& place, const DEPickVector& pi
     });
 }
 
+} // namespace
+
+bool isInsideFigure(const Vec& place, const DEPickVector& picks)
+{
+    return isCovered(place, picks, std::not_fn(belongsToPage));
+}
+
+namespace {
+
 // A hidden corner or edge can be clicked exactly. Around it, what hides it is meant, and always by a new point.
 bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
 {
@@ -235,8 +244,7 @@ bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
                  : !belongsToPage(entry.objects[0]) || !belongsToPage(entry.objects[1]))
         return false;
     const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-    return place && (std::ranges::any_of(entriesOf(&picks), isCurvedCover) ||
-                     isCovered(*place, picks, std::not_fn(belongsToPage)));
+    return place && (std::ranges::any_of(entriesOf(&picks), isCurvedCover) || isInsideFigure(*place, picks));
 }
 
 // The objects that lie under the pointer now.

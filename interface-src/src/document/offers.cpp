@@ -271,6 +271,7 @@ class Turn {
         beginLifting(entries);
         std::vector<Vec> refusedPlaces;
         int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
+        std::optional<int> refusalInside;
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
             const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
@@ -297,6 +298,9 @@ class Turn {
                     refusal_ = 0;
                     if (place) clickedAgain_ = candidate;
                 }
+                // Nor does anybody mean what shines through a wall, if the tool has a use for that.
+                if (refusal_ && !refusalInside && place && isInsideFigure(*place, *event_.pickVector))
+                    refusalInside = std::exchange(refusal_, std::nullopt);
                 if (refusal_.value_or(0) && kind >= DEPointPrimitive)
                     meant = std::min({meant, kind, int{DECurvePrimitive}});
                 continue;
@@ -311,6 +315,7 @@ class Turn {
             setState(candidate, DEConstInput);
             return true;
         }
+        if (!refusal_) refusal_ = refusalInside;
         return false;
     }
 

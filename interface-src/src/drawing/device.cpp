@@ -69,6 +69,7 @@ DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera,
       camera_(camera),
       beat_(beat),
       ground_(std::to_array(view.view.attrValues.background_color)),
+      sheet_(view.view.values),
       picking_(picking)
 {
     record.textProcess = [](void* self, DETextGraphicDeviceData* data) {
@@ -261,11 +262,19 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
         TKGetTextBoundingRect(data.text, ruler_.get(), &width, &height) < 0)
         return std::nullopt;
 
-    // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
     const Matrix& lens = camera_.projection;
-    label.quad = {pixelAt(anchor->x + data.x * lens.at(0, 0) * camera_.viewport.width / 2),
-                  pixelAt(anchor->y + data.y * lens.at(1, 1) * camera_.viewport.height / 2), double(width),
-                  double(height), anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
+    const double across = lens.at(0, 0) * camera_.viewport.width / 2, up = lens.at(1, 1) * camera_.viewport.height / 2;
+    double x = anchor->x + data.x * across, y = anchor->y + data.y * up;
+    // A text whose place the view shows is there as a whole, as get_label_pos knows.
+    const std::optional<Vec> middle = camera_.inWindow(lens * Point4{0, 0, 0, 1});
+    const double right = std::fabs(across) * sheet_.width / 2, top = std::fabs(up) * sheet_.height / 2;
+    if (middle && std::fabs(anchor->x - middle->x) <= right && std::fabs(anchor->y - middle->y) <= top) {
+        x = std::max(std::min(x, middle->x + right - width), middle->x - right);
+        y = std::max(std::min(y, middle->y + top - height), middle->y - top);
+    }
+    // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
+    label.quad = {pixelAt(x), pixelAt(y), double(width), double(height),
+                  anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
     label.quad.opacity = (coat.isHalfTone() ? 32 : coat.hiddenParts ? 64 : values.labelColor[3]) / 255.0;
     if (coat.hiddenParts) return label;
     if (coat.stateBits & (DEHighlighted | DEConstInput)) label.quad.brightening = beat_.ofHighlight() - 0.5;

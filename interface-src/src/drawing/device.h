@@ -83,6 +83,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     const Camera& camera_;
     const Beat beat_;
     const Rgba ground_;
+    const DEViewValues sheet_;
     const bool picking_;
     Transfo3 clipping_, surfaceClipping_;
     TextDevice ruler_;

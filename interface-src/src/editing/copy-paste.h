@@ -89,7 +89,5 @@ void numberPages(const Objects& pages);
 // To a place in centimetres of the page, which may be null, and on top of what is there.
 DE_EXPORT int moveViewInPage(sDEObject* document, sDEObject* view, sDEObject* page, double x, double y, bool snap);
 DE_EXPORT int moveWidgetInPage(sDEObject* document, sDEObject* widget, sDEObject* page, double x, double y, bool snap);
-// Brings a label that stood at a fixed place of another view into sight.
-void keepLabelInView(sDEObject* label, sDEObject* view);
 
 } // namespace de

@@ -224,10 +224,8 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
         }
         // A label at a fixed place of a view, which didn't come along.
         if (isA(object, label_relation) &&
-            (DEGetAttributeSize(object, in_view) || !DEGetAttributeElement(object, in_object, 0))) {
+            (DEGetAttributeSize(object, in_view) || !DEGetAttributeElement(object, in_object, 0)))
             setElement(object, in_view, shownIn);
-            keepLabelInView(DEGetAttributeElement(object, out_label, 0), shownIn);
-        }
         // What has become free is there to be dragged.
         if ((isA(object, free_point_in_space3) || isA(object, free_point_on_plane3)) && !hasState(object, DENoDisplay))
             setState(DEGetAttributeElement(object, out_point, 0), DENoDisplay | DENoPicking, false);
@@ -404,6 +402,7 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
         moveWidgetInPage(document, box, target, values.x, values.y, false);
     }
     DEProcessTasks(0);
+    keepInView(created, shownIn);
     clearDocumentSet(document, DESelectionSet);
     insertInDocumentSet(document, DESelectionSet, selection);
     if (all) *all = created;

@@ -84,18 +84,4 @@ int moveWidgetInPage(sDEObject* document, sDEObject* moved, sDEObject* target, d
     return 1;
 }
 
-void keepLabelInView(sDEObject* label, sDEObject* shownIn)
-{
-    constexpr double width = 2.5, height = 0.6; // of a number with its unit
-    DELabelOffset place{};
-    DEViewValues sheet{};
-    if (DEProcessMessage(label, get_label_offset, &place) != 1 ||
-        DEProcessMessage(shownIn, get_view_values, &sheet) != 1)
-        return;
-    const double right = sheet.width / 2, top = sheet.height / 2;
-    if (std::fabs(place.x) < right && std::fabs(place.y) < top) return;
-    place = {std::max(std::min(place.x, right - width), -right), std::max(std::min(place.y, top - height), -top)};
-    DEProcessMessage(label, set_label_offset, &place);
-}
-
 } // namespace de

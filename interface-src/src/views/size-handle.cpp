@@ -121,6 +121,7 @@ int manipulate(const SizeHandle& handle, DEProcessManipulatorInput& input)
     event.cursor = handle.cursor();
     if (event.kind == DEDragEndEvent) {
         input.data = nullptr;
+        for (sDEObject* layer : elementsOf(handle.target, layers)) keepInView(usersOf(layer), handle.target);
         return DEInputEdited;
     }
     if (event.kind != DEDragMoveEvent) return DEInputTaken;

@@ -1023,6 +1023,38 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     for (size_t i = 1; i < results.size(); ++i) EXPECT_NEAR(results[i].y, results[i - 1].y + 0.5 * resolution, 5);
 }
 
+TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
+{
+    DEViewValues sheet{};
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    useTool(L"expression_tool");
+    std::vector<sDEObject*> labels;
+    for (const double fromTop : {1.0, 1.5}) {
+        typeFormula(L"20+1.17");
+        key(DEReturnKey);
+        labels.push_back(newest(glabel));
+        DELabelOffset corner{sheet.width / 2 - 2, sheet.height / 2 - fromTop};
+        DEProcessMessage(labels.back(), set_label_offset, &corner);
+    }
+    useTool(L"arrow_tool");
+    de::insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    const auto cornerOfView = [&](double inwards) {
+        return Spot{static_cast<int>((sheet.x + sheet.width + 0.5 - inwards) * resolution),
+                    static_cast<int>((sheet.y + sheet.height + 0.5 - inwards) * resolution)};
+    };
+    drag(cornerOfView(0.05), cornerOfView(4));
+    const double width = sheet.width;
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    ASSERT_NEAR(sheet.width, width - 4, 0.6);
+    DELabelOffset places[2];
+    for (const int i : {0, 1}) {
+        DEProcessMessage(labels[i], get_label_offset, &places[i]);
+        EXPECT_LT(places[i].x, sheet.width / 2 - 0.5);
+        EXPECT_LT(places[i].y, sheet.height / 2 - 0.3);
+    }
+    EXPECT_GT(places[0].y, places[1].y + 0.3) << "not on each other";
+}
+
 // Such as the ground behind it, or a new point that only seems to be the one that was clicked.
 TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 {
@@ -1415,6 +1447,39 @@ TEST_F(Editing, ASolidIsDraggedAlsoWhereItsDiagonalShinesThrough)
     EXPECT_EQ(tip(), "this segment");
     drag(middle, middle + way);
     EXPECT_GT(length(placeOf(corner) - A), 0.5);
+}
+
+TEST_F(Editing, ACutSolidIsDraggedWithThePlaneThatCutIt)
+{
+    const Vec centre{0.5, 0.5, 0}, corner{2, -0.5, 0}, onFace{1.3, 0.7, 1.2}, onSection{0.5, 0.7, 1.2}, way{-0.5, 1, 0};
+    const Vec onPlane[] = {{0.5, -4, 0}, {0.5, 4, 0}, {0.5, 0, 4}};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> clicks;
+        Vec held;
+    } cases[] = {{L"polynet_intersection_with_half_space3", {onFace, onFace, corner}, onFace},
+                 {L"polynet_intersection_with_visible_half_space3", {onFace, onFace}, onSection}};
+    for (const auto& [tool, clicks, held] : cases) {
+        build(L"cube_tool", {Vec{-3, -3, 0}, centre, corner});
+        useTool(L"plane_by_three_points3");
+        click(onPlane[0]);
+        click(onPlane[1]);
+        lift(onPlane[2]);
+        click(onPlane[2], DE_MODIFIER_SHIFT);
+        useTool(tool);
+        for (const Vec& place : clicks) click(place);
+        ASSERT_EQ(DEGetClass(DEGetControllingRelation(newest(polynet3))), DEGetStringIndex(tool, 0));
+
+        const de::Objects points = all(point3);
+        std::vector<Vec> before;
+        for (sDEObject* point : points) before.push_back(placeOf(point));
+        useTool(L"arrow_tool");
+        drag(held, held + way);
+        int moved = 0;
+        for (size_t i = 0; i < points.size(); ++i) moved += length(placeOf(points[i]) - before[i] - way) < 0.1;
+        EXPECT_GE(moved, 4) << "the centre of the cube, and the points of the plane";
+        undo(undoSteps());
+    }
 }
 
 TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)

@@ -842,6 +842,17 @@ TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
     EXPECT_EQ(all(glabel).size(), 2u);
 }
 
+// Such as the clock on a tower, whose back corner is pointed at through the wall.
+TEST_F(Existing, WhatLiesInsideASolidDoesntKeepAPointFromItsWall)
+{
+    const Vec hidden{-1, -1.5, 0}, onWall{1.25, 0.25, 1.8};
+    cube();
+    useTool(L"circle_on_plane_by_center_and_point3");
+    for (const Vec& place : {onWall, onWall + Vec{0, 0, 0.5}, hidden}) click(place);
+    EXPECT_EQ(all(conic3).size(), 1u);
+    EXPECT_EQ(DEGetClass(DEGetControllingRelation(newest(point3))), free_point_on_plane3);
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};

@@ -99,8 +99,13 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
     sDEObject* label = dress(labelAt({0, 0, 1.5}), label_color, L"red");
     EXPECT_EQ(extentOf(picture(), {0xdc, 0x32, 0x32, 255}), (std::array{220, 134, 24, 8}));
     de::setState(label, DENoDisplay);
-    labelAt({0, -5.75, 4.95});
-    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{0, 0, 14, 4})) << "cut by the corner of the view";
+    label = labelAt({0, -5.75, 4.95});
+    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{0, 0, 14, 4})) << "cut by the corner, as its point is";
+    de::setState(label, DENoDisplay);
+    labelAt({0, 4.8, 4.9});
+    const auto [left, top, width, height] = extentOf(picture(), black_pixel);
+    EXPECT_EQ((std::array{left + width, top, width, height}), (std::array{400, 0, 24, 8}))
+        << "a seen point has all of it";
 }
 
 TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)

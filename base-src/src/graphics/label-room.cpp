@@ -1,0 +1,231 @@
+// Finds room for the texts of labels, so that a class can read them and sees what they belong to.
+
+#include "graphics/label-place.h"
+#include "graphics/rich-text.h"
+
+#include "zyvde-class.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+using namespace names;
+
+namespace de {
+
+bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position)
+{
+    DEProjectLabelAnchor request{point, {}};
+    if (DEProcessMessage(view, calculate_label_offset, &request) != 1) return false;
+    position = request.position;
+    return true;
+}
+
+DELabelOffset placeOf(const DEInputEvent& event)
+{
+    return {(event.layoutX - event.box->width / 2) * event.unitsPerPixelX,
+            (event.box->height / 2 - event.layoutY) * event.unitsPerPixelY};
+}
+
+namespace {
+
+// Endless without a view.
+DEViewValues sheetOf(sDEObject* view)
+{
+    DEViewValues sheet{HUGE_VAL, HUGE_VAL, 0, 0, 0};
+    DEProcessMessage(view, DEGetStringIndex(L"get_view_values", 0), &sheet);
+    return sheet;
+}
+
+// ---------------------------------------------------------------------------------------------- what a text covers
+
+constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap = 0.2;
+
+struct Box {
+    double x, y, width, height = letter_height; // from its lower left corner
+
+    bool meets(const Box& other) const
+    {
+        // Side by side they would read as one word.
+        return y < other.y + other.height && other.y < y + height && x < other.x + other.width + gap &&
+               other.x < x + width + gap;
+    }
+    double distanceTo(const DELabelOffset& point) const
+    {
+        return std::hypot(std::max({x - point.x, 0.0, point.x - x - width}),
+                          std::max({y - point.y, 0.0, point.y - y - height}));
+    }
+    bool isIn(const DEViewValues& sheet) const
+    {
+        const double right = sheet.width / 2, top = sheet.height / 2;
+        return x >= -right && x + width <= right && y >= -top && y + height <= top;
+    }
+    DELabelOffset keptIn(const DEViewValues& sheet) const
+    {
+        const double right = sheet.width / 2, top = sheet.height / 2;
+        return {std::max(std::min(x, right - width), -right), std::max(std::min(y, top - height), -top)};
+    }
+};
+
+// Measures texts as they are usually written.
+class Ruler {
+  public:
+    Ruler()
+    {
+        RichText letter;
+        letter.create(nullptr);
+        int width = 0;
+        if (!letter.parse(L"0") || !measure(letter.handle(), width, letter_)) letter_ = 0;
+    }
+
+    Box boxOf(sDEObject* label, const DELabelOffset& place) const
+    {
+        constexpr double usual = 1; // of a name that is still empty
+        int width = 0, height = 0;
+        if (!letter_ || !measure(getTextHandle(label), width, height)) return {place.x, place.y, usual};
+        const double lines = std::max(std::round(double(height) / letter_), 1.0);
+        return {place.x, place.y, std::max(box_height * width / letter_, name_width),
+                letter_height + (lines - 1) * box_height};
+    }
+
+  private:
+    bool measure(sTKHandle* text, int& width, int& height) const
+    {
+        width = 10000;
+        return text && device_ && TKGetTextBoundingRect(text, device_.get(), &width, &height) == 1 && height > 0;
+    }
+
+    const std::unique_ptr<sTKRenderDevice, void (*)(sTKRenderDevice*)> device_{
+        TKCreateBitmapDevice(16, 16, nullptr), [](sTKRenderDevice* device) { TKDestroyDevice(device); }};
+    int letter_ = 0; // the height of a line, in pixels
+};
+
+// ---------------------------------------------------------------------------------------------- what a view shows
+
+// Where the view shows the label, if it does.
+std::optional<DELabelOffset> placeIn(sDEObject* view, sDEObject* label)
+{
+    sDEObject* fixedIn = DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
+    DELabelPosition place{view, {}};
+    if (hasState(label, DENoDisplay) || (fixedIn && fixedIn != view) ||
+        DEProcessMessage(label, get_label_pos, &place) != 1)
+        return std::nullopt;
+    return place.position;
+}
+
+// Where the name of a point stands, or will stand once it has one.
+std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
+{
+    const int getCoordinates = DEGetStringIndex(L"get_affine_double_coordinates", 0);
+    DELabelAnchor point{0, 0, 0, 1};
+    DELabelOffset place{};
+    if (getCoordinates <= 0 || hasState(object, DENoDisplay) ||
+        DEProcessMessage(object, get_primitive_dimension, nullptr) != DEPointPrimitive ||
+        DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
+        return std::nullopt;
+    return place;
+}
+
+// Nothing for a label that stands at a fixed place.
+std::optional<DELabelOffset> anchorIn(sDEObject* view, sDEObject* label)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    DELabelAnchor anchor{};
+    DELabelOffset place{};
+    if (!relation || isFixed(relation) || hasState(label, DENoDisplay) ||
+        !findShownLabelAnchor(relation, view, anchor) || !project(view, anchor, place))
+        return std::nullopt;
+    return place;
+}
+
+} // namespace
+
+DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place)
+{
+    return Ruler().boxOf(label, place).keptIn(sheetOf(view));
+}
+
+// ---------------------------------------------------------------------------------------------- finding room
+
+void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
+{
+    constexpr int farthest = 24;
+    constexpr double step = 0.25, same_distance = 0.05;
+    if (!placeIn(view, label)) return;
+    const Ruler ruler;
+    std::vector<Box> taken;
+    std::vector<DELabelOffset> strange; // points that a number may seem to belong to
+    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
+        for (sDEObject* shown : usersOf(layer)) {
+            if (shown == label) continue;
+            const bool isLabel = isA(shown, glabel);
+            if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
+                taken.push_back(ruler.boxOf(shown, *other));
+            if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
+                strange.push_back(*point);
+        }
+    sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
+    for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
+        if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
+
+    const std::optional<DELabelOffset> own = anchorIn(view, label);
+    // A surface has its number around the place that was clicked, but not where the next click may mean it again.
+    const bool isOnSurface =
+        own && click &&
+        DEProcessMessage(DEDereference(labelled), get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    const DELabelOffset clicked = isOnSurface ? placeOf(*click) : DELabelOffset{};
+    if (isOnSurface) taken.push_back({clicked.x, clicked.y - letter_height / 2, 0});
+
+    const DEViewValues sheet = sheetOf(view);
+    const auto isFree = [&](const Box& box) {
+        return box.isIn(sheet) && std::ranges::none_of(taken, [&](const Box& one) { return box.meets(one); });
+    };
+    const auto isClear = [&](const Box& box) {
+        return isFree(box) && (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {
+                   return box.distanceTo(point) < box.distanceTo(*own) - same_distance;
+               }));
+    };
+    DELabelOffset offset{};
+    DEProcessMessage(label, get_label_offset, &offset);
+    const DELabelOffset origin = own.value_or(DELabelOffset{});
+    Box first = ruler.boxOf(label, {origin.x + offset.x, origin.y + offset.y});
+    // A result belongs to no place. It comes into the view, and stands below those that are there.
+    if (!own) std::tie(first.x, first.y) = std::pair(first.keptIn(sheet).x, first.keptIn(sheet).y);
+    const auto nearest = [&](std::initializer_list<double> sides, const auto& suits) -> std::optional<Box> {
+        std::vector<Box> places;
+        for (int i = 0; i < farthest; ++i)
+            for (const double x : sides)
+                for (const int way : {-1, 1})
+                    places.push_back({x, first.y + way * i * step, first.width, first.height});
+        if (!own) std::ranges::stable_partition(places, [&](const Box& box) { return box.y <= first.y; });
+        const auto found = std::ranges::find_if(places, suits);
+        return found != places.end() ? std::optional(*found) : std::nullopt;
+    };
+    std::optional<Box> best;
+    if (isOnSurface) best = nearest({std::clamp(clicked.x - first.width / 2, own->x - first.width, own->x)}, isFree);
+    const double inwards = own && own->x > 0 ? 2 * own->x - first.x - first.width : first.x;
+    if (!best) best = nearest({first.x, inwards}, isClear);
+    if (!best) best = nearest({first.x, inwards}, isFree).value_or(first);
+    offset = {best->x - origin.x, best->y - origin.y};
+    DEProcessMessage(label, set_label_offset, &offset);
+}
+
+void keepInView(Objects labels, sDEObject* view)
+{
+    const Ruler ruler;
+    const auto placeOf = [](sDEObject* label) {
+        DELabelOffset place{};
+        DEProcessMessage(label, get_label_offset, &place);
+        return place;
+    };
+    std::erase_if(labels, [&](sDEObject* label) {
+        return !isA(label, glabel) || !isFixed(DEGetControllingRelation(label)) || !placeIn(view, label) ||
+               ruler.boxOf(label, placeOf(label)).isIn(sheetOf(view));
+    });
+    // The innermost first, so that none overtakes another one.
+    std::ranges::stable_sort(labels, {}, [&](sDEObject* label) { return std::fabs(placeOf(label).y); });
+    for (sDEObject* label : labels) makeReadable(label, view);
+}
+
+} // namespace de
