@@ -296,7 +296,7 @@ void ZyvTextEdit::paste()
     for (const char* format : {ownTextFormat, qtTextFormat})
         if (const QString fragment = fragmentOf(RichTextDecode(source, format)); !fragment.isEmpty()) {
             TKIPasteText(mText, fragment);
-            return;
+            return moved();
         }
     if (source->hasText()) type(withLineSeparators(source->text()));
 }

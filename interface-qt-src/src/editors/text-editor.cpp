@@ -115,6 +115,7 @@ double ZyvTextEdit::widthOfBox() const
 void ZyvTextEdit::tkInsertText(const QString& markup)
 {
     edit([&](QTextCursor& cursor) { document().insert(markup, formatInForce(cursor)); });
+    hasMoved_ = false; // the next value is clicked in the figure, which stays where it is
 }
 
 void ZyvTextEdit::edit(const std::function<void(QTextCursor&)>& change)

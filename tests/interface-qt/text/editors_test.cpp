@@ -263,6 +263,20 @@ TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
     EXPECT_TRUE(waitFor([&] { return area()->rect().contains(rectOf(box()).topLeft() + QPoint(30, 30)); }));
 }
 
+TEST_F(Editors, AValueFromTheFigureLeavesThePageWhereItIs)
+{
+    beginText();
+    type("a = ");
+    const auto isSeen = [&] { return area()->rect().intersects(rectOf(box())); };
+    drawing().scrollTo({0, 100000});
+    ASSERT_TRUE(waitFor([&] { return !isSeen(); }));
+    TKInsertText(de::getTextHandle(words()), L"5");
+    QTest::qWait(200);
+    EXPECT_FALSE(isSeen());
+    type("x");
+    EXPECT_TRUE(waitFor(isSeen));
+}
+
 TEST_F(Editors, WhoTurnsToAnotherPageAndSelectsAllMeansThat)
 {
     makePoint({2, 2, 0});
