@@ -214,7 +214,8 @@
     NAME(2205, tk_keep_edit)                                                                                           \
     NAME(2206, tk_redo_edit)                                                                                           \
     NAME(2207, get_spare_label_anchor)                                                                                 \
-    NAME(2208, keep_label_anchor_in_view)
+    NAME(2208, keep_label_anchor_in_view)                                                                              \
+    NAME(2209, get_label_direction)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

@@ -188,7 +188,8 @@ struct DEMergeGraphicAttributes {
 };
 
 // A place in space that a label follows, in homogeneous coordinates (get_label_anchor). Some labels know another one,
-// for views that don't show the first (get_spare_label_anchor).
+// for views that don't show the first (get_spare_label_anchor), or the direction in which a line runs there
+// (get_label_direction).
 struct DELabelAnchor {
     double x, y, z, w;
 };

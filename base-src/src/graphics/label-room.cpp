@@ -51,6 +51,19 @@ struct Box {
         return y < other.y + other.height && other.y < y + height && x < other.x + other.width + gap &&
                other.x < x + width + gap;
     }
+    // By the straight line through a point.
+    bool isStruckThrough(const DELabelOffset& point, const DELabelOffset& way) const
+    {
+        constexpr double edge = 0.05;
+        double lowest = HUGE_VAL, highest = -HUGE_VAL;
+        for (const double right : {x, x + width})
+            for (const double up : {y, y + height}) {
+                const double above = (up - point.y) * way.x - (right - point.x) * way.y;
+                lowest = std::min(lowest, above);
+                highest = std::max(highest, above);
+            }
+        return lowest < -edge && highest > edge;
+    }
     double distanceTo(const DELabelOffset& point) const
     {
         return std::hypot(std::max({x - point.x, 0.0, point.x - x - width}),
@@ -139,6 +152,23 @@ std::optional<DELabelOffset> anchorIn(sDEObject* view, sDEObject* label)
     return place;
 }
 
+// The way of a line through the anchor of its label, as the view shows it.
+std::optional<DELabelOffset> directionIn(sDEObject* view, sDEObject* label)
+{
+    constexpr double least = 1e-3;
+    sDEObject* relation = DEGetControllingRelation(label);
+    DELabelAnchor anchor{}, way{};
+    DELabelOffset from{}, to{};
+    if (DEProcessMessage(relation, get_label_direction, &way) != 1 || !findShownLabelAnchor(relation, view, anchor))
+        return std::nullopt;
+    const double step = 0.1 * anchor.w / std::hypot(way.x, way.y, way.z);
+    const DELabelAnchor next{anchor.x + step * way.x, anchor.y + step * way.y, anchor.z + step * way.z, anchor.w};
+    if (!project(view, anchor, from) || !project(view, next, to)) return std::nullopt;
+    const double length = std::hypot(to.x - from.x, to.y - from.y);
+    if (!(length > least)) return std::nullopt; // towards the viewer
+    return DELabelOffset{(to.x - from.x) / length, (to.y - from.y) / length};
+}
+
 } // namespace
 
 DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place)
@@ -181,8 +211,10 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const auto isFree = [&](const Box& box) {
         return box.isIn(sheet) && std::ranges::none_of(taken, [&](const Box& one) { return box.meets(one); });
     };
+    const std::optional<DELabelOffset> way = own ? directionIn(view, label) : std::nullopt;
     const auto isClear = [&](const Box& box) {
-        return isFree(box) && (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {
+        return isFree(box) && !(way && box.isStruckThrough(*own, *way)) &&
+               (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {
                    return box.distanceTo(point) < box.distanceTo(*own) - same_distance;
                }));
     };

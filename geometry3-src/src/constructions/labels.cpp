@@ -1,6 +1,7 @@
 // Where labels are fastened to the objects of a figure. On points, vectors and marks the place follows from the object;
 // on everything else the user chooses it, and drags the label along the object.
 
+#include "constructions/orientation.h"
 #include "frame/roles.h"
 #include "places/places.h"
 #include "places/vectors.h"
@@ -85,6 +86,22 @@ std::optional<Vec> placeOnMeasured(sDEObject* mark)
     return {};
 }
 
+int getDirection(sDEObject* relation, DELabelAnchor& answer)
+{
+    sDEObject* object = labelledObject(relation);
+    DESubline3Info line{};
+    DEDistanceMark3Info mark{};
+    if (isA(object, distance_mark3) && DEProcessMessage(object, get_distance_mark3_info, &mark) > 0) {
+        const Vec way = vec(mark.endPoint) - vec(mark.startPoint);
+        answer = {way.x, way.y, way.z, 0};
+        return 1;
+    }
+    if (!readSupport(object, line)) return 0;
+    const Vec way = directionOf(line.line);
+    answer = {way.x, way.y, way.z, 0};
+    return 1;
+}
+
 template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
 {
     return registerClass(Class<>{.id = classId,
@@ -100,6 +117,7 @@ template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
                                                        DELookupAttributeElement(relation, in_object, 0, 0, 0);
                                                    return writeAnchor(placeOnMeasured(object), anchor);
                                                }},
+                                              {get_label_direction, getDirection},
                                               {move_label_anchor, 1}}});
 }
 
@@ -209,7 +227,8 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
 int registerLabelOfLine(int classId)
 {
     return registerChosen<PlaceOnLine>(classId,
-                                       {{label_anchor, writePlace<&PlaceOnLine::pos>, readPlace<&PlaceOnLine::pos>}});
+                                       {{label_anchor, writePlace<&PlaceOnLine::pos>, readPlace<&PlaceOnLine::pos>}},
+                                       {{get_label_direction, getDirection}});
 }
 
 int registerLabelOfPlane(int classId)

@@ -853,6 +853,28 @@ TEST_F(Existing, WhatLiesInsideASolidDoesntKeepAPointFromItsWall)
     EXPECT_EQ(DEGetClass(DEGetControllingRelation(newest(point3))), free_point_on_plane3);
 }
 
+TEST_F(Existing, ASegmentDoesntStrikeThroughItsOwnLength)
+{
+    const Vec ends[][2] = {
+        {{-3, -3, 0}, {-3, 1, 0}}, {{0, -4, 0}, {-3, -3, 0}}, {{3, -2, 0}, {1, -1, 0}}, {{3, 0, 0}, {2, 3, 0}}};
+    for (const auto& [from, to] : ends) {
+        build(L"segment_by_two_points3", {from, to});
+        DELabelPosition number{activeView(), {}};
+        ASSERT_EQ(DEProcessMessage(build(L"length_of_object3", {0.5 * (from + to)}, glabel), get_label_pos, &number),
+                  1);
+        DEProjectLabelAnchor start{{from.x, from.y, from.z, 1}, {}}, end{{to.x, to.y, to.z, 1}, {}};
+        for (DEProjectLabelAnchor* one : {&start, &end}) DEProcessMessage(activeView(), calculate_label_offset, one);
+        const double slope = (end.position.y - start.position.y) / (end.position.x - start.position.x);
+        const auto above = [&](double right, double up) {
+            return number.position.y + up - start.position.y - slope * (number.position.x + right - start.position.x);
+        };
+        constexpr double width = 0.8, height = 0.3; // at least
+        const bool isAbove = std::min(above(0, 0), above(width, 0)) > -0.1;
+        const bool isBelow = std::max(above(0, height), above(width, height)) < 0.1;
+        EXPECT_TRUE(isAbove || isBelow) << slope;
+    }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
