@@ -135,6 +135,12 @@ bool isTakenByRelation(sDEObject* object, DEProcessManipulatorInput& input)
     return events > 0 && events & DE_ACCEPT_POINTER && askRelation(object, process_manipulator_input, &input) > 0;
 }
 
+// Then Shift adds to the selection, whatever else it does there.
+bool isOtherSelected(const Document& document, sDEObject* object)
+{
+    return std::ranges::any_of(document.selection(), [&](sDEObject* one) { return one != object; });
+}
+
 // ---------------------------------------------------------------------------------------------- clicks
 
 void select(sDEObject* document, int set, sDEObject* object, bool toggles)
@@ -196,7 +202,7 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
         DEProcessMessage(input.document, activate_tool, clicked.object);
     else if (clicked.isLink() && !hasState(clicked.object, DESelected))
         followLink(clicked);
-    else if (isTakenByRelation(clicked.object, input))
+    else if (!(withShift && isOtherSelected(document, clicked.object)) && isTakenByRelation(clicked.object, input))
         return DEInputEdited;
     else if (selectsNothing(tool))
         return DEInputTaken;

@@ -1496,6 +1496,24 @@ TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
     EXPECT_EQ(drags(inSight), std::pair(true, true));
 }
 
+TEST_F(Editing, ShiftLaysAFaceOfANetFlatUnlessItAddsToASelection)
+{
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{1.6, -0.3, 0}});
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}}, polynet3);
+    sDEObject* point = pointAt({3, -3, 0});
+    useTool(L"arrow_tool");
+    const std::wstring folded = drawingOf(net);
+    const Vec onFace{0.5, -0.2, 2.3};
+    select({point});
+    click(onFace, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(selection().size(), 2u);
+    EXPECT_EQ(drawingOf(net), folded);
+    select({});
+    click(onFace, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(selection().empty());
+    EXPECT_NE(drawingOf(net), folded);
+}
+
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
 {
     build(L"segment_by_two_points3", {A, B});
