@@ -215,7 +215,10 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     std::string_view text;
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);
-        if (text.empty() && !tool.help.empty()) return DEEntryRefused;
+        // Such as a second sphere, which meets the first one in a circle.
+        const bool isApart =
+            entry > 0 && !tool.apart.empty() && isA<quadric3, plane3>(DEDereference(input.objects[entry]));
+        if (text.empty() && !tool.help.empty()) return isApart ? picks.refuse(tool.apart) : DEEntryRefused;
         if (picks.newest < 0 || picks.entries[picks.newest] != entry) return DEEntryRefused;
         if (!tool.repeats && isRepeated(input, entry)) return DEEntryRefused;
     }

@@ -24,6 +24,7 @@ struct Tooltip {
     bool lastIsNew = false;
     int pickType = 0;
     bool ellipsisAfter = false, ellipsisBefore = false;
+    const Tooltip* begun = nullptr; // what the same click says first
 };
 
 // Who takes an input event.

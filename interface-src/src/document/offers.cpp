@@ -154,12 +154,23 @@ class Turn {
           isClick_(event.kind != DEMoveEvent)
     {
     }
+    Turn(const Turn&) = delete;
+
+    // With another object at the same place, if there is one that fits.
+    int runOn(int status)
+    {
+        Turn next(document_, event_, target_);
+        next.begun_ = tip_;
+        const int answer = next.run();
+        return answer == DEInputNotTaken ? status : answer;
+    }
 
     int run()
     {
         if (isSecondClick()) return DEInputNotTaken;
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
+            if (begun_) return DEInputNotTaken;
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
             if (tip_.text && !isClick_) showTip();
             if (isClick_ && event_.kind != DECommitEvent && meantAnother()) {
@@ -276,6 +287,7 @@ class Turn {
             DEPickInfo& entry = entries[index];
             const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
             if (document_.lifting == Document::Rises && !isInAir) continue;
+            if (begun_ && entry.objects[1]) continue; // a new curve where two surfaces meet
             sDEObject* candidate = entry.implicit[0];
             // In place of a point that was picked already, or that lies in line with the others, a tool would take
             // another one beside it, for an angle or a triangle that is all but flat.
@@ -514,7 +526,12 @@ class Turn {
         if (isClick_) return;
         tip_.objects = inputs;
         tip_.ellipsisAfter = answer_ != DEConstructionComplete;
-        tip_.ellipsisBefore = inputs.size() > 1;
+        tip_.ellipsisBefore = inputs.size() > 1 && !begun_;
+        if (begun_) {
+            begun_->objects = std::span(inputs).first(given_);
+            begun_->ellipsisAfter = false;
+            tip_.begun = &*begun_;
+        }
         showTip();
     }
 
@@ -609,11 +626,19 @@ class Turn {
     std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
+    std::optional<Tooltip> begun_;
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
     Vec planeOrigin_, planeNormal_;
     sDEObject* successor_ = nullptr; // of a point that was redefined
 };
+
+// Who points at the place where two things meet means both.
+bool isCrossing(const DEPickInfo& entry)
+{
+    return isOneOf(entry.type, {DEPickIntersection, DEPickCurveAndSurface, DEPickEdgeAndCurve, DEPickEdgeAndSurface,
+                                DEPickFaceAndCurve});
+}
 
 } // namespace
 
@@ -636,7 +661,11 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
         }
     }
-    return Turn(*this, event, target).run();
+    const bool isAtCrossing = inputs.empty() && !membersOf(target.object, point_by_two_coplanar_lines3).empty() &&
+                              std::ranges::any_of(entriesOf(&event), isCrossing);
+    Turn turn(*this, event, target);
+    const int status = turn.run();
+    return isAtCrossing && status == DEInputTaken ? turn.runOn(status) : status;
 }
 
 } // namespace de

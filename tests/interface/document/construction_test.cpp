@@ -868,17 +868,9 @@ TEST_F(Construction, ALetterGoesToTheCrossingThatWasClicked)
 // Whoever sees it takes it for made.
 TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
 {
-    build(L"segment_by_two_points3", {{3, -2, 0}, {1, -2, 0}});
-    build(L"segment_by_two_points3", {{2, -3, 0}, {2, -1, 0}});
     window.answers[request_mouse_move_event] = [](void*) { return 1; };
-    const struct {
-        const wchar_t* tool;
-        Vec place;
-    } cases[] = {
-        {L"point_by_two_coplanar_lines3", {2, -2, 0}},
-        {L"circle_on_plane_by_center_and_point3", {-2, 2, 0}},
-    };
-    for (const auto& [tool, place] : cases) {
+    const Vec place{-2, 2, 0};
+    for (const wchar_t* tool : {L"circle_on_plane_by_center_and_point3", L"square_tool"}) {
         useTool(tool);
         const size_t labels = all(glabel).size();
         move(place);
@@ -895,6 +887,24 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
         EXPECT_EQ(textOf(newest(glabel)), L"S1") << tool;
         EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), place)) << tool;
     }
+}
+
+TEST_F(Construction, OneClickWhereTwoThingsMeetMeansTheirPoint)
+{
+    const Vec crossing{2, -2, 0};
+    build(L"segment_by_two_points3", {{3, -2, 0}, {1, -2, 0}});
+    build(L"segment_by_two_points3", {{2, -3, 0}, {2, -1, 0}});
+    const size_t points = all(point3).size();
+    useTool(L"point_by_two_coplanar_lines3");
+    click(crossing + Vec{0, 0.6, 0}); // beside it one line is meant
+    leave();
+    EXPECT_EQ(all(point3).size(), points);
+    useTool(L"point_by_two_coplanar_lines3");
+    click(crossing);
+    move({-3, -3, 0});
+    type(L"S");
+    ASSERT_EQ(all(glabel).size(), 1u);
+    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), crossing));
 }
 
 TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
