@@ -74,6 +74,11 @@ struct Box {
         const double right = sheet.width / 2, top = sheet.height / 2;
         return x >= -right && x + width <= right && y >= -top && y + height <= top;
     }
+    void moveTo(const DELabelOffset& place)
+    {
+        x = place.x;
+        y = place.y;
+    }
     DELabelOffset keptIn(const DEViewValues& sheet) const
     {
         const double right = sheet.width / 2, top = sheet.height / 2;
@@ -178,53 +183,75 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
 
 // ---------------------------------------------------------------------------------------------- finding room
 
+namespace {
+
+// What else the view shows around a new label.
+class Surroundings {
+  public:
+    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler) : sheet_(sheetOf(view))
+    {
+        for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
+            for (sDEObject* shown : usersOf(layer)) {
+                if (shown == label) continue;
+                const bool isLabel = isA(shown, glabel);
+                if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
+                    taken_.push_back(ruler.boxOf(shown, *other));
+                if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
+                    points_.push_back(*point);
+            }
+        sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
+        for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
+            if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
+    }
+
+    void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - letter_height / 2, 0}); }
+
+    const DEViewValues& sheet() const { return sheet_; }
+    bool haveRoomFor(const Box& box) const
+    {
+        return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one); });
+    }
+    // A number seems to belong to the nearest point.
+    bool claim(const Box& box, const DELabelOffset& own) const
+    {
+        constexpr double same_distance = 0.05;
+        return std::ranges::any_of(points_, [&](const DELabelOffset& point) {
+            return box.distanceTo(point) < box.distanceTo(own) - same_distance;
+        });
+    }
+
+  private:
+    const DEViewValues sheet_;
+    std::vector<Box> taken_;
+    std::vector<DELabelOffset> points_;
+};
+
+// Where the surface was clicked that the label is for.
+std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
+{
+    sDEObject* labelled = DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
+    const bool isSurface = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    return click && isSurface ? std::optional(placeOf(*click)) : std::nullopt;
+}
+
+} // namespace
+
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    constexpr int farthest = 24;
-    constexpr double step = 0.25, same_distance = 0.05;
     if (!placeIn(view, label)) return;
     const Ruler ruler;
-    std::vector<Box> taken;
-    std::vector<DELabelOffset> strange; // points that a number may seem to belong to
-    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
-        for (sDEObject* shown : usersOf(layer)) {
-            if (shown == label) continue;
-            const bool isLabel = isA(shown, glabel);
-            if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
-                taken.push_back(ruler.boxOf(shown, *other));
-            if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
-                strange.push_back(*point);
-        }
-    sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
-    for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
-        if (const auto name = placeOfName(view, input)) taken.push_back({name->x, name->y, name_width});
-
-    const std::optional<DELabelOffset> own = anchorIn(view, label);
-    // A surface has its number around the place that was clicked, but not where the next click may mean it again.
-    const bool isOnSurface =
-        own && click &&
-        DEProcessMessage(DEDereference(labelled), get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    const DELabelOffset clicked = isOnSurface ? placeOf(*click) : DELabelOffset{};
-    if (isOnSurface) taken.push_back({clicked.x, clicked.y - letter_height / 2, 0});
-
-    const DEViewValues sheet = sheetOf(view);
-    const auto isFree = [&](const Box& box) {
-        return box.isIn(sheet) && std::ranges::none_of(taken, [&](const Box& one) { return box.meets(one); });
-    };
-    const std::optional<DELabelOffset> way = own ? directionIn(view, label) : std::nullopt;
-    const auto isClear = [&](const Box& box) {
-        return isFree(box) && !(way && box.isStruckThrough(*own, *way)) &&
-               (!own || std::ranges::none_of(strange, [&](const DELabelOffset& point) {
-                   return box.distanceTo(point) < box.distanceTo(*own) - same_distance;
-               }));
-    };
+    Surroundings others(label, view, ruler);
     DELabelOffset offset{};
     DEProcessMessage(label, get_label_offset, &offset);
+    const std::optional<DELabelOffset> own = anchorIn(view, label);
     const DELabelOffset origin = own.value_or(DELabelOffset{});
     Box first = ruler.boxOf(label, {origin.x + offset.x, origin.y + offset.y});
     // A result belongs to no place. It comes into the view, and stands below those that are there.
-    if (!own) std::tie(first.x, first.y) = std::pair(first.keptIn(sheet).x, first.keptIn(sheet).y);
+    if (!own) first.moveTo(first.keptIn(others.sheet()));
+
     const auto nearest = [&](std::initializer_list<double> sides, const auto& suits) -> std::optional<Box> {
+        constexpr int farthest = 24;
+        constexpr double step = 0.25;
         std::vector<Box> places;
         for (int i = 0; i < farthest; ++i)
             for (const double x : sides)
@@ -234,8 +261,17 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         const auto found = std::ranges::find_if(places, suits);
         return found != places.end() ? std::optional(*found) : std::nullopt;
     };
+    const auto isFree = [&](const Box& box) { return others.haveRoomFor(box); };
+    const std::optional<DELabelOffset> line = own ? directionIn(view, label) : std::nullopt;
+    const auto isClear = [&](const Box& box) {
+        return isFree(box) && !(line && box.isStruckThrough(*own, *line)) && !(own && others.claim(box, *own));
+    };
     std::optional<Box> best;
-    if (isOnSurface) best = nearest({std::clamp(clicked.x - first.width / 2, own->x - first.width, own->x)}, isFree);
+    // A surface has its number around the place that was clicked, but not where the next click may mean it again.
+    if (const auto clicked = own ? placeOnSurface(label, click) : std::nullopt) {
+        others.keepFree(*clicked);
+        best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
+    }
     const double inwards = own && own->x > 0 ? 2 * own->x - first.x - first.width : first.x;
     if (!best) best = nearest({first.x, inwards}, isClear);
     if (!best) best = nearest({first.x, inwards}, isFree).value_or(first);

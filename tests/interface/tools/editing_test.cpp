@@ -1095,6 +1095,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These don’t meet in a point"},
         {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"},
         {L"object_image_by_plane_reflection3", {Vec{3.5, 3.5, 0}}, 0.5 * (B + C), ownImage},
+        {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
         {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
