@@ -38,8 +38,11 @@ struct ArrowDrag {
     std::vector<TemporaryObject> corner;
     std::unique_ptr<SelectionMove> move;
     bool leftView = false; // as a drag and drop, which is part of the same step
-    WeakObject refused;    // when nobody takes the drag: what stays where it is, and why
+    bool staysLevel = false;
+    WeakObject refused; // when nobody takes the drag: what stays where it is, and why
     int refusal = 0;
+
+    Objects objects(sDEObject* document) const { return target ? Objects{target} : documentOf(document)->selection(); }
 
     int forward(DEProcessManipulatorInput& input)
     {
@@ -62,6 +65,8 @@ struct ArrowDrag {
             input.target = target;
         else
             input.tip = 0; // it would speak of one point
+        // What slides backwards over the ground seems to rise.
+        if (staysLevel && input.event->modifiers & DE_MODIFIER_SHIFT) input.tip = resourceID(L"level_refusal_string");
         if (!move && bendsPolygon(target)) input.tip = resourceID(L"outside_plane_refusal_string");
         if (!isA(target, tview) || move) input.event->cursor = isA(target, view) ? DEMoveAllCursor : DEDragCursor;
     }
@@ -174,6 +179,7 @@ int startDrag(DEProcessManipulatorInput& input)
         if (drag->target && !isInDocumentSet(input.document, DESelectionSet, drag->target))
             clearDocumentSet(input.document, DESelectionSet);
         drag->refusal = 0;
+        drag->staysLevel = drag->corner.empty() && SelectionMove::staysLevel(drag->objects(input.document));
     }
     drag->show(input);
     input.data = drag.release();
@@ -200,7 +206,7 @@ int goOn(ArrowDrag& drag, DEProcessManipulatorInput& input)
     if (drag.refusal)
         answer = DEInputNotTaken;
     else if (drag.move)
-        drag.move->move(drag.target ? Objects{drag.target} : documentOf(input.document)->selection(), input);
+        drag.move->move(drag.objects(input.document), input);
     else if ((drag.leftView = dragLabelOut(drag.target, *input.event)))
         return DEInputTaken;
     else

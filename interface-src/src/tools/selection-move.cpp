@@ -765,6 +765,15 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
     return moved || way != Vec{};
 }
 
+bool SelectionMove::staysLevel(Selection objects)
+{
+    constexpr int bits = 20;
+    Roots roots = getTranslationRoots(objects);
+    dropMovingSupports(roots);
+    const std::optional<Freedom> freedom = commonFreedom(roots);
+    return freedom && !freedom->directions.empty() && isZero(length(freedom->project({0, 0, 1})), bits);
+}
+
 bool SelectionMove::isFigure(Selection objects)
 {
     return std::ranges::any_of(

@@ -179,6 +179,29 @@ TEST_F(Editing, ACornerThatBendsItsPolygonSaysWhyThatIsGone)
     pointer(DEDragEndEvent, corners[2] + way);
 }
 
+// It slides backwards, and seems to rise.
+TEST_F(Editing, WhatIsLiftedOffTheGroundSaysThatItStaysThere)
+{
+    const Vec onGround{-2, 3, 0}, inAir{-2, -2, 2}, onFace{1.8, 0.5, 1};
+    sDEObject* point = pointAt(onGround);
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0.8, 0.5, 0}, Vec{1.8, 1.5, 0}});
+    useTool(L"segment_by_two_points3");
+    click({-2, -2, 0});
+    lift(inAir);
+    click(inAir, DE_MODIFIER_SHIFT);
+    leave();
+    useTool(L"arrow_tool");
+    const std::string stays = "What was placed on a plane stays on it";
+    for (const auto& [place, isBound] : {std::pair{onGround, true}, {onFace, true}, {inAir, false}})
+        for (const unsigned key : {0u, unsigned{DE_MODIFIER_SHIFT}}) {
+            pointer(DEDragStartEvent, place, key);
+            pointer(DEDragMoveEvent, place + Vec{-0.2, 0, 0}, key);
+            EXPECT_EQ(tip() == stays, isBound && key) << place.z << ": " << tip();
+            pointer(DEDragEndEvent, place, key);
+        }
+    EXPECT_NEAR(placeOf(point).z, 0, 1e-9);
+}
+
 TEST_F(Editing, WhatCantBeDraggedSaysWhy)
 {
     sDEObject* locked = pointAt(C);
