@@ -518,7 +518,7 @@ DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
 DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
 // The place that the label of a relation follows in this view.
 DE_EXPORT bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
-// The same, but names stay beside what the view shows of their object.
+// The same, but labels stay beside what the view shows of a curve.
 DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
 // Two numbers on top of each other can't be read, and one beside a strange point seems to belong to that. So a new
 // label takes the nearest place where neither happens. The points of its object may still get their names. On a surface

@@ -273,11 +273,9 @@ bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor
 bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)
 {
     if (!findLabelAnchor(relation, view, anchor)) return false;
-    // Only a curve goes on where its name has left the view.
-    sDEObject* named = DEDereference(DEGetAttributeElement(relation, in_object, 0));
-    if (!view || DEGetAttributeElement(relation, in_target, 0) ||
-        DEProcessMessage(named, get_primitive_dimension, nullptr) != DECurvePrimitive)
-        return true;
+    // Only a curve goes on where its label has left the view.
+    sDEObject* labelled = DEDereference(DEGetAttributeElement(relation, in_object, 0));
+    if (!view || DEProcessMessage(labelled, get_primitive_dimension, nullptr) != DECurvePrimitive) return true;
     DEProjectLabelAnchor shown{anchor, {}};
     if (DEProcessMessage(view, calculate_label_offset, &shown) == 1 &&
         DEProcessMessage(relation, keep_label_anchor_in_view, &shown) == 1)

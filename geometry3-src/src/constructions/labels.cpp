@@ -23,6 +23,38 @@ int writeAnchor(const std::optional<Vec>& place, DELabelAnchor& anchor)
     return place.has_value();
 }
 
+// ---------------------------------------------------------------------------------------------- the view
+
+sMKLine3* shapeOf(const DESubline3Info& line)
+{
+    return line.line;
+}
+sMKConic3* shapeOf(const DESubconic3Info& conic)
+{
+    return conic.conic;
+}
+
+// Where a line or conic leaves the view with its label, that stays at the nearest place that the view shows. The chosen
+// place is kept, so that the label returns to it.
+template <class Place> int keepInView(sDEObject* relation, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
+{
+    sDEObject* object = labelledObject(relation);
+    const Transfo3 volume;
+    if (!object || mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) < 0 || mk().MKClipPoint3(chosen, volume) > 0)
+        return 0;
+    Place nearest;
+    const Point3 point;
+    const auto choose = [&](Place& place, typename Place::Support part) {
+        Owned<std::remove_pointer_t<decltype(part.subset)>> visible;
+        if (place.moveTo(part, chosen) <= 0 || clipTo(volume, shapeOf(part), part.subset, visible) < 0) return 0;
+        part.subset = visible;
+        place.settle(part);
+        return 1;
+    };
+    const bool isFound = choosePlace(object, nearest, choose) > 0 && getPointAt(object, nearest, point) > 0;
+    return isFound && writeAnchor(placeOf(point), shown.point);
+}
+
 // ---------------------------------------------------------------------------------------------- fixed places
 
 std::optional<Vec> placeOfPoint(sDEObject* point)
@@ -102,6 +134,15 @@ int getDirection(sDEObject* relation, DELabelAnchor& answer)
     return 1;
 }
 
+template <std::optional<Vec> (*find)(sDEObject*)> int keepFixedInView(sDEObject* relation, DEProjectLabelAnchor& shown)
+{
+    if (find != placeOnVector) return passOn;
+    const Point3 chosen;
+    return mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0
+               ? -1
+               : keepInView<PlaceOnLine>(relation, chosen, shown);
+}
+
 template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
 {
     return registerClass(Class<>{.id = classId,
@@ -118,6 +159,7 @@ template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
                                                    return writeAnchor(placeOnMeasured(object), anchor);
                                                }},
                                               {get_label_direction, getDirection},
+                                              {keep_label_anchor_in_view, keepFixedInView<find>},
                                               {move_label_anchor, 1}}});
 }
 
@@ -177,38 +219,6 @@ template <class Place> int updateAnchor(sDEObject* relation, Anchor<Place>& anch
     return getPointAt<Place>(object, anchor, anchor.point) < 0 ? -1 : passOn;
 }
 
-sMKLine3* shapeOf(const DESubline3Info& line)
-{
-    return line.line;
-}
-sMKConic3* shapeOf(const DESubconic3Info& conic)
-{
-    return conic.conic;
-}
-
-// Where a line or conic leaves the view with its name, the name stays at the nearest place that the view shows. The
-// chosen place is kept, so that the name returns to it.
-template <class Place>
-int keepAnchorInView(sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown)
-{
-    sDEObject* object = labelledObject(relation);
-    const Transfo3 volume;
-    if (!object || mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) < 0 ||
-        mk().MKClipPoint3(anchor.point, volume) > 0)
-        return 0;
-    Place nearest;
-    const Point3 point;
-    const auto choose = [&](Place& place, typename Place::Support part) {
-        Owned<std::remove_pointer_t<decltype(part.subset)>> visible;
-        if (place.moveTo(part, anchor.point) <= 0 || clipTo(volume, shapeOf(part), part.subset, visible) < 0) return 0;
-        part.subset = visible;
-        place.settle(part);
-        return 1;
-    };
-    const bool isFound = choosePlace(object, nearest, choose) > 0 && getPointAt(object, nearest, point) > 0;
-    return isFound && writeAnchor(placeOf(point), shown.point);
-}
-
 template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored,
                                           std::vector<Answer<Anchor<Place>, NoFamily>> messages = {})
 {
@@ -219,7 +229,10 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
                                       }},
                                      {move_label_anchor, moveAnchor<Place>}});
     if constexpr (requires(typename Place::Support support) { shapeOf(support); })
-        messages.push_back({keep_label_anchor_in_view, keepAnchorInView<Place>});
+        messages.push_back({keep_label_anchor_in_view,
+                            [](sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown) {
+                                return keepInView<Place>(relation, anchor.point, shown);
+                            }});
     return registerClass(
         Class<Anchor<Place>>{.id = classId, .parent = label_relation, .stored = stored, .messages = messages});
 }

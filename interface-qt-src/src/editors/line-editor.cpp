@@ -104,7 +104,15 @@ bool ZyvLineEdit::event(QEvent* event)
         if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return true;
     }
     if (event->type() == QEvent::FocusIn) changed();
-    if (event->type() == QEvent::FocusOut) blinking_.stop();
+    if (event->type() == QEvent::FocusOut) {
+        blinking_.stop();
+        // What is marked gives way to a value that is clicked in the figure, and so has to stay marked.
+        const int start = selectionStart(), length = selectionLength();
+        const bool isBackwards = cursorPosition() == start;
+        QLineEdit::event(event);
+        if (isAttached() && length) setSelection(isBackwards ? start + length : start, isBackwards ? -length : length);
+        return true;
+    }
     return (isAttached() && takeMouse(*event)) || QLineEdit::event(event);
 }
 

@@ -43,6 +43,20 @@ TEST_F(Calculator, ComputesWithClickedValuesWhileTheUserTypes)
                 de::getFirstContainingLabel(all(expression).back()));
 }
 
+TEST_F(Calculator, AValueFromTheFigureTakesThePlaceOfWhatIsMarked)
+{
+    sDEObject* label = buildDistance();
+    open();
+    for (const bool isBackwards : {false, true}) {
+        line->setFocus();
+        line->setText("2*5cm");
+        line->setSelection(isBackwards ? 5 : 2, isBackwards ? -3 : 3);
+        area()->setFocus(); // as the press does
+        click(inLabel(label, 12));
+        EXPECT_EQ(line->text().toStdString(), "2*a");
+    }
+}
+
 // The rules of a formula in an older document differ, so that it is shown with other brackets.
 TEST_F(Calculator, OffersAFormulaSoThatItMeansWhatItComputes)
 {
