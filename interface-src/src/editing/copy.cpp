@@ -100,6 +100,12 @@ ObjectSet findConstructed(sDEObject* document, const Objects& selection)
     return constructed;
 }
 
+// One of the page's own arrows.
+bool isAxis(sDEObject* object)
+{
+    return isA(object, vector3) && belongsToPage(object);
+}
+
 // Tells which constructions hold among copied objects alone, like that of a midpoint that is copied with its ends. What
 // the user doesn't see comes along for them.
 class Foundation {
@@ -107,7 +113,9 @@ class Foundation {
     Foundation(sDEObject* document, const ObjectSet& copied) : following_(withOutputs(copied.objects()))
     {
         Objects leftOut = membersOf(document, gobject);
-        std::erase_if(leftOut, [&](sDEObject* object) { return copied.contains(object) || !isSeenAndFree(object); });
+        std::erase_if(leftOut, [&](sDEObject* object) {
+            return copied.contains(object) || !(isSeenAndFree(object) || isAxis(object));
+        });
         const auto admits = [&](sDEObject* object) { return !copied.contains(object); };
         strange_ = reach(document, leftOut, admits, [](sDEObject* object, Objects& work) {
             std::ranges::copy(usersOf(object), std::back_inserter(work));
@@ -165,9 +173,12 @@ struct Copy {
     Objects leftBehind; // what they go on using in their own document
 };
 
-// The selection with all that it needs.
-Copy findFigure(sDEObject* document, const Objects& selection, bool isAtHome)
+// The selection with all that it needs. An axis comes along for what is built on it, but a point can do without.
+Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
 {
+    Objects selection = chosen;
+    std::erase_if(selection, isAxis);
+    if (selection.empty()) selection = chosen;
     const ObjectSet constructed = findConstructed(document, selection);
     const auto admits = [](sDEObject* object) { return !isPageOrView(object) && !hasState(object, DENoSerialize); };
     Objects leftBehind;
