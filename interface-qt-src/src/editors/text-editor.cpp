@@ -268,6 +268,20 @@ bool ZyvTextEdit::eventFilter(QObject* watched, QEvent* event)
     }
 }
 
+// As it was typed, however it is wrapped.
+static void selectLine(QTextCursor& cursor)
+{
+    const auto isEnd = [&](int place) {
+        const QChar sign = cursor.document()->characterAt(place);
+        return sign.isNull() || sign == QChar::LineSeparator || sign == QChar::ParagraphSeparator;
+    };
+    int start = cursor.position(), end = start;
+    while (start > 0 && !isEnd(start - 1)) --start;
+    while (!isEnd(end)) ++end;
+    cursor.setPosition(start);
+    cursor.setPosition(end, QTextCursor::KeepAnchor);
+}
+
 bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
 {
     const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
@@ -311,9 +325,14 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
         side_ = point;
         return false;
     }
+    // The third click of a row, which Qt doesn't tell from a first one.
+    const bool isTriple =
+        !isDouble && mouse.timestamp() - doubleClicked_ < quint64(QApplication::doubleClickInterval());
+    doubleClicked_ = isDouble ? mouse.timestamp() : 0;
     moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
-    mouse_ = isDouble ? WordSelected : Selecting;
+    mouse_ = isDouble || isTriple ? PartSelected : Selecting;
     if (isDouble) caret().select(QTextCursor::WordUnderCursor);
+    if (isTriple) selectLine(caret());
     moved();
     return true;
 }

@@ -73,7 +73,8 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     QToolButton* colorButton_ = nullptr;
     QMenu *colors_ = nullptr, *tools_ = nullptr;
     QRect textRect_, areaRect_; // in the parent
-    enum { Idle, Selecting, WordSelected, AskingForMenu, OnSide } mouse_ = Idle;
+    enum { Idle, Selecting, PartSelected, AskingForMenu, OnSide } mouse_ = Idle;
+    quint64 doubleClicked_ = 0; // when
     QPoint side_;     // of the text, where the button went down
     QPointF pointer_; // in the drawing area
     bool isComposing_ = false;

@@ -263,6 +263,30 @@ TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
     EXPECT_TRUE(waitFor([&] { return area()->rect().contains(rectOf(box()).topLeft() + QPoint(30, 30)); }));
 }
 
+TEST_F(Editors, AThirdClickMarksTheLine)
+{
+    beginText();
+    type("one two");
+    key(Qt::Key_Return);
+    type("six");
+    const QPointF inFirst = rectOf(box()).topLeft() + QPoint(20, 10);
+    quint64 now = 10000;
+    for (const QEvent::Type press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonPress})
+        for (const QEvent::Type type : {press, QEvent::MouseButtonRelease}) {
+            const bool isDown = type == press;
+            QMouseEvent event(type, inFirst, area()->mapToGlobal(inFirst), Qt::LeftButton,
+                              isDown ? Qt::LeftButton : Qt::NoButton, {});
+            event.setTimestamp(now += 50);
+            QApplication::sendEvent(area(), &event);
+        }
+    type("A");
+    endText();
+    const std::string markup = markupOf(words()).toStdString();
+    EXPECT_NE(markup.find("<p>A"), markup.npos) << markup;
+    for (const char* gone : {"one", "two"}) EXPECT_EQ(markup.find(gone), markup.npos) << markup;
+    EXPECT_NE(markup.find("ix"), markup.npos) << markup;
+}
+
 TEST_F(Editors, AValueFromTheFigureLeavesThePageWhereItIs)
 {
     beginText();
