@@ -71,6 +71,12 @@ TEST_F(FreePointsTest, DragsMoveAPointInSpace)
         EXPECT_EQ(drag.hints.size(), 2u);
         EXPECT_EQ(drag.to({{0, 0, 20}, {0.2, 0.3, 4}}), 1);
         EXPECT_AT(at(point), 0.2, 0.3, 4);
+        EXPECT_EQ(drag.to({{0.2, -20, 3.3}, {0.2, 0.3, 3.3}}, shift | alt), 1);
+        EXPECT_AT(at(point), 0.2, 0.3, 3.5);
+        EXPECT_EQ(drag.to({{0.2, -20, 4.2}, {0.2, 0.3, 4.2}}, shift), 1);
+        EXPECT_EQ(drag.to({{0, 0, 20}, {1.2, 1.3, 4.2}}, alt), 1);
+        EXPECT_AT(at(point), 1, 1.5, 4.2);
+        EXPECT_EQ(drag.to({{0.2, -20, 4}, {0.2, 0.3, 4}}, shift), 1);
         EXPECT_EQ(drag.to({{0, 0, 20}, {1.2, 1.3, 4}}, alt), 1);
         EXPECT_AT(at(point), 1, 1.5, 4);
 

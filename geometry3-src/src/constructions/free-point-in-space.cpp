@@ -24,11 +24,14 @@ struct FreePoint {
 
 // ---------------------------------------------------------------------------------------------- places
 
-// On whole and half units.
-Vec snap(const Vec& place)
+// On whole and half units, but only where the point has moved: what rises stays above its foot.
+Vec snap(const Vec& place, const Vec& from)
 {
-    const auto round = [](double c) { return std::floor(2 * c + 0.5) * 0.5; };
-    return {round(place.x), round(place.y), round(place.z)};
+    constexpr double same = 1e-9;
+    const auto round = [](double c, double before) {
+        return std::fabs(c - before) < same ? before : std::floor(2 * c + 0.5) * 0.5;
+    };
+    return {round(place.x, from.x), round(place.y, from.y), round(place.z, from.z)};
 }
 
 bool isNear(const Vec& place)
@@ -41,7 +44,7 @@ std::optional<Vec> choosePlace(const DEPickVector& ray, const DEFpisCreationInfo
     const std::optional<Vec> place =
         placing.vertical ? placeOnLine(ray, placing.x, placing.y) : placeAtHeight(ray, placing.z);
     if (!place || !isNear(*place)) return {};
-    return placing.snap ? snap(*place) : place;
+    return placing.snap ? snap(*place, {placing.x, placing.y, placing.z}) : place;
 }
 
 // ---------------------------------------------------------------------------------------------- position
@@ -86,8 +89,7 @@ int translate(sDEObject* relation, FreePoint& rep, const double (&by)[3])
 
 // ---------------------------------------------------------------------------------------------- dragging
 
-// The plane and the line on which a drag moves the point. Each stays where it is while the point moves on it, so that
-// the point comes back to its height after it was snapped.
+// The plane and the line on which a drag moves the point. Each stays where it is while the point moves on it.
 struct Guides {
     double height, x, y;
 };
@@ -114,7 +116,7 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
                                      : isFlat ? placeBesideLine(*ray, guides.x, guides.y)
                                               : placeAtHeight(*ray, guides.height);
     Vec next = found.value_or(*place);
-    if (input.event->modifiers & DE_MODIFIER_ALT) next = snap(next);
+    if (input.event->modifiers & DE_MODIFIER_ALT) next = snap(next, {guides.x, guides.y, guides.height});
     if (isNear(next)) {
         if (setPosition(rep, next) < 0) return -1;
         place = next;
