@@ -272,9 +272,10 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         others.keepFree(*clicked);
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
     }
-    const double inwards = own && own->x > 0 ? 2 * own->x - first.x - first.width : first.x;
-    if (!best) best = nearest({first.x, inwards}, isClear);
-    if (!best) best = nearest({first.x, inwards}, isFree).value_or(first);
+    // Before a line, or where there is room in the middle of the view.
+    const double before = own && (line || own->x > 0) ? 2 * own->x - first.x - first.width : first.x;
+    if (!best) best = nearest({first.x, before}, isClear);
+    if (!best) best = nearest({first.x, before}, isFree).value_or(first);
     offset = {best->x - origin.x, best->y - origin.y};
     DEProcessMessage(label, set_label_offset, &offset);
 }
