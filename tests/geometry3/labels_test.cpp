@@ -180,6 +180,10 @@ TEST_F(LabelsTest, NamesStayBesideWhatTheViewShowsOfACurve)
         for (sDEObject* point : points) move(point, at(point)[0], 12, 0); // where nothing of it is in view
         EXPECT_AT(shownPlace(label), 5, 12, 0);
     }
+    const Label ofVector = labelOf(through(vector_by_two_points3, {{0, 2, 0}, {3, 2, 0}}));
+    EXPECT_AT(shownPlace(ofVector), 1.998, 2, 0);
+    move(points[1], 40, 2, 0);
+    EXPECT_AT(shownPlace(ofVector), 10, 2, 0);
     for (const int curve : {circle_by_three_points3, circle_arc_by_three_points3}) {
         const Label label = labelOf(through(curve, {{0, -5, 0}, {5, 0, 0}, {4, 3, 0}}));
         EXPECT_EQ(label.moveTo({{4, 3, 50}, {4, 3, 0}}), 1);

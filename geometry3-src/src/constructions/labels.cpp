@@ -134,33 +134,31 @@ int getDirection(sDEObject* relation, DELabelAnchor& answer)
     return 1;
 }
 
-template <std::optional<Vec> (*find)(sDEObject*)> int keepFixedInView(sDEObject* relation, DEProjectLabelAnchor& shown)
+int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
-    if (find != placeOnVector) return passOn;
     const Point3 chosen;
     return mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0
                ? -1
                : keepInView<PlaceOnLine>(relation, chosen, shown);
 }
 
-template <std::optional<Vec> (*find)(sDEObject*)> int registerFixed(int classId)
+template <std::optional<Vec> (*find)(sDEObject*)>
+int registerFixed(int classId, std::vector<Answer<NoRep, NoFamily>> messages = {})
 {
-    return registerClass(Class<>{.id = classId,
-                                 .parent = label_relation,
-                                 .messages = {{get_label_anchor,
-                                               [](sDEObject* relation, DELabelAnchor& anchor) {
-                                                   sDEObject* object = labelledObject(relation);
-                                                   return object ? writeAnchor(find(object), anchor) : -1;
-                                               }},
-                                              {get_spare_label_anchor,
-                                               [](sDEObject* relation, DELabelAnchor& anchor) {
-                                                   sDEObject* object =
-                                                       DELookupAttributeElement(relation, in_object, 0, 0, 0);
-                                                   return writeAnchor(placeOnMeasured(object), anchor);
-                                               }},
-                                              {get_label_direction, getDirection},
-                                              {keep_label_anchor_in_view, keepFixedInView<find>},
-                                              {move_label_anchor, 1}}});
+    messages.insert(messages.end(),
+                    {{get_label_anchor,
+                      [](sDEObject* relation, DELabelAnchor& anchor) {
+                          sDEObject* object = labelledObject(relation);
+                          return object ? writeAnchor(find(object), anchor) : -1;
+                      }},
+                     {get_spare_label_anchor,
+                      [](sDEObject* relation, DELabelAnchor& anchor) {
+                          return writeAnchor(placeOnMeasured(DELookupAttributeElement(relation, in_object, 0, 0, 0)),
+                                             anchor);
+                      }},
+                     {get_label_direction, getDirection},
+                     {move_label_anchor, 1}});
+    return registerClass(Class<>{.id = classId, .parent = label_relation, .messages = messages});
 }
 
 // ---------------------------------------------------------------------------------------------- chosen places
@@ -263,7 +261,8 @@ int registerLabelOfConic(int classId)
 
 int registerLabelConstructions()
 {
-    return registerFixed<placeOfPoint>(label_of_point3) & registerFixed<placeOnVector>(label_of_vector3) &
+    return registerFixed<placeOfPoint>(label_of_point3) &
+           registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
            registerFixed<placeOnDistance>(label_of_distance_mark3) & registerFixed<placeOnAngle>(label_of_angle_mark3) &
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
