@@ -145,7 +145,8 @@ int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
             return pick.type == DEPickExisting && pick.implicit[0] == object;
         };
         if (std::ranges::none_of(entriesOf(input.event), standsForIt)) return DEEntryRefused;
-        input.help = resourceID(L"existing_implicit_object_string");
+        // A face that a point needed can't be seen.
+        if (documentOf(input.owner)->isInSight(object)) input.help = resourceID(L"existing_implicit_object_string");
     }
     if (!object || !hasSampleFor(tool, object)) return DEEntryRefused;
     if (exists) handOver(input.existing, {&object, 1});

@@ -273,6 +273,21 @@ TEST_F(Existing, AFaceThatWasPickedOutLiesOnItsSolid)
     EXPECT_EQ(selection(), de::Objects{face});
 }
 
+TEST_F(Existing, OnlyAFaceThatIsSeenIsThereAlready)
+{
+    cube();
+    const Vec onFace{1.25, 0.25, 1.5}, beside{1.25, 0.25, 0.8};
+    build(L"free_point_in_space3", {onFace}); // needs the face, unseen
+    useTool(L"edges_and_faces_tool");
+    move(beside);
+    EXPECT_EQ(tip(), "this face");
+    click(beside);
+    DEProcessTasks(0);
+    rep().clearDocumentSet(DEPulsingSet);
+    move(beside);
+    EXPECT_EQ(tip(), "this face is there already");
+}
+
 TEST_F(Existing, ALineIsMeantAndNotTheCornerBehindIt)
 {
     cube();
