@@ -317,7 +317,7 @@ class Turn {
                     meant = std::min({meant, kind, int{DECurvePrimitive}});
                 continue;
             }
-            if (place && (!document_.isLifting() || isInAir)) startNewPointsAt(*place);
+            if (place && (isInAir || (isClick_ && !document_.isLifting()))) startNewPointsAt(*place);
             if (isClick_ && !keepsInput_) {
                 inputs.pop_back();
                 return true;

@@ -106,11 +106,15 @@ Pointed findPointed(const DEProcessManipulatorInput& input, bool withButtons)
 }
 
 // Whoever points at a corner and types names the corner, as a dot on it shows, though a click takes the whole figure.
-// The tip of a vector is where one grabs that.
+// The tip of a vector is where one grabs that, and a corner behind a face has to be hit exactly.
 bool isOnCorner(const Pointed& pointed, const DEProcessManipulatorInput& input)
 {
-    return !pointed.corner.empty() && !isA(pointed.object, vector3) &&
-           documentOf(input.document)->isUnderPointer(pointed.corner[0], *input.event);
+    if (pointed.corner.empty() || isA(pointed.object, vector3) ||
+        !documentOf(input.document)->isUnderPointer(pointed.corner[0], *input.event))
+        return false;
+    const DEPickVector& picks = *input.event->pickVector;
+    const std::optional<Vec> place = placeOfPoint(pointed.corner[0]);
+    return !place || !isInsideFigure(*place, picks) || isAt(*place, picks, viewAt(*input.event));
 }
 
 Pointed findClicked(const DEProcessManipulatorInput& input, bool withButtons)

@@ -179,6 +179,22 @@ TEST_F(Editing, ACornerThatBendsItsPolygonSaysWhyThatIsGone)
     pointer(DEDragEndEvent, corners[2] + way);
 }
 
+// Whatever the pointer has crossed on its way.
+TEST_F(Editing, ANewPointLiesAsHighAsTheOneBefore)
+{
+    const Vec foot{1, -1, 0}, centre{1, -1, 5}; // before empty space
+    useTool(L"segment_by_two_points3");
+    click(foot);
+    lift(centre);
+    click(centre, DE_MODIFIER_SHIFT);
+    build(L"sphere_by_center_and_point3", {centre, centre + Vec{0, 0.8, 0}});
+    useTool(L"segment_by_two_points3");
+    click(centre);
+    for (const double way : {0.3, 0.5, 0.7, 1.4, 2.}) move(centre + Vec{0, -way, 0});
+    click(centre + Vec{0, -2, 0});
+    EXPECT_NEAR(placeOf(newest(point3)).z, centre.z, 0.05);
+}
+
 // It slides backwards, and seems to rise.
 TEST_F(Editing, WhatIsLiftedOffTheGroundSaysThatItStaysThere)
 {
