@@ -589,8 +589,10 @@ class Turn {
             sDEObject* solid = solidReplacedBy(made);
             if (!solid) continue;
             inheritLooks(solid, made);
-            if (isClick_ && answer_ == DEConstructionComplete && document_.getHiddenLayer())
-                putOnLayer(solid, document_.getHiddenLayer());
+            if (!isClick_ || answer_ != DEConstructionComplete || !document_.getHiddenLayer()) continue;
+            putOnLayer(solid, document_.getHiddenLayer());
+            for (sDEObject* face : facesNotOn(DEGetAttributeElement(made, out_polynet, 0), solid))
+                putOnLayer(face, document_.getHiddenLayer());
         }
     }
 

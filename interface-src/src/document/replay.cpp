@@ -148,7 +148,9 @@ Objects Document::solidsBeforeCut() const
         sDEObject* solid = solidReplacedBy(DEGetControllingRelation(replay.steps[step]));
         if (!solid) continue;
         std::erase(solids, solid);
-        if (static_cast<int>(step) >= replay.index) solids.push_back(solid);
+        if (static_cast<int>(step) < replay.index) continue;
+        solids.push_back(solid);
+        std::ranges::copy(facesNotOn(nullptr, solid), std::back_inserter(solids));
     }
     return solids;
 }

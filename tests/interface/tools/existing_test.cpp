@@ -702,6 +702,28 @@ TEST_F(Existing, WhatASolidGivesWayToLooksLikeIt)
     }
 }
 
+TEST_F(Existing, APickedOutFaceStaysOnlyWhereTheCutLeavesItWhole)
+{
+    const Vec corner{1.5, -1, 0}, onFront{1.25, 0.25, 1.2}, onTop{0.5, 0.2, std::sqrt(2) * length(Vec{1, 1.5, 0})};
+    sDEObject* solid = cube();
+    sDEObject* front = build(L"edges_and_faces_tool", {onFront}, subplane3);
+    sDEObject* top = build(L"edges_and_faces_tool", {onTop}, subplane3);
+    ASSERT_NE(front, top);
+    useTool(L"plane_by_three_points3");
+    click({0, -4, 0});
+    click({0, 4, 0});
+    lift({0, 0, 4});
+    click(Vec{0, 0, 4}, DE_MODIFIER_SHIFT);
+    build(L"polynet_intersection_with_half_space3", {Vec{0.5, 1.375, 1.2}, Vec{0, -3, 1}, corner});
+    sDEObject* part = newest(polynet3);
+    ASSERT_NE(part, solid);
+    EXPECT_TRUE(rep().isInSight(front));
+    EXPECT_FALSE(rep().isInSight(top));
+    de::deleteObject(part);
+    EXPECT_TRUE(rep().isInSight(solid));
+    EXPECT_TRUE(rep().isInSight(top));
+}
+
 // The solid would give way to nothing.
 TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
 {
