@@ -3,7 +3,16 @@
 
 #include "zyvde-base.h"
 
+#include <optional>
+
 namespace de {
+
+struct LabelPlace {
+    DELabelOffset anchor; // that the label follows, or the view's centre
+    DELabelOffset text;   // its lower left corner, if the border lets it
+    bool isWhole;         // the view shows the anchor, and so all of the text
+};
+std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view);
 
 // At a place of its own in a view, and not beside its object?
 bool isFixed(sDEObject* relation);
@@ -11,7 +20,7 @@ bool isFixed(sDEObject* relation);
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);
 
-// A view that shows the place of a label shows all of its text: at the border that makes way.
+// Where a text begins that makes way at the border of the view.
 DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place);
 
 } // namespace de

@@ -168,16 +168,10 @@ int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& in
 
 bool findPosition(sDEObject* relation, DELabelPosition& request)
 {
-    sDEObject* label = labelOf(relation);
-    DELabelOffset offset{};
-    if (!label || DEProcessMessage(label, get_label_offset, &offset) != 1) return false;
-    DEProjectLabelAnchor origin{{}, {}, true};
-    if (!isFixed(relation) && (!request.view || !findShownLabelAnchor(relation, request.view, origin.point) ||
-                               DEProcessMessage(request.view, calculate_label_offset, &origin) != 1))
-        return false;
-    request.position = {origin.position.x + offset.x, origin.position.y + offset.y};
-    if (origin.isInView) request.position = placeOfWhole(label, request.view, request.position);
-    return true;
+    const std::optional<LabelPlace> place = findLabelPlace(relation, request.view);
+    if (place)
+        request.position = place->isWhole ? placeOfWhole(labelOf(relation), request.view, place->text) : place->text;
+    return place.has_value();
 }
 
 bool placeAt(sDEObject* relation, DEPickVector& picked)
@@ -254,6 +248,19 @@ const Class<> free_label_class{
 };
 
 } // namespace
+
+std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view)
+{
+    sDEObject* label = labelOf(relation);
+    DELabelOffset offset{};
+    if (!label || DEProcessMessage(label, get_label_offset, &offset) != 1) return std::nullopt;
+    DEProjectLabelAnchor origin{{}, {}, true};
+    if (!isFixed(relation) && (!view || !findShownLabelAnchor(relation, view, origin.point) ||
+                               DEProcessMessage(view, calculate_label_offset, &origin) != 1))
+        return std::nullopt;
+    const auto [x, y] = origin.position;
+    return LabelPlace{{x, y}, {x + offset.x, y + offset.y}, origin.isInView};
+}
 
 bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)
 {

@@ -121,15 +121,13 @@ class Ruler {
 
 // ---------------------------------------------------------------------------------------------- what a view shows
 
-// Where the view shows the label, if it does.
-std::optional<DELabelOffset> placeIn(sDEObject* view, sDEObject* label)
+// Nothing for a label that the view doesn't show.
+std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label)
 {
-    sDEObject* fixedIn = DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
-    DELabelPosition place{view, {}};
-    if (hasState(label, DENoDisplay) || (fixedIn && fixedIn != view) ||
-        DEProcessMessage(label, get_label_pos, &place) != 1)
-        return std::nullopt;
-    return place.position;
+    sDEObject* relation = DEGetControllingRelation(label);
+    sDEObject* fixedIn = DEGetAttributeElement(relation, in_view, 0);
+    if (hasState(label, DENoDisplay) || (fixedIn && fixedIn != view)) return std::nullopt;
+    return findLabelPlace(relation, view);
 }
 
 // Where the name of a point stands, or will stand once it has one.
@@ -141,18 +139,6 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     if (getCoordinates <= 0 || hasState(object, DENoDisplay) ||
         DEProcessMessage(object, get_primitive_dimension, nullptr) != DEPointPrimitive ||
         DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
-        return std::nullopt;
-    return place;
-}
-
-// Nothing for a label that stands at a fixed place.
-std::optional<DELabelOffset> anchorIn(sDEObject* view, sDEObject* label)
-{
-    sDEObject* relation = DEGetControllingRelation(label);
-    DELabelAnchor anchor{};
-    DELabelOffset place{};
-    if (!relation || isFixed(relation) || hasState(label, DENoDisplay) ||
-        !findShownLabelAnchor(relation, view, anchor) || !project(view, anchor, place))
         return std::nullopt;
     return place;
 }
@@ -193,11 +179,13 @@ class Surroundings {
         for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
             for (sDEObject* shown : usersOf(layer)) {
                 if (shown == label) continue;
-                const bool isLabel = isA(shown, glabel);
-                if (const auto other = isLabel ? placeIn(view, shown) : std::nullopt)
-                    taken_.push_back(ruler.boxOf(shown, *other));
-                if (const auto point = isLabel ? anchorIn(view, shown) : placeOfName(view, shown))
-                    points_.push_back(*point);
+                if (!isA(shown, glabel)) {
+                    if (const auto point = placeOfName(view, shown)) points_.push_back(*point);
+                } else if (const auto other = placeIn(view, shown)) {
+                    Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
+                    if (other->isWhole) box.moveTo(box.keptIn(sheet_));
+                    if (!isFixed(DEGetControllingRelation(shown))) points_.push_back(other->anchor);
+                }
             }
         sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
@@ -238,14 +226,12 @@ std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    if (!placeIn(view, label)) return;
+    const std::optional<LabelPlace> place = placeIn(view, label);
+    if (!place) return;
     const Ruler ruler;
     Surroundings others(label, view, ruler);
-    DELabelOffset offset{};
-    DEProcessMessage(label, get_label_offset, &offset);
-    const std::optional<DELabelOffset> own = anchorIn(view, label);
-    const DELabelOffset origin = own.value_or(DELabelOffset{});
-    Box first = ruler.boxOf(label, {origin.x + offset.x, origin.y + offset.y});
+    const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
+    Box first = ruler.boxOf(label, place->text);
     // A result belongs to no place. It comes into the view, and stands below those that are there.
     if (!own) first.moveTo(first.keptIn(others.sheet()));
 
@@ -276,24 +262,20 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const double before = own && (line || own->x > 0) ? 2 * own->x - first.x - first.width : first.x;
     if (!best) best = nearest({first.x, before}, isClear);
     if (!best) best = nearest({first.x, before}, isFree).value_or(first);
-    offset = {best->x - origin.x, best->y - origin.y};
+    DELabelOffset offset{best->x - place->anchor.x, best->y - place->anchor.y};
     DEProcessMessage(label, set_label_offset, &offset);
 }
 
 void keepInView(Objects labels, sDEObject* view)
 {
     const Ruler ruler;
-    const auto placeOf = [](sDEObject* label) {
-        DELabelOffset place{};
-        DEProcessMessage(label, get_label_offset, &place);
-        return place;
-    };
     std::erase_if(labels, [&](sDEObject* label) {
-        return !isA(label, glabel) || !isFixed(DEGetControllingRelation(label)) || !placeIn(view, label) ||
-               ruler.boxOf(label, placeOf(label)).isIn(sheetOf(view));
+        if (!isA(label, glabel) || !isFixed(DEGetControllingRelation(label))) return true;
+        const std::optional<LabelPlace> place = placeIn(view, label);
+        return !place || ruler.boxOf(label, place->text).isIn(sheetOf(view));
     });
     // The innermost first, so that none overtakes another one.
-    std::ranges::stable_sort(labels, {}, [&](sDEObject* label) { return std::fabs(placeOf(label).y); });
+    std::ranges::stable_sort(labels, {}, [&](sDEObject* label) { return std::fabs(placeIn(view, label)->text.y); });
     for (sDEObject* label : labels) makeReadable(label, view);
 }
 

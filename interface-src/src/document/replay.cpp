@@ -140,7 +140,8 @@ bool Document::isShownInReplay(sDEObject* member) const
     return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0 || !isFigure(member);
 }
 
-// A solid gives way to what was cut off it, or to its net, and is in sight again until the replay comes to that.
+// A solid gives way to what was cut off it, or to its net, and is in sight again with its faces until the replay comes
+// to that.
 Objects Document::solidsBeforeCut() const
 {
     Objects solids;

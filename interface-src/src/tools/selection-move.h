@@ -32,9 +32,9 @@ class DE_EXPORT SelectionMove {
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 
-    // Whether they have a place in space, as texts and numbers alone don't.
     // Whether the objects go along planes that don't rise, such as the ground.
     static bool staysLevel(Selection objects);
+    // Whether they have a place in space, as texts and numbers alone don't.
     static bool isFigure(Selection objects);
     // A copy would hide its original until the pointer comes. False when it has to stay there.
     static bool moveAside(Selection objects, sDEObject* view);
