@@ -188,8 +188,7 @@ struct DEMergeGraphicAttributes {
 };
 
 // A place in space that a label follows, in homogeneous coordinates (get_label_anchor). Some labels know another one,
-// for views that don't show the first (get_spare_label_anchor), or the direction in which a line runs there
-// (get_label_direction).
+// for views that don't show the first (get_spare_label_anchor).
 struct DELabelAnchor {
     double x, y, z, w;
 };
@@ -220,6 +219,12 @@ struct DEProjectLabelAnchor {
     DELabelOffset position; // written
     bool isInView = false;  // written
     double volume[16]{};    // written: maps what the view shows, but for its edge, onto the cube from -1 to 1
+};
+
+// The data of get_shown_ends: from where to where does a view with this volume show a line or an arrow?
+struct DEShownEnds {
+    const double* volume;
+    DELabelAnchor start, end; // written
 };
 
 // The data of a device's text callback.

@@ -42,6 +42,20 @@ DEViewValues sheetOf(sDEObject* view)
 
 constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap = 0.2;
 
+// What a view shows of a line or an arrow.
+struct Stretch {
+    DELabelOffset from, to;
+
+    double length() const { return std::hypot(to.x - from.x, to.y - from.y); }
+    // How far a point lies along the line, and how far to the left of it.
+    DELabelOffset placeOf(const DELabelOffset& point) const
+    {
+        const double x = (to.x - from.x) / length(), y = (to.y - from.y) / length();
+        const double right = point.x - from.x, up = point.y - from.y;
+        return {right * x + up * y, up * x - right * y};
+    }
+};
+
 struct Box {
     double x, y, width, height = letter_height; // from its lower left corner
 
@@ -51,23 +65,27 @@ struct Box {
         return y < other.y + other.height && other.y < y + height && x < other.x + other.width + gap &&
                other.x < x + width + gap;
     }
-    // By the straight line through a point.
-    bool isStruckThrough(const DELabelOffset& point, const DELabelOffset& way) const
-    {
-        constexpr double edge = 0.05;
-        double lowest = HUGE_VAL, highest = -HUGE_VAL;
-        for (const double right : {x, x + width})
-            for (const double up : {y, y + height}) {
-                const double above = (up - point.y) * way.x - (right - point.x) * way.y;
-                lowest = std::min(lowest, above);
-                highest = std::max(highest, above);
-            }
-        return lowest < -edge && highest > edge;
-    }
     double distanceTo(const DELabelOffset& point) const
     {
         return std::hypot(std::max({x - point.x, 0.0, point.x - x - width}),
                           std::max({y - point.y, 0.0, point.y - y - height}));
+    }
+    // Less than nothing by as much as the line cuts into it.
+    double distanceTo(const Stretch& line) const
+    {
+        const auto [from, to] = line;
+        const double length = line.length();
+        double nearest = std::min(distanceTo(from), distanceTo(to)), lowest = HUGE_VAL, highest = -HUGE_VAL;
+        for (const double right : {x, x + width})
+            for (const double up : {y, y + height}) {
+                const auto [along, above] = line.placeOf({right, up});
+                if (along > 0 && along < length) nearest = std::min(nearest, std::fabs(above));
+                lowest = std::min(lowest, above);
+                highest = std::max(highest, above);
+            }
+        const bool isBeside = std::max(from.x, to.x) < x || std::min(from.x, to.x) > x + width ||
+                              std::max(from.y, to.y) < y || std::min(from.y, to.y) > y + height;
+        return isBeside || lowest > 0 || highest < 0 ? nearest : std::max(lowest, -highest);
     }
     bool isIn(const DEViewValues& sheet) const
     {
@@ -143,21 +161,16 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     return place;
 }
 
-// The way of a line through the anchor of its label, as the view shows it.
-std::optional<DELabelOffset> directionIn(sDEObject* view, sDEObject* label)
+// Nothing for what is no line, or runs towards the viewer.
+std::optional<Stretch> stretchOf(sDEObject* view, const double* volume, sDEObject* object)
 {
     constexpr double least = 1e-3;
-    sDEObject* relation = DEGetControllingRelation(label);
-    DELabelAnchor anchor{}, way{};
-    DELabelOffset from{}, to{};
-    if (DEProcessMessage(relation, get_label_direction, &way) != 1 || !findShownLabelAnchor(relation, view, anchor))
+    DEShownEnds shown{volume, {}, {}};
+    Stretch line{};
+    if (!isDefined(object) || DEProcessMessage(object, get_shown_ends, &shown) != 1 ||
+        !project(view, shown.start, line.from) || !project(view, shown.end, line.to) || !(line.length() > least))
         return std::nullopt;
-    const double step = 0.1 * anchor.w / std::hypot(way.x, way.y, way.z);
-    const DELabelAnchor next{anchor.x + step * way.x, anchor.y + step * way.y, anchor.z + step * way.z, anchor.w};
-    if (!project(view, anchor, from) || !project(view, next, to)) return std::nullopt;
-    const double length = std::hypot(to.x - from.x, to.y - from.y);
-    if (!(length > least)) return std::nullopt; // towards the viewer
-    return DELabelOffset{(to.x - from.x) / length, (to.y - from.y) / length};
+    return line;
 }
 
 } // namespace
@@ -176,18 +189,24 @@ class Surroundings {
   public:
     Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler) : sheet_(sheetOf(view))
     {
+        sDEObject* labelled = DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
+        DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
+        DEProcessMessage(view, calculate_label_offset, &centre);
+        line_ = stretchOf(view, centre.volume, labelled);
+        if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
         for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
             for (sDEObject* shown : usersOf(layer)) {
                 if (shown == label) continue;
                 if (!isA(shown, glabel)) {
                     if (const auto point = placeOfName(view, shown)) points_.push_back(*point);
+                    if (const auto line = line_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
+                        lines_.push_back(*line);
                 } else if (const auto other = placeIn(view, shown)) {
                     Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
                     if (other->isWhole) box.moveTo(box.keptIn(sheet_));
                     if (!isFixed(DEGetControllingRelation(shown))) points_.push_back(other->anchor);
                 }
             }
-        sDEObject* labelled = DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0);
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
             if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
     }
@@ -195,23 +214,32 @@ class Surroundings {
     void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - letter_height / 2, 0}); }
 
     const DEViewValues& sheet() const { return sheet_; }
+    bool areAroundLine() const { return line_.has_value(); }
     bool haveRoomFor(const Box& box) const
     {
         return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one); });
     }
-    // A number seems to belong to the nearest point.
-    bool claim(const Box& box, const DELabelOffset& own) const
+    bool strikeThrough(const Box& box) const
     {
-        constexpr double same_distance = 0.05;
-        return std::ranges::any_of(points_, [&](const DELabelOffset& point) {
-            return box.distanceTo(point) < box.distanceTo(own) - same_distance;
-        });
+        return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -same_distance; });
     }
+    // A number seems to belong to the nearest point, and that of a line to the nearest line.
+    bool pointsClaim(const Box& box, const DELabelOffset& own) const { return isNearerTo(box, points_, own); }
+    bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
   private:
+    static constexpr double same_distance = 0.05;
+    template <class Shape> static bool isNearerTo(const Box& box, const std::vector<Shape>& others, const Shape& own)
+    {
+        const double distance = box.distanceTo(own) - same_distance;
+        return std::ranges::any_of(others, [&](const Shape& one) { return box.distanceTo(one) < distance; });
+    }
+
     const DEViewValues sheet_;
     std::vector<Box> taken_;
     std::vector<DELabelOffset> points_;
+    std::optional<Stretch> line_; // that is labelled
+    std::vector<Stretch> lines_;
 };
 
 // Where the surface was clicked that the label is for.
@@ -235,7 +263,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     // A result belongs to no place. It comes into the view, and stands below those that are there.
     if (!own) first.moveTo(first.keptIn(others.sheet()));
 
-    const auto nearest = [&](std::initializer_list<double> sides, const auto& suits) -> std::optional<Box> {
+    const auto nearest = [&](const std::vector<double>& sides, const auto& suits) -> std::optional<Box> {
         constexpr int farthest = 24;
         constexpr double step = 0.25;
         std::vector<Box> places;
@@ -248,20 +276,24 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         return found != places.end() ? std::optional(*found) : std::nullopt;
     };
     const auto isFree = [&](const Box& box) { return others.haveRoomFor(box); };
-    const std::optional<DELabelOffset> line = own ? directionIn(view, label) : std::nullopt;
-    const auto isClear = [&](const Box& box) {
-        return isFree(box) && !(line && box.isStruckThrough(*own, *line)) && !(own && others.claim(box, *own));
+    const auto isOwn = [&](const Box& box) {
+        return isFree(box) && !others.strikeThrough(box) && !(own && others.pointsClaim(box, *own));
     };
+    const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
     std::optional<Box> best;
     // A surface has its number around the place that was clicked, but not where the next click may mean it again.
     if (const auto clicked = own ? placeOnSurface(label, click) : std::nullopt) {
         others.keepFree(*clicked);
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
     }
-    // Before a line, or where there is room in the middle of the view.
-    const double before = own && (line || own->x > 0) ? 2 * own->x - first.x - first.width : first.x;
-    if (!best) best = nearest({first.x, before}, isClear);
-    if (!best) best = nearest({first.x, before}, isFree).value_or(first);
+    // Before a line or in the middle of it, or before a point where there is room in the middle of the view.
+    const double before = own ? 2 * own->x - first.x - first.width - gap : first.x;
+    const std::vector<double> sides = others.areAroundLine() ? std::vector{first.x, before, (first.x + before) / 2}
+                                      : own && own->x > 0    ? std::vector{first.x, before}
+                                                             : std::vector{first.x};
+    if (!best) best = nearest(sides, isClear);
+    if (!best) best = nearest(sides, isOwn);
+    if (!best) best = nearest(sides, isFree).value_or(first);
     DELabelOffset offset{best->x - place->anchor.x, best->y - place->anchor.y};
     DEProcessMessage(label, set_label_offset, &offset);
 }

@@ -118,22 +118,6 @@ std::optional<Vec> placeOnMeasured(sDEObject* mark)
     return {};
 }
 
-int getDirection(sDEObject* relation, DELabelAnchor& answer)
-{
-    sDEObject* object = labelledObject(relation);
-    DESubline3Info line{};
-    DEDistanceMark3Info mark{};
-    if (isA(object, distance_mark3) && DEProcessMessage(object, get_distance_mark3_info, &mark) > 0) {
-        const Vec way = vec(mark.endPoint) - vec(mark.startPoint);
-        answer = {way.x, way.y, way.z, 0};
-        return 1;
-    }
-    if (!readSupport(object, line)) return 0;
-    const Vec way = directionOf(line.line);
-    answer = {way.x, way.y, way.z, 0};
-    return 1;
-}
-
 int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
     const Point3 chosen;
@@ -156,7 +140,6 @@ int registerFixed(int classId, std::vector<Answer<NoRep, NoFamily>> messages = {
                           return writeAnchor(placeOnMeasured(DELookupAttributeElement(relation, in_object, 0, 0, 0)),
                                              anchor);
                       }},
-                     {get_label_direction, getDirection},
                      {move_label_anchor, 1}});
     return registerClass(Class<>{.id = classId, .parent = label_relation, .messages = messages});
 }
@@ -238,8 +221,7 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
 int registerLabelOfLine(int classId)
 {
     return registerChosen<PlaceOnLine>(classId,
-                                       {{label_anchor, writePlace<&PlaceOnLine::pos>, readPlace<&PlaceOnLine::pos>}},
-                                       {{get_label_direction, getDirection}});
+                                       {{label_anchor, writePlace<&PlaceOnLine::pos>, readPlace<&PlaceOnLine::pos>}});
 }
 
 int registerLabelOfPlane(int classId)

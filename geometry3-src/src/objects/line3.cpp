@@ -70,6 +70,7 @@ const Class<Line> line3_class{
                  {query_inversion3_target, conic3},
                  {query_distance3_source, 1},
                  {query_distance3_target, [](sDEObject*, sDEObject* other) { return isA(other, line3); }},
+                 {get_shown_ends, getShownEndsOfLine},
                  {compute_distance3, computeDistanceOfLines}},
 };
 

@@ -126,6 +126,7 @@ const Class<Subline> subline3_class{
                   [](sDEObject* object, const Subline& rep) { return rep.type == DESegment && hasRelation(object); }},
                  {query_length3_target, hasEnds},
                  {compute_length3, computeLengthOfLine},
+                 {get_shown_ends, getShownEndsOfLine},
                  {compute_distance3, computeDistanceOfLines},
                  {query_get_barycenter, hasEnds},
                  {get_barycenter, getMiddle},

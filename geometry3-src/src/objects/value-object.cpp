@@ -25,6 +25,19 @@ int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request)
                                               request.otherAnchor, request.result);
 }
 
+int getShownEndsOfLine(sDEObject* object, DEShownEnds& shown)
+{
+    DESubline3Info line{};
+    const Transfo3 volume;
+    const LineSubset3 visible;
+    const Point3 start, end;
+    const bool isFound = getSubline3Info(object, &line) && mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) >= 0 &&
+                         clipTo(volume, line.line, line.subset, visible) >= 0 &&
+                         mk().MKGetEndpointsOfSubline3(line.line, visible, start, end) > 0;
+    return isFound && mk().MKGetPointDoubleCoordinates3(start, &shown.start.x) >= 0 &&
+           mk().MKGetPointDoubleCoordinates3(end, &shown.end.x) >= 0;
+}
+
 int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request)
 {
     DESubline3Info line{};

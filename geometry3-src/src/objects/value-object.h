@@ -230,6 +230,7 @@ sMKPoint3* pointToFill(sDEObject* point);
 // Answers of lines, segments, rays and vectors. They measure to each other; what is reduced to a point has the length
 // 0.
 int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request);
+int getShownEndsOfLine(sDEObject* object, DEShownEnds& shown);
 int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request);
 int getDilationFactorOfLines(sDEObject* object, const DEGetDilationFactor3& request);
 

@@ -176,6 +176,7 @@ const Class<Vector> vector3_class{
                  {apply_transfo3, applyTransfo<vector3, Vector>},
                  {query_length3_target, 1},
                  {compute_length3, computeLengthOfLine},
+                 {get_shown_ends, getShownEndsOfLine},
                  {compute_distance3, computeDistanceOfLines},
                  {query_get_barycenter, 1},
                  {get_barycenter, getOrigin},

@@ -49,6 +49,16 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& mark, const DEGra
     return 0;
 }
 
+void getArrow(const DEDistanceMark3Info& mark, DEShownEnds& shown)
+{
+    const auto raised = [&](const double* point) {
+        const Vec place = vec(point) + vec(mark.offset);
+        return DELabelAnchor{place.x, place.y, place.z, 1};
+    };
+    shown.start = raised(mark.startPoint);
+    shown.end = raised(mark.endPoint);
+}
+
 const Class<DEDistanceMark3Info> distance_mark3_class{
     .id = distance_mark3,
     .parent = gobject,
@@ -58,6 +68,7 @@ const Class<DEDistanceMark3Info> distance_mark3_class{
                   [](const DEDistanceMark3Info& mark, DEDistanceMark3Info& info) { info = mark; }},
                  {set_distance_mark3_info, setDistance},
                  {get_label_relation_class, label_of_distance_mark3},
+                 {get_shown_ends, getArrow},
                  {render_graphic3, drawDistance}},
 };
 

@@ -88,7 +88,7 @@ void goBackTo(Document& document, Document::ToolState state)
 }
 
 // Of points that were made together, such as two intersections, the one that was clicked last, or else the nearest to
-// the click.
+// the click that the view shows.
 sDEObject* meantOf(const Document& document, sDEObject* made)
 {
     Objects points = outputsOf(DEGetControllingRelation(made));
@@ -96,7 +96,13 @@ sDEObject* meantOf(const Document& document, sDEObject* made)
     if (!isA(made, point3) || points.size() < 2) return made;
     const Objects& inputs = document.inputs;
     const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), points.begin(), points.end());
-    const auto way = [&](sDEObject* point) { return length(aside(document.lastPickVector, *placeOfPoint(point))); };
+    const auto way = [&](sDEObject* point) {
+        const Vec place = *placeOfPoint(point);
+        DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
+        const bool isOutside =
+            DEProcessMessage(document.activeView, calculate_label_offset, &shown) == 1 && !shown.isInView;
+        return std::pair(isOutside, length(aside(document.lastPickVector, place)));
+    };
     return clicked != inputs.rend() ? *clicked : *std::ranges::min_element(points, {}, way);
 }
 

@@ -865,6 +865,18 @@ TEST_F(Construction, ALetterGoesToTheCrossingThatWasClicked)
     }
 }
 
+TEST_F(Construction, ALetterGoesToTheCrossingInSight)
+{
+    const Vec centre{-3, 4.5, 0}, seen{-3, -0.5, 0}, besideOther{1, 7.5, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, seen});
+    build(L"line_by_two_points3", {Vec{-3, 2, 0}, Vec{-3, 3, 0}});
+    useTool(L"point_by_two_coplanar_lines3");
+    click({-3, 3.5, 0});
+    click(besideOther);
+    type(L"S"); // the other one is outside
+    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), seen, 0.1));
+}
+
 // Whoever sees it takes it for made.
 TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
 {

@@ -912,6 +912,29 @@ TEST_F(Existing, ASegmentDoesntStrikeThroughItsOwnLength)
     }
 }
 
+// A class would read them swapped.
+TEST_F(Existing, ALengthStandsBesideItsOwnLine)
+{
+    const Vec corners[] = {{3, -4, 0}, {5, 3, 0}, {-1, 5, 0}, {-4, -1, 0}};
+    constexpr int sides[][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {0, 2}, {1, 3}};
+    for (const auto& [from, to] : sides) build(L"segment_by_two_points3", {corners[from], corners[to]});
+    constexpr int width = 1.4 * resolution;
+    const auto distanceTo = [&](const Spot& text, const auto& side) {
+        double nearest = HUGE_VAL;
+        for (int part = 0; part <= 100; ++part) {
+            const Spot line = spotOf(corners[side[0]] + 0.01 * part * (corners[side[1]] - corners[side[0]]));
+            const double beside = std::max({text.x - line.x, 0, line.x - text.x - width});
+            nearest = std::min(nearest, std::hypot(beside, line.y - text.y));
+        }
+        return nearest;
+    };
+    for (const auto& side : sides) {
+        const Vec third = corners[side[0]] + 0.35 * (corners[side[1]] - corners[side[0]]);
+        const Spot number = spotOfLabel(build(L"length_of_object3", {third}, glabel));
+        for (const auto& other : sides) EXPECT_LE(distanceTo(number, side), distanceTo(number, other)) << side[0] << side[1] << other[0] << other[1];
+    }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
