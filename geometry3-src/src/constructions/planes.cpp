@@ -12,6 +12,14 @@ namespace {
 
 using MK = MKFunctionTable;
 
+int throughPoints(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPlane3* plane, Orientation& own)
+{
+    const auto build = [=] { return mk().MKGetPlaneByThreePoints3(a, b, c, plane); };
+    const auto first = placeOf(a), second = placeOf(b), third = placeOf(c);
+    const bool hasFrame = own.isNatural() && first && second && third;
+    return build() > 0 && (!hasFrame || buildPlane(a, cross(*second - *first, *third - *first), plane, own, build) > 0);
+}
+
 // ---------------------------------------------------------------------------------------------- parallels
 
 int parallelCoincides(const Question& question)
@@ -76,11 +84,13 @@ const Construction planes[] = {
      .key = "plbtp3",
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_plane, plane3}},
-     .compute = &MK::MKGetPlaneByThreePoints3,
+     .compute = throughPoints,
      .tool = {.help = {"plane_by_x", "by_x", "and_by_x"}, .preview = showFirstTwo<line_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {followsInputs<plane3>},
-     .moves = {0, 1, 2}},
+     .moves = {0, 1, 2},
+     .isBent = true,
+     .messages = {{orient_naturally, [](sDEObject* relation) { orientNaturally(relation); }}}},
 
     {.id = plane_bisector_by_three_points3,
      .key = "pbbtp3",

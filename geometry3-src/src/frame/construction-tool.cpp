@@ -104,7 +104,7 @@ std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span
         destroy(objects);
         return {};
     }
-    orientNaturally(objects[0]);
+    orientNew(objects[0]);
     const auto set = [&](int attribute, int count, sDEObject* const* elements) {
         return std::all_of(elements, elements + count, [](const sDEObject* element) { return element; }) &&
                DESetAttribute(objects[0], attribute, count, elements);

@@ -445,6 +445,12 @@ void orientNaturally(sDEObject* relation)
         own->value = Orientation::Natural;
 }
 
+void orientNew(sDEObject* relation)
+{
+    const Construction* construction = relation ? findConstruction(DEGetClass(relation)) : nullptr;
+    if (construction && !construction->isBent) orientNaturally(relation);
+}
+
 namespace {
 
 constexpr std::wstring_view natural = L"natural";

@@ -78,6 +78,7 @@ struct Construction {
     std::string_view description = {}; // when it isn't `key`
     int described = any;               // how many inputs it tells, the first ones; the rest isn't picked by the user
     const wchar_t* type = nullptr;     // what a text calls the number that is the first output
+    bool isBent = false;               // made with the frame of its inputs, and not naturally (see Orientation)
     bool implicit = false;             // also made for picked places, which have descriptions of their own
 
     std::vector<Answer<NoRep, Construction>> messages = {};
@@ -173,6 +174,7 @@ const std::vector<Answer<NoRep, Construction>>& constructionAnswers();
 std::vector<Attribute> attributesOf(const Construction& row);
 void addOrientation(Construction& row, ClassDescription& description);
 // For a relation that is made anew, before it computes.
+void orientNew(sDEObject* relation);
 void orientNaturally(sDEObject* relation);
 
 template <class Rep = NoRep>

@@ -93,7 +93,7 @@ int make(const ImplicitRelation& made, sDEObject* const* chosen, DECreateImplici
 
     int status = relation && objects[output.count - 1] ? 1 : -1;
     if (status == 1) {
-        orientNaturally(relation);
+        orientNew(relation);
         setInputs(relation, made.inputs, chosen);
         DESetAttribute(relation, made.output, output.count, objects);
         if (made.placing == ByRay)

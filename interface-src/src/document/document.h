@@ -220,7 +220,7 @@ struct DE_EXPORT Document : Uncopied {
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
     // In place of a new point in space there is one on the plane through these.
-    void bindToPlane(DEPickVector& picks, int index, const Objects& threePoints);
+    void bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright);
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);

@@ -309,13 +309,15 @@ void useExisting(DEPickInfo& entry, sDEObject* existing)
 
 } // namespace
 
-void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints)
+void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright)
 {
     OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
     OwnedObject plane(DECreateObject(plane3, object, nullptr));
     setElements(relation.get(), in_points, threePoints);
     setElement(relation.get(), out_plane, plane.get());
     setState(plane.get(), DENoDisplay);
+    // The corners of a wall stay where they are when another one is lifted. Those of a roof rise with it.
+    if (isUpright) DEProcessMessage(relation.get(), orient_naturally, nullptr);
     for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
 
     DEPickInfo& entry = picks.entries[index];

@@ -357,19 +357,19 @@ class Turn {
         isLevel_ = isZero(std::hypot(normal->x, normal->y), 24);
         if (isLevel_ && (document_.lifting == Document::ShiftWaits || document_.isLifting())) return;
         if (document_.lifting == Document::ShiftWaits && !isClick_) liftFromNearest(entries);
+        const bool isWall = std::fabs(normal->z) <= 1e-3;
         DEPickVector ray = *event_.pickVector;
         if (document_.lifting == Document::Rises) {
             // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
             const DEFpisCreationInfo& foot = document_.freePointCreationInfo;
             const Vec eye = vec(ray.origin), sight = vec(ray.direction);
-            const bool isWall = std::fabs(normal->z) <= 1e-3;
             const Vec along = isWall ? *normal : Vec{0, 0, 1};
             const double height = isWall ? (eye + dot(*normal, origin - eye) / dot(*normal, sight) * sight).z
                                          : origin.z + dot(*normal, origin - Vec{foot.x, foot.y, origin.z}) / normal->z;
             std::ranges::copy(std::array{foot.x + along.x, foot.y + along.y, height + along.z}, ray.origin);
             std::ranges::copy(std::array{-along.x, -along.y, -along.z}, ray.direction);
         }
-        document_.bindToPlane(ray, index, {corners[0], corners[1], third});
+        document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall);
         bound_ = &*air;
         planeOrigin_ = origin;
         planeNormal_ = *normal;
@@ -635,11 +635,20 @@ class Turn {
     sDEObject* successor_ = nullptr; // of a point that was redefined
 };
 
-// Who points at the place where two things meet means both.
-bool isCrossing(const DEPickInfo& entry)
+// Who points at the place where two things meet means both. A segment and the line that extends it have none.
+bool isCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
 {
-    return isOneOf(entry.type, {DEPickIntersection, DEPickCurveAndSurface, DEPickEdgeAndCurve, DEPickEdgeAndSurface,
-                                DEPickFaceAndCurve});
+    if (!isOneOf(entry.type, {DEPickIntersection, DEPickCurveAndSurface, DEPickEdgeAndCurve, DEPickEdgeAndSurface,
+                              DEPickFaceAndCurve}))
+        return false;
+    std::ranges::fill(entry.implicit, nullptr);
+    DEPickVector there = *event.pickVector;
+    there.count = there.capacity = 1;
+    there.entries = &entry;
+    document.createImplicitObjects(there, 0);
+    const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+    destroyImplicitObjects(entry);
+    return place && isAt(*place, there, document.getActiveView());
 }
 
 } // namespace
@@ -664,7 +673,9 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         }
     }
     const bool isAtCrossing = inputs.empty() && !membersOf(target.object, point_by_two_coplanar_lines3).empty() &&
-                              std::ranges::any_of(entriesOf(&event), isCrossing);
+                              std::ranges::any_of(entriesOf(&event), [&](const DEPickInfo& entry) {
+                                  return isCrossing(*this, event, entry);
+                              });
     Turn turn(*this, event, target);
     const int status = turn.run();
     return isAtCrossing && status == DEInputTaken ? turn.runOn(status) : status;

@@ -127,7 +127,7 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         ArrowCandidate candidate(input, index);
         sDEObject* object = candidate.object;
         // Beside a point that can't be moved, nobody means its name.
-        if (!object || (!mayMoveAlone && isA(object, glabel))) continue;
+        if (!object || (drag.refused && isA(object, glabel))) continue;
         // What has no use for a drag of its corner goes along as a whole.
         sDEObject* figure = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
         const auto refuse = [&](const wchar_t* reason) {

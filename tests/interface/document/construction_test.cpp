@@ -901,6 +901,18 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
     }
 }
 
+TEST_F(Construction, ASegmentAndItsLineDontMeet)
+{
+    const Vec from{3, -3, 2}, to{1, 3, 2}, middle = 0.5 * (from + to);
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* segment = newest(subline3);
+    build(L"line_by_two_points3", {from, to});
+    useTool(L"point_by_two_coplanar_lines3");
+    click(middle);
+    EXPECT_EQ(rep().inputs, Objects{segment});
+    leave();
+}
+
 TEST_F(Construction, OneClickWhereTwoThingsMeetMeansTheirPoint)
 {
     const Vec crossing{2, -2, 0};

@@ -372,6 +372,35 @@ TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
     EXPECT_NEAR(spotOfLabel(label).x, 300, 15);
 }
 
+TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
+{
+    constexpr double shift = 0.3;
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& foot : {Vec{2, -2, 0}, Vec{2, 2, 0}}) click(foot);
+    for (const Vec& top : {Vec{2, 2, 2}, Vec{2, -2, 3}}) {
+        lift(top);
+        click(top, DE_MODIFIER_SHIFT);
+    }
+    key(DEReturnKey);
+    const de::Objects corners = de::elementsOf(DEGetControllingRelation(newest(subplane3)), in_points);
+    ASSERT_EQ(corners.size(), 4u);
+    Vec last = placeOf(corners[3]);
+    EXPECT_TRUE(isNear({last.x, last.y, 0}, placeOf(corners[0]), 0.02));
+    useTool(L"arrow_tool");
+    for (const Vec& way : {Vec{0, 0, 1}, Vec{0, 0, -1.5}}) {
+        const Vec third = placeOf(corners[2]);
+        drag(third, third + way, DE_MODIFIER_SHIFT);
+        EXPECT_TRUE(isAt(corners[2], third + way, 0.1));
+        EXPECT_TRUE(isAt(corners[3], last, 1e-9));
+    }
+    drag(placeOf(corners[1]), {2, 3, 0});
+    EXPECT_TRUE(isAt(corners[3], last, 0.1)); // as far as the second hasn't left the wall
+    last = placeOf(corners[3]);
+    drag(last, last + Vec{0, shift, 1}, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(isNear({placeOf(corners[3]).x, placeOf(corners[3]).y, 0}, {last.x, last.y, 0}, 0.01));
+    EXPECT_GT(placeOf(corners[3]).z, last.z + 0.8);
+}
+
 TEST_F(Editing, WhatWasDraggedLastTakesTheLettersButNotDelete)
 {
     sDEObject *a = pointAt(A), *b = pointAt(B);
@@ -1487,6 +1516,15 @@ TEST_F(Editing, ASolidIsDraggedAlsoWhereItsDiagonalShinesThrough)
     EXPECT_EQ(tip(), "this segment");
     drag(middle, middle + way);
     EXPECT_GT(length(placeOf(corner) - A), 0.5);
+    // Its midpoint doesn't lose its name, either.
+    build(L"point_middle_of_two_points3", {middle + way});
+    type(L"M");
+    const Vec there = placeOf(newest(point3)), before = placeOf(corner);
+    const Spot name = spotOfLabel(newest(glabel));
+    useTool(L"arrow_tool");
+    drag(there, there + way);
+    EXPECT_GT(length(placeOf(corner) - before), 0.5);
+    EXPECT_NEAR(spotOfLabel(newest(glabel)).x - spotOf(placeOf(newest(point3))).x, name.x - spotOf(there).x, 2);
 }
 
 TEST_F(Editing, ACutSolidIsDraggedWithThePlaneThatCutIt)
