@@ -157,13 +157,19 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
     return figure.empty() ? selection : figure;
 }
 
-// A copy has the names of the figure.
+// A copy has the names of the figure and of its corners.
 Objects withNames(const Objects& selection, const ObjectSet& figure)
 {
     ObjectSet all(selection);
-    for (sDEObject* object : figure.objects()) {
+    const auto addName = [&](sDEObject* object) {
         sDEObject* name = isA(object, gobject) && !hasState(object, DENoDisplay) ? getNameLabel(object) : nullptr;
         if (name && !hasState(name, DENoDisplay) && !belongsToPage(object)) all.insert(name);
+    };
+    for (sDEObject* object : figure.objects()) {
+        addName(object);
+        for (sDEObject* user : usersOf(object))
+            if (isA(user, vertex_of_polynet3) || isA(user, vertex_of_subplane3))
+                std::ranges::for_each(outputsOf(user), addName);
     }
     return all.objects();
 }

@@ -1139,6 +1139,23 @@ TEST_F(Clipboard, AFigureTakesItsNamesAlong)
     }
 }
 
+TEST_F(Clipboard, ASolidTakesTheNamesOfItsCornersAlong)
+{
+    useTool(L"cube_tool");
+    click({-3, -3, 0});
+    for (const auto& [place, name] : {std::pair(Vec{2, 2, 0}, L"M"), {Vec{3, 3.5, 0}, L"A"}}) {
+        click(place);
+        type(name);
+    }
+    leave();
+    choose({newest(polynet3)});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    const auto pasted = pasteInPlace();
+    ASSERT_EQ(only(pasted, glabel).size(), 2u);
+    for (sDEObject* label : only(pasted, glabel))
+        EXPECT_EQ(std::ranges::count(only(pasted, point3), getLabelTarget(label)), 1);
+}
+
 TEST_F(Clipboard, ATextTakesTheValuesOfItsFigureAlong)
 {
     sDEObject* segment = addSegment(a, b);
