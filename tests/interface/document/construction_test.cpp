@@ -901,6 +901,18 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
     }
 }
 
+TEST_F(Construction, ACubeMayReachBeyondWhatIsShownOfTheGround)
+{
+    for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
+        useTool(tool);
+        click({-3, -3, 0});
+        click({-3, 3, 0});
+        EXPECT_EQ(click(outside + Vec{0, 0, 3}), DEInputEdited) << "seen there, on the ground";
+        leave();
+    }
+    EXPECT_EQ(all(free_point_in_space3).size(), 0u) << "it would leave the ground";
+}
+
 TEST_F(Construction, ASegmentAndItsLineDontMeet)
 {
     const Vec from{3, -3, 2}, to{1, 3, 2}, middle = 0.5 * (from + to);
