@@ -140,11 +140,13 @@ std::optional<Vec> placeAlongTangent(sMKConic3* circle, sMKPoint3* origin, const
     return way ? std::optional(start + *way) : std::nullopt;
 }
 
+// Unseen: beside the point that the tool makes, it would be taken for another one.
 sDEObject* makePoint(sDEObject* owner, const Vec& place)
 {
     sDEObject* point = DECreateObject(point3, owner, nullptr);
-    if (point)
-        setDefined(point, mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), pointToFill(point)) >= 0);
+    if (!point) return nullptr;
+    setState(point, DENoDisplay);
+    setDefined(point, mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), pointToFill(point)) >= 0);
     return point;
 }
 
