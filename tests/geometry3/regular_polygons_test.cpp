@@ -244,6 +244,9 @@ TEST_F(RegularPolygonsTest, TurnAndGrowByAnyCorner)
     for (sDEObject* polygon : {kept, inPlane, aboutAxis, onBound}) {
         const std::vector<Place> corners = cornersOf(polygon);
         for (const Place& grabbed : corners) {
+            // Who grabs it farther away, towards the centre (1, 1), moves it as a whole.
+            const auto inside = [&](int i) { return 0.85 * grabbed[i] + 0.15; };
+            EXPECT_EQ(Drag(*this, relationOf(polygon), above(inside(0), inside(1))).started, 0);
             Drag drag(*this, relationOf(polygon), above(grabbed[0], grabbed[1]));
             ASSERT_EQ(drag.started, 1);
             EXPECT_EQ(drag.to(above(1, 6)), 1);

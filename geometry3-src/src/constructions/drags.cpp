@@ -48,9 +48,15 @@ std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
     return Vec{x, y, place->z};
 }
 
+bool isGrabbed(const Vec& corner, const DEPickVector& ray)
+{
+    constexpr double reach = 0.2;
+    return length(cross(corner - vec(ray.origin), vec(ray.direction))) <= reach;
+}
+
 std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
 {
-    constexpr double reach = 0.2, clearly = 0.05;
+    constexpr double clearly = 0.05;
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     sMKPickingRay picking = pickingRay(ray);
@@ -60,7 +66,7 @@ std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
         mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
         return std::nullopt;
     const std::optional<Vec> place = placeOf(corner);
-    if (!place) return std::nullopt;
+    if (!place || !isGrabbed(*place, ray)) return std::nullopt;
     // Who grabs a face doesn't mean a corner behind it.
     const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
               origin = vec(ray.origin) + aside;
@@ -69,7 +75,7 @@ std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
     sMKNetElement face{-1, -1};
     const bool isHidden =
         mk().MKPickNetElement3(solid.handle, MK_FACE, &towards, &face) > 0 && towards.depth < dot(way, along) - clearly;
-    return length(aside) > reach || isHidden ? std::nullopt : place;
+    return isHidden ? std::nullopt : place;
 }
 
 void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)

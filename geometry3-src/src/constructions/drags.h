@@ -20,6 +20,8 @@ std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y);
 std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y);
 bool isHorizontal(const DEPickVector& ray);
 
+// Who grabs a figure farther away from its corner moves it as a whole.
+bool isGrabbed(const Vec& corner, const DEPickVector& ray);
 // The corner that the ray meets of the polyhedron which a relation computes.
 std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray);
 

@@ -1,6 +1,7 @@
 // Regular polygons and stars: in a plane about a centre, or about an axis. The tool says which polygon, {n/d}, and each
 // new construction takes this over.
 
+#include "constructions/drags.h"
 #include "constructions/turned-figures.h"
 
 using namespace names;
@@ -68,7 +69,8 @@ std::optional<Vec> findGrabbedCorner(sDEObject* relation, const DEPickVector& ra
                          mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, MK_CORNER, &picking, &index) > 0 &&
                          picking.depth >= 0 &&
                          mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, index, corner) > 0;
-    return isFound ? placeOf(corner) : std::nullopt;
+    const std::optional<Vec> place = isFound ? placeOf(corner) : std::nullopt;
+    return place && isGrabbed(*place, ray) ? place : std::nullopt;
 }
 
 // Hands the figure to `use`, as it is now.

@@ -5,6 +5,7 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
+#include "tools/selection-move.h"
 #include "tools/tool.h"
 
 #include "zyvde-tools.h"
@@ -318,6 +319,10 @@ class Turn {
                 continue;
             }
             if (place && (isInAir || (isClick_ && !document_.isLifting()))) startNewPointsAt(*place);
+            // Beside what is shown of a plane, the next point still lies on it.
+            if (isClick_ && isA(candidate, plane3))
+                if (const auto clicked = getPointFromPickingRay(candidate, *event_.pickVector))
+                    startNewPointsAt(*clicked);
             if (isClick_ && !keepsInput_) {
                 inputs.pop_back();
                 return true;

@@ -372,6 +372,16 @@ TEST_F(Editing, ALabelIsDraggedInItsViewAndOutOfItAndDroppedAgain)
     EXPECT_NEAR(spotOfLabel(label).x, 300, 15);
 }
 
+TEST_F(Editing, BesideWhatIsShownOfTheGroundAPointLiesOnItAlsoAfterAnotherWasLifted)
+{
+    const Vec beside{-3, 7.5, 0};
+    pointAt({2, -3, 3});
+    useTool(L"circle_on_plane_by_center_and_point3");
+    click({-3, -3, 0});
+    EXPECT_EQ(click(beside), DEInputTaken);
+    EXPECT_TRUE(isAt(newest(point3), beside, 0.1));
+}
+
 TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
 {
     constexpr double shift = 0.3;
