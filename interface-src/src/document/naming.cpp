@@ -1,7 +1,7 @@
 // Typing names an object: the one that was just made, or the selected one. The keys edit the plain beginning of its
 // label and leave the live items behind it alone. An object without a label gets one with the first key.
 
-#include "document.h"
+#include "construction.h"
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
@@ -114,6 +114,17 @@ bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info& view)
     return false;
 }
 
+// An image may land on the very point that it is compared with.
+bool liesOnNamedPoint(const Document& document, sDEObject* point)
+{
+    const std::optional<Vec> place = placeOfPoint(point);
+    return place && std::ranges::any_of(membersOf(document.object, point3), [&](sDEObject* other) {
+               const std::optional<Vec> there =
+                   other != point && getNameLabel(other) ? placeOfPoint(other) : std::nullopt;
+               return there && length(*there - *place) <= same_place;
+           });
+}
+
 sDEObject* makeLabel(Document& document, sDEObject* named)
 {
     sDEObject* owner = DEGetOwner(named);
@@ -136,7 +147,7 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
     DEProcessMessage(relation.get(), operate, nullptr);
     if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
     // The last click on a line was often at the end, where the name of a point stands.
-    if (!isA(named, point3)) makeReadable(label.get(), document.activeView);
+    if (!isA(named, point3) || liesOnNamedPoint(document, named)) makeReadable(label.get(), document.activeView);
     relation.release();
     return label.release();
 }

@@ -253,7 +253,9 @@ class Turn {
         tip_.secondText = input.helpArg;
         // Where a new point would lie, nobody has said yet, unless it is being lifted.
         const bool isChosen = !offered.empty() && (document_.lifting == Document::Rises || !isNewPoint(offered.back()));
-        if (answer_ == DEEntryRefused && input.refusal && !refusal_ && isChosen) refusal_ = input.refusal;
+        // Nor has anybody chosen twice what was just clicked.
+        const bool isSame = std::ranges::count(document_.inputs, offered.empty() ? nullptr : offered.back()) > 1;
+        if (answer_ == DEEntryRefused && input.refusal && !refusal_ && isChosen && !isSame) refusal_ = input.refusal;
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }
@@ -581,6 +583,18 @@ class Turn {
             if (isA(result, polynet3)) DEProcessMessage(result, set_graphic_attributes_info, &looks);
     }
 
+    // The edges of a face are those of its solid. Thinner ones would be lost in them, whatever their colour.
+    static void inheritEdges(sDEObject* solid, sDEObject* face)
+    {
+        DEGraphicAttributesInfo looks, edges{};
+        DEProcessMessage(solid, get_graphic_attributes_info, &looks);
+        edges.curveColor1 = looks.curveColor1;
+        edges.curveRadius = looks.curveRadius;
+        edges.pointColor = looks.pointColor;
+        edges.pointSize = looks.pointSize;
+        DEProcessMessage(face, set_graphic_attributes_info, &edges);
+    }
+
     // The objects of this event go onto the page. Of two intersections only the picked one shows, and a solid that was
     // cut or opened gives way to the result, which looks like it.
     void arrange()
@@ -591,6 +605,8 @@ class Turn {
             sDEObject* made = created[place];
             document_.putOnVisibleLayer(made);
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
+            if (sDEObject* maker = DEGetControllingRelation(made); isA(maker, face_of_polynet3))
+                inheritEdges(DEGetAttributeElement(maker, in_polynet, 0), made);
             sDEObject* solid = solidReplacedBy(made);
             if (!solid) continue;
             inheritLooks(solid, made);

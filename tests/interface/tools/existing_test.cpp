@@ -724,6 +724,17 @@ TEST_F(Existing, APickedOutFaceStaysOnlyWhereTheCutLeavesItWhole)
     EXPECT_TRUE(rep().isInSight(top));
 }
 
+TEST_F(Existing, TheEdgesOfAPickedOutFaceCanBeColoured)
+{
+    DEGraphicAttributesInfo edges, rim;
+    DEProcessMessage(cube(), get_graphic_attributes_info, &edges);
+    sDEObject* face = build(L"edges_and_faces_tool", {Vec{1.25, 0.25, 1.2}}, subplane3);
+    DEProcessMessage(face, get_graphic_attributes_info, &rim);
+    EXPECT_EQ(rim.curveRadius, edges.curveRadius) << "thinner ones would be lost in those of the solid";
+    EXPECT_EQ(rim.curveColor1, edges.curveColor1);
+    EXPECT_NE(rim.surfaceColor1, edges.surfaceColor1);
+}
+
 // The solid would give way to nothing.
 TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
 {
@@ -945,6 +956,22 @@ TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
         EXPECT_LT(number.x, spotOf(onFace).x);
         EXPECT_GT(number.x, spotOf(onFace - Vec{0, 1.5, 0}).x);
     }
+}
+
+TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
+{
+    const Vec A{2, -2, 0}, B{2, 2, 0};
+    for (const auto& [place, name] : {std::pair(A, L"A"), {B, L"B"}}) {
+        pointAt(place);
+        type(name);
+    }
+    const Spot taken = spotOfLabel(newest(glabel));
+    build(L"plane_perpendicular_bisector_of_two_points3", {A, B});
+    build(L"object_image_by_plane_reflection3", {Vec{2, 0, 1}, A}, point3);
+    type(L"C");
+    ASSERT_TRUE(isAt(de::getLabelTarget(newest(glabel)), B, 0.1));
+    const Spot name = spotOfLabel(newest(glabel));
+    EXPECT_TRUE(std::abs(name.x - taken.x) > 10 || std::abs(name.y - taken.y) > 12) << name.x - taken.x;
 }
 
 TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
