@@ -220,7 +220,7 @@ TEST_F(RegularPolygonsTest, KeepACornerThatWasClickedOnThePlane)
         int place, result, flags, points;
     };
     for (const auto& [type, result, flags, points] :
-         {Case{DEPickPointOnSurface, 2, 1, 0}, Case{DEPickSurface, 2, 0, 1}, Case{DEPickNothing, 2, 1, 0}}) {
+         {Case{DEPickPointOnSurface, 2, 1, 0}, Case{DEPickSurface, 2, 0, 1}, Case{DEPickNothing, 0, 0, 0}}) {
         place.type = type;
         const Answer answer = pick(regular_polygon_on_plane_by_center_and_point3, {plane, center, clicked});
         EXPECT_EQ(answer.result, result);

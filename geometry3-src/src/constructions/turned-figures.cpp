@@ -80,7 +80,7 @@ int isInPickedPlane(const Picks& picks)
 {
     for (const int point : {Center, Point})
         if (picks[point] && !isFoundOn(picks[point], picks[Plane])) return picks.refuse("outside_plane");
-    return 1;
+    return !picks[Point] || placeOfNewest(picks) != DEPickNothing;
 }
 
 std::string_view textForPolygon(const Picks& picks, std::string_view text)
@@ -91,10 +91,9 @@ std::string_view textForPolygon(const Picks& picks, std::string_view text)
 void keepPickedCorner(const Picks& picks, sDEObject* relation, Corner& corner)
 {
     sDEObject* maker = DEGetControllingRelation(picks[Point]);
-    const int place = placeOfNewest(picks);
-    const bool isOnPlane = place == DEPickPointOnSurface && isA<free_point_on_plane3>(maker) &&
-                           areOutputsEqual(inputOf(maker, {in_plane, 0}), picks[Plane]) > 0;
-    if (!isOnPlane && place != DEPickNothing) return; // a plane goes on where the view shows none of it
+    if (placeOfNewest(picks) != DEPickPointOnSurface || !isA<free_point_on_plane3>(maker) ||
+        areOutputsEqual(inputOf(maker, {in_plane, 0}), picks[Plane]) <= 0)
+        return;
     sMKPoint3 *center = getMKPoint3(picks[Center]), *point = getMKPoint3(picks[Point]);
     sMKPlane3* plane = getMKPlane3(inputOf(relation, {in_plane, 0}));
     if (!center || !point || !plane || mk().MKGetVectorByTwoPoints3(center, point, corner.arm) <= 0 ||

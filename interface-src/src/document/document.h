@@ -219,7 +219,8 @@ struct DE_EXPORT Document : Uncopied {
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
-    // In place of a new point in space there is one on the plane through these.
+    // In place of a new point in space there is one on this plane, or on the one through these points.
+    void layOnPlane(DEPickVector& picks, int index, sDEObject* plane);
     void bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright);
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);

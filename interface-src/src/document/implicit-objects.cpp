@@ -309,6 +309,15 @@ void useExisting(DEPickInfo& entry, sDEObject* existing)
 
 } // namespace
 
+void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
+{
+    DEPickInfo& entry = picks.entries[index];
+    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnSurface, entry.depth, {plane}, {}, 0, 0});
+    createImplicitObjects(picks, index);
+    destroyImplicitObjects(inSpace);
+    if (entry.implicit[0]) putOnVisibleLayer(entry.implicit[0]);
+}
+
 void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright)
 {
     OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
@@ -320,13 +329,10 @@ void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threeP
     if (isUpright) DEProcessMessage(relation.get(), orient_naturally, nullptr);
     for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
 
+    layOnPlane(picks, index, plane.get());
     DEPickInfo& entry = picks.entries[index];
-    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnSurface, entry.depth, {plane.get()}, {}, 0, 0});
-    createImplicitObjects(picks, index);
-    destroyImplicitObjects(inSpace);
     entry.objects[0] = nullptr;
     if (!entry.implicit[0]) return;
-    putOnVisibleLayer(entry.implicit[0]);
     entry.implicit[2] = plane.release();
     entry.implicit[3] = relation.release();
     reuseSupports(*this, picks, entry);

@@ -193,18 +193,18 @@ sDEObject* inputOfLabel(sDEObject* object, int attribute)
     return isA(object, glabel) ? DEGetAttributeElement(DEGetControllingRelation(object), attribute, 0) : nullptr;
 }
 
-// A dot inside a solid under a text that stands in front of it, and isn't its own name.
+// A dot inside a solid under a text that stands in front of it, and isn't the name of a dot in there.
 bool isUnderText(const Hit& dot, std::span<const Hit> hits)
 {
-    const auto isNearer = [&](const Hit& other) { return other.atPointer < dot.atPointer; };
-    return dot.isPoint() &&
-           std::ranges::any_of(hits,
-                               [&](const Hit& hit) {
-                                   return hit.isText() && isNearer(hit) &&
-                                          inputOfLabel(hit.object, in_object) != dot.object;
-                               }) &&
-           std::ranges::any_of(hits,
-                               [&](const Hit& hit) { return hit.dimension == DESurfacePrimitive && isNearer(hit); });
+    const auto isInside = [&](const Hit& one) {
+        return std::ranges::any_of(
+            hits, [&](const Hit& hit) { return hit.dimension == DESurfacePrimitive && hit.atPointer < one.atPointer; });
+    };
+    return dot.isPoint() && isInside(dot) && std::ranges::any_of(hits, [&](const Hit& hit) {
+               sDEObject* named = inputOfLabel(hit.object, in_object);
+               return hit.isText() && hit.atPointer < dot.atPointer && named != dot.object &&
+                      !(isA(named, point3) && isInside(hit));
+           });
 }
 
 // The object whose value lies under the pointer: one that was put into the label, or else the label's own.

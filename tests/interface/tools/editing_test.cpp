@@ -288,6 +288,27 @@ TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
     }
 }
 
+TEST_F(Editing, InASphereADotIsMeantBeforeTheNameOfAnotherOne)
+{
+    const Vec far{0, 0.5, 0.5}, near{0.6, 0.5, 0.5};
+    sDEObject* dot = pointAt(far);
+    pointAt(near);
+    type(L"M");
+    sDEObject* name = newest(glabel);
+    const Spot onDot = spotOf(far), there = spotOfLabel(name);
+    DELabelOffset offset{};
+    DEProcessMessage(name, get_label_offset, &offset);
+    offset.x += (onDot.x - there.x) / resolution;
+    offset.y -= (onDot.y - there.y) / resolution;
+    DEProcessMessage(name, set_label_offset, &offset);
+    for (const bool isInside : {false, true}) {
+        if (isInside) build(L"sphere_by_center_and_point3", {Vec{0, 2, 0}, Vec{0, 4.5, 0}});
+        useTool(L"arrow_tool");
+        click(onDot);
+        EXPECT_EQ(selection(), de::Objects{dot}) << isInside;
+    }
+}
+
 // A dot is also found from a little beside it, but not by who points at a text there, unless that is its name.
 TEST_F(Editing, ATextBesideADotIsMeantAsFarAsItGoes)
 {
@@ -380,6 +401,20 @@ TEST_F(Editing, BesideWhatIsShownOfTheGroundAPointLiesOnItAlsoAfterAnotherWasLif
     click({-3, -3, 0});
     EXPECT_EQ(click(beside), DEInputTaken);
     EXPECT_TRUE(isAt(newest(point3), beside, 0.1));
+}
+
+TEST_F(Editing, AnUprightStandsOnItsFootAlsoWhenThatWasClickedOnItsName)
+{
+    const Vec foot = placeOf(pointAt({2, -1, 0}));
+    type(L"M");
+    const Spot name = spotOfLabel(newest(glabel)), above{name.x, name.y - 80};
+    useTool(L"segment_by_two_points3");
+    click(name);
+    for (const Spot& spot : {name, above}) move(spot, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(click(above, DE_MODIFIER_SHIFT), DEInputEdited);
+    const Vec top = placeOf(newest(point3));
+    EXPECT_GT(top.z, 1);
+    EXPECT_TRUE(isNear({top.x, top.y, 0}, foot, 1e-9));
 }
 
 TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
