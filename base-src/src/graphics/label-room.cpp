@@ -192,6 +192,7 @@ class Surroundings {
         sDEObject* labelled = DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
         DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
         DEProcessMessage(view, calculate_label_offset, &centre);
+        isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
         line_ = stretchOf(view, centre.volume, labelled);
         if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
         for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
@@ -199,7 +200,7 @@ class Surroundings {
                 if (shown == label) continue;
                 if (!isA(shown, glabel)) {
                     if (const auto point = placeOfName(view, shown)) points_.push_back(*point);
-                    if (const auto line = line_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
+                    if (const auto line = isOnCurve_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
                         lines_.push_back(*line);
                 } else if (const auto other = placeIn(view, shown)) {
                     Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
@@ -214,7 +215,7 @@ class Surroundings {
     void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - letter_height / 2, 0}); }
 
     const DEViewValues& sheet() const { return sheet_; }
-    bool areAroundLine() const { return line_.has_value(); }
+    bool areAroundCurve() const { return isOnCurve_; }
     bool haveRoomFor(const Box& box) const
     {
         return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one); });
@@ -238,6 +239,7 @@ class Surroundings {
     const DEViewValues sheet_;
     std::vector<Box> taken_;
     std::vector<DELabelOffset> points_;
+    bool isOnCurve_ = false;
     std::optional<Stretch> line_; // that is labelled
     std::vector<Stretch> lines_;
 };
@@ -286,11 +288,11 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         others.keepFree(*clicked);
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
     }
-    // Before a line or in the middle of it, or before a point where there is room in the middle of the view.
+    // Before a line or an arc or in the middle of it, or before a point where there is room in the middle of the view.
     const double before = own ? 2 * own->x - first.x - first.width - gap : first.x;
-    const std::vector<double> sides = others.areAroundLine() ? std::vector{first.x, before, (first.x + before) / 2}
-                                      : own && own->x > 0    ? std::vector{first.x, before}
-                                                             : std::vector{first.x};
+    const std::vector<double> sides = others.areAroundCurve() ? std::vector{first.x, before, (first.x + before) / 2}
+                                      : own && own->x > 0     ? std::vector{first.x, before}
+                                                              : std::vector{first.x};
     if (!best) best = nearest(sides, isClear);
     if (!best) best = nearest(sides, isOwn);
     if (!best) best = nearest(sides, isFree).value_or(first);

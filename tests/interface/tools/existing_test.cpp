@@ -719,6 +719,9 @@ TEST_F(Existing, APickedOutFaceStaysOnlyWhereTheCutLeavesItWhole)
     ASSERT_NE(part, solid);
     EXPECT_TRUE(rep().isInSight(front));
     EXPECT_FALSE(rep().isInSight(top));
+    useTool(L"arrow_tool");
+    click(onFront);
+    EXPECT_EQ(selection(), de::Objects{front}) << "it isn't buried by the part, which is newer";
     de::deleteObject(part);
     EXPECT_TRUE(rep().isInSight(solid));
     EXPECT_TRUE(rep().isInSight(top));
@@ -943,6 +946,21 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
         const Vec third = corners[side[0]] + 0.35 * (corners[side[1]] - corners[side[0]]);
         const Spot number = spotOfLabel(build(L"length_of_object3", {third}, glabel));
         for (const auto& other : sides) EXPECT_LE(distanceTo(number, side), distanceTo(number, other)) << side[0] << side[1] << other[0] << other[1];
+    }
+}
+
+TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
+{
+    const Vec corners[] = {{3, -4, 0}, {-3, -1, 0}, {2, 4, 0}};
+    for (int i = 0; i < 3; ++i) build(L"segment_by_two_points3", {corners[i], corners[(i + 1) % 3]});
+    for (int i = 0; i < 3; ++i) {
+        const Vec &vertex = corners[i], &first = corners[(i + 1) % 3], &last = corners[(i + 2) % 3];
+        const Spot number = spotOfLabel(build(L"angle_by_three_points3", {first, vertex, last}, glabel));
+        for (const Vec& end : {first, last})
+            for (double part = 0; part < 1; part += 0.01) {
+                const Spot side = spotOf(vertex + part * (end - vertex));
+                EXPECT_FALSE(std::abs(side.y - number.y) < 4 && side.x > number.x && side.x < number.x + 25) << i;
+            }
     }
 }
 
