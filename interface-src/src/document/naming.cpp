@@ -114,6 +114,24 @@ bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info& view)
     return false;
 }
 
+// The second click of a segment is at its end, where the name would be taken for that of the point.
+void leaveEnd(sDEObject* relation, sDEObject* named, DEPickVector ray, sDEObject* view)
+{
+    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
+    DELabelAnchor anchor{};
+    if (DEProcessMessage(view, calculate_label_offset, &centre) != 1) return;
+    DEShownEnds shown{centre.volume, {}, {}};
+    if (DEProcessMessage(named, get_shown_ends, &shown) != 1 ||
+        DEProcessMessage(relation, get_label_anchor, &anchor) != 1)
+        return;
+    const auto placeOf = [](const DELabelAnchor& at) { return 1 / at.w * Vec{at.x, at.y, at.z}; };
+    const Vec place = placeOf(anchor), start = placeOf(shown.start), end = placeOf(shown.end);
+    if (std::min(length(place - start), length(place - end)) > same_place) return;
+    const Vec origin = vec(ray.origin) + aside(ray, 0.5 * (start + end));
+    std::ranges::copy(std::array{origin.x, origin.y, origin.z}, ray.origin);
+    if (DEProcessMessage(relation, move_label_anchor, &ray) > 0) DEProcessMessage(relation, operate, nullptr);
+}
+
 // An image may land on the very point that it is compared with.
 bool liesOnNamedPoint(const Document& document, sDEObject* point)
 {
@@ -146,7 +164,7 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
     }
     DEProcessMessage(relation.get(), operate, nullptr);
     if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
-    // The last click on a line was often at the end, where the name of a point stands.
+    leaveEnd(relation.get(), named, document.lastPickVector, document.activeView);
     if (!isA(named, point3) || liesOnNamedPoint(document, named)) makeReadable(label.get(), document.activeView);
     relation.release();
     return label.release();

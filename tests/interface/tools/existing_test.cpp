@@ -949,6 +949,21 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
     }
 }
 
+TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLast)
+{
+    const Vec A{3, -4, 0}, B{-3, 1, 0}, C{3, 4, 0};
+    for (const auto& [place, name] : {std::pair(A, L"A"), {B, L"B"}, {C, L"C"}}) {
+        pointAt(place);
+        type(name);
+    }
+    for (const auto& [start, end] : {std::pair(A, B), {B, C}, {C, A}}) {
+        build(L"segment_by_two_points3", {start, end});
+        type(L"a");
+        const Spot middle = spotOf(0.5 * (start + end)), name = spotOfLabel(newest(glabel));
+        EXPECT_LT(std::hypot(name.x - middle.x, name.y - middle.y), 40);
+    }
+}
+
 TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
 {
     const Vec corners[] = {{3, -4, 0}, {-3, -1, 0}, {2, 4, 0}};
