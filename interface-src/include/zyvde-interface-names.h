@@ -453,7 +453,9 @@
     NAME(6462, wordwrap)                                                                                               \
     NAME(6463, keep_edit)                                                                                              \
     NAME(6464, construction_clicks)                                                                                    \
-    NAME(6465, is_edit_buried)
+    NAME(6465, is_edit_buried)                                                                                         \
+    NAME(6466, net_turn)                                                                                               \
+    NAME(6467, keep_net_turn)
 
 #define DE_NUMBERED_CONSTANT(id, number, name) inline constexpr int name##_##number = id;
 

@@ -138,6 +138,7 @@ int addNetPage(Document& document, const DEMenuActivated&)
     DEViewValues area{paper.width, paper.height, 0, 0, 0};
     DEProcessMessage(netView, set_view_values, &area);
     setElement(netView, target_polynet, net);
+    DEProcessMessage(netView, keep_net_turn, nullptr);
 
     pages.insert(std::ranges::find(pages, active) + 1, added);
     numberPages(pages);

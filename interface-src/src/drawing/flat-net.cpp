@@ -1,4 +1,4 @@
-// Painting and picking a net view: a copy of the net is unfolded, turned so that it fits the view best, and drawn in
+// Painting and picking a net view: a copy of the net is unfolded, turned so that it fits the view, and drawn in
 // its true size without light or depth.
 
 #include "gl.h"
@@ -75,12 +75,10 @@ struct Turned {
 
 constexpr int turn_step = 5; // degrees
 
-// Turns the net to where its proportions are most like those of the view, and centres it. Angles at which it fits come
-// before all others.
-Matrix bestPlacement(const Store2DMKDevice& net, const DEViewValues& size)
+// Where the proportions of the net are most like those of the view. Angles at which it fits come before all others.
+int bestTurn(const Store2DMKDevice& net, const DEViewValues& size)
 {
-    if (net.edges.empty()) return {};
-    Matrix best;
+    int best = 0;
     std::pair bestScore{false, -HUGE_VAL};
     for (int degrees = 0; degrees < 180; degrees += turn_step) {
         const Turned turned(net, degrees);
@@ -89,10 +87,18 @@ Matrix bestPlacement(const Store2DMKDevice& net, const DEViewValues& size)
         // Mirror images tie, and rounding must not choose between them while the net is dragged.
         if (!(score > std::pair{bestScore.first, bestScore.second + 1e-9})) continue;
         bestScore = score;
-        const auto& [right, up, x, y, width, height] = turned;
-        best = {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
+        best = degrees;
     }
     return best;
+}
+
+// In the middle of the view.
+Matrix placementOf(const Store2DMKDevice& net, int turn, const DEViewValues& size)
+{
+    if (net.edges.empty()) return {};
+    const bool fits = turn >= 0 && Turned(net, turn).fitsInto(size.width, size.height);
+    const auto& [right, up, x, y, width, height] = Turned(net, fits ? turn : bestTurn(net, size));
+    return {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
 }
 
 Mesh meshOf(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
@@ -134,7 +140,14 @@ void enlargeToNet(sDEObject* net, double& width, double& height)
     std::tie(width, height) = std::minmax({smallest.width + margins, smallest.height + margins});
 }
 
-bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const DEGLRenderView& request)
+int bestTurn(sDEObject* net, const DEViewValues& size)
+{
+    Net3 flat;
+    Store2DMKDevice outline;
+    return layFlat(net, flat, outline) ? bestTurn(outline, size) : -1;
+}
+
+bool renderGNetView3(sDEObject* shownIn, sDEObject* net, int turn, const DEGLRenderView& request)
 {
     DEViewInfo info;
     Net3 flat;
@@ -142,7 +155,7 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const DEGLRenderView& r
     if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 || !layFlat(net, flat, outline))
         return false;
     const Matrix toClip =
-        viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * bestPlacement(outline, info.values);
+        viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * placementOf(outline, turn, info.values);
 
     if (DEPickVector* pick = request.pickVector) {
         setPickVectorFromGLProjection(toClip, *pick);

@@ -14,7 +14,9 @@ DE_EXPORT void releaseGLContextData();
 // The answers to glrender_view.
 bool renderGView3(sDEObject* view, const DEGLRenderView& request);
 bool canRenderGView3(sDEObject* view); // not without a lens, a camera or a layer, which a damaged file may lack
-bool renderGNetView3(sDEObject* view, sDEObject* net, const DEGLRenderView& request);
+// The net is turned by so many degrees if it fits then, or else as it fits best.
+bool renderGNetView3(sDEObject* view, sDEObject* net, int turn, const DEGLRenderView& request);
+int bestTurn(sDEObject* net, const DEViewValues& size);
 // A net is shown at its true size. Enlarges a page on which it would be cut off.
 void enlargeToNet(sDEObject* net, double& width, double& height);
 bool renderTView(sDEObject* view, const DEGLRenderView& request);

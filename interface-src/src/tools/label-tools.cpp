@@ -20,6 +20,7 @@ namespace {
 // label that is hidden waits there: another tool was chosen, perhaps to look something up.
 struct Placement {
     WeakObject label;
+    bool isSlip = false; // it waited to be mended
 };
 
 constexpr int out_of_sight = DENoDisplay | DENoPicking;
@@ -34,8 +35,8 @@ Objects partsOf(sDEObject* label)
     return {getLabelTarget(label), DEGetControllingRelation(label), label};
 }
 
-// False when what was typed has to be mended first.
-bool keepTyped(const Placement& rep)
+// Less than 0 when what was typed has to be mended first, and 0 when nothing was.
+int keep(const Placement& rep)
 {
     const int kept = rep.label ? TKKeepEdit(getTextHandle(rep.label)) : 0;
     if (kept == 1 && isDefined(getLabelTarget(rep.label))) {
@@ -46,7 +47,11 @@ bool keepTyped(const Placement& rep)
             }
         DEProcessMessage(DEGetOwner(rep.label), mark_document_recovery_state, nullptr);
     }
-    return kept >= 0;
+    return kept;
+}
+bool keepTyped(const Placement& rep)
+{
+    return keep(rep) >= 0;
 }
 
 void closeEditor(Placement& rep)
@@ -71,7 +76,7 @@ void endPlacement(Placement& rep)
 bool finish(Placement& rep)
 {
     if (!rep.label) return true;
-    if (!keepTyped(rep)) return false;
+    if (const int kept = keep(rep); kept < 0 || (kept == 0 && rep.isSlip)) return false;
     const WeakObject label = static_cast<sDEObject*>(rep.label);
     Document& document = *documentOf(DEGetOwner(label));
     const int depth = document.getUndoStackSize();
@@ -95,6 +100,7 @@ constexpr int first_item = 1;
 bool openEditor(Placement& rep, sDEObject* label, sDEObject* view, int item = first_item)
 {
     rep.label = label;
+    rep.isSlip = false;
     clearDocumentSet(DEGetOwner(view), DESelectionSet);
     insertInDocumentSet(DEGetOwner(view), DESelectionSet, label);
     constexpr int far_away = 1 << 20; // behind what was typed before
@@ -134,6 +140,7 @@ void goOn(sDEObject* tool, Placement& rep)
         DEScrollToLayoutObject place{view, DEScrollToNewObject};
         if (askObject(document, get_active_view) != view) DEProcessMessage(document, scroll_to_layout_object, &place);
         openEditor(rep, label, view);
+        rep.isSlip = true;
         return;
     }
 }

@@ -341,17 +341,45 @@ int describeNetView(sDEObject* object, const DETextFacetRequest& request)
     return appendStringValue(object, L"this_gnetview3_string", text) ? answerTextFacet(request, text) : 0;
 }
 
-int drawNet(sDEObject* object, const DEGLRenderView& request)
+struct NetView {
+    int turn = -1; // of the net on its page, in degrees; -1: as it fits best now, as in older documents
+};
+
+sDEObject* netOf(sDEObject* object)
 {
-    sDEObject* net = DELookupAttributeElement(object, target_polynet, 0, 1, polynet3);
-    return !net ? 0 : renderGNetView3(object, net, request) ? 1 : -1;
+    return DELookupAttributeElement(object, target_polynet, 0, 1, polynet3);
 }
 
-const Class<> gnetview3_class{
+int drawNet(sDEObject* object, const NetView& rep, const DEGLRenderView& request)
+{
+    sDEObject* net = netOf(object);
+    return !net ? 0 : renderGNetView3(object, net, rep.turn, request) ? 1 : -1;
+}
+
+void keepTurn(sDEObject* object, NetView& rep)
+{
+    DEViewValues size{};
+    if (DEProcessMessage(object, get_view_values, &size) > 0 && netOf(object)) rep.turn = bestTurn(netOf(object), size);
+}
+
+bool writeTurn(const NetView& rep, std::wstring& text)
+{
+    writeText(rep.turn, text);
+    return rep.turn >= 0;
+}
+
+bool readTurn(NetView& rep, const wchar_t* text)
+{
+    rep.turn = -1;
+    return !text || (readText(text, rep.turn) && rep.turn >= 0);
+}
+
+const Class<NetView> gnetview3_class{
     .id = gnetview3,
     .parent = view,
     .attributes = {{target_polynet, 1, Input}},
-    .messages = {{get_text_facet, describeNetView}, {glrender_view, drawNet}},
+    .stored = {{net_turn, writeTurn, readTurn}},
+    .messages = {{get_text_facet, describeNetView}, {glrender_view, drawNet}, {keep_net_turn, keepTurn}},
 };
 
 } // namespace

@@ -747,6 +747,8 @@ TEST_F(Editors, WhatIsNoFormulaStaysOpen)
         EXPECT_FALSE(line());
         useTool(L"free_expression_tool");
         ASSERT_TRUE(line());
+        click(place + QPoint(0, 90));
+        ASSERT_TRUE(line()) << "a click is no way to drop it";
         EXPECT_EQ(line()->text(), "2*(3+");
         if (mends) type("1)");
         key(mends ? Qt::Key_Return : Qt::Key_Escape);

@@ -417,6 +417,23 @@ TEST_F(Editing, AnUprightStandsOnItsFootAlsoWhenThatWasClickedOnItsName)
     EXPECT_TRUE(isNear({top.x, top.y, 0}, foot, 1e-9));
 }
 
+TEST_F(Editing, APointStaysWhereItIsWhenShiftIsLetGoBeforeTheButton)
+{
+    sDEObject* point = pointAt({2, -1, 1});
+    useTool(L"arrow_tool");
+    const Vec from = placeOf(point);
+    const Spot start = spotOf(from), above{start.x + 15, start.y - 80}, beside{above.x + 40, above.y};
+    pointer(DEDragStartEvent, start);
+    pointer(DEDragMoveEvent, above, DE_MODIFIER_SHIFT);
+    const Vec lifted = placeOf(point);
+    EXPECT_GT(lifted.z, 2);
+    pointer(DEDragMoveEvent, above);
+    EXPECT_TRUE(isAt(point, lifted, 1e-9));
+    pointer(DEDragMoveEvent, beside);
+    EXPECT_NEAR(spotOf(placeOf(point)).x - spotOf(lifted).x, 40, 2) << "from there it goes on";
+    pointer(DEDragEndEvent, beside);
+}
+
 TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
 {
     constexpr double shift = 0.3;

@@ -527,6 +527,21 @@ TEST_F(PictureTest, ANetLiesFlatInItsTrueSize)
             EXPECT_EQ(std::pair(entries[0].type, entries[0].objects[0]), std::pair(int{DEPickSurface}, net));
         }
     EXPECT_TRUE(pick({3, 3}).empty());
+
+    // On a page of its own it stays as it lies there, as long as it fits.
+    const auto turns = [&] {
+        frame(400, 200, 20);
+        const Picture wide = picture();
+        frame(200, 400, 20);
+        const Picture high = picture();
+        int moved = 0;
+        for (int y = 0; y < 200; ++y)
+            for (int x = 0; x < 200; ++x) moved += wide.at(x + 100, y) != high.at(x, y + 100);
+        return moved > 1000;
+    };
+    EXPECT_TRUE(turns());
+    DEProcessMessage(flat, keep_net_turn, nullptr);
+    EXPECT_FALSE(turns());
 }
 
 } // namespace
