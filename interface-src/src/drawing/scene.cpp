@@ -46,7 +46,12 @@ Objects solidsOfReplay(sDEObject* shownIn, const DEViewAttributes& attributes)
 // The part or the net of a solid is as old as that, and lies under what was drawn on it.
 long long ageOf(sDEObject* object)
 {
-    while (sDEObject* solid = solidReplacedBy(DEGetControllingRelation(object))) object = solid;
+    constexpr int longest_chain = 1000; // only a damaged document has a circle
+    for (int step = 0; step < longest_chain; ++step) {
+        sDEObject* solid = solidReplacedBy(DEGetControllingRelation(object));
+        if (!solid) break;
+        object = solid;
+    }
     return DEGetID(object) ? DEGetID(object) : LLONG_MIN;
 }
 
