@@ -51,8 +51,9 @@ bool canMove(sDEObject* relation, const Grabbed& grabbed)
 int start(sDEObject* relation, const DEPickVector& ray, Grabbed& grabbed)
 {
     Vec corners[2];
-    const std::optional<Vec> picked = pickCorner(relation, ray);
-    if (!picked || !getCorners(relation, corners)) return 0;
+    if (!getCorners(relation, corners)) return 0;
+    const std::optional<Vec> picked = pickCorner(relation, 0.5 * (corners[0] + corners[1]), ray);
+    if (!picked) return 0;
     const auto nearest = [&](double Vec::*axis) {
         return std::fabs(corners[1].*axis - (*picked).*axis) < std::fabs(corners[0].*axis - (*picked).*axis) ? 1 : 0;
     };

@@ -48,13 +48,14 @@ std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y)
     return Vec{x, y, place->z};
 }
 
-bool isGrabbed(const Vec& corner, const DEPickVector& ray)
+bool isGrabbed(const Vec& corner, const Vec& centre, const DEPickVector& ray)
 {
-    constexpr double reach = 0.2;
+    constexpr double farthest = 0.2, part = 0.25; // of a small figure
+    const double reach = std::min(farthest, part * length(corner - centre));
     return length(cross(corner - vec(ray.origin), vec(ray.direction))) <= reach;
 }
 
-std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
+std::optional<Vec> pickCorner(sDEObject* relation, const Vec& centre, const DEPickVector& ray)
 {
     constexpr double clearly = 0.05;
     DEPolynet3Info solid{};
@@ -66,7 +67,7 @@ std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray)
         mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
         return std::nullopt;
     const std::optional<Vec> place = placeOf(corner);
-    if (!place || !isGrabbed(*place, ray)) return std::nullopt;
+    if (!place || !isGrabbed(*place, centre, ray)) return std::nullopt;
     // Who grabs a face doesn't mean a corner behind it.
     const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
               origin = vec(ray.origin) + aside;

@@ -20,10 +20,10 @@ std::optional<Vec> placeBesideLine(const DEPickVector& ray, double x, double y);
 std::optional<Vec> placeOnLine(const DEPickVector& ray, double x, double y);
 bool isHorizontal(const DEPickVector& ray);
 
-// Who grabs a figure farther away from its corner moves it as a whole.
-bool isGrabbed(const Vec& corner, const DEPickVector& ray);
+// Who grabs a figure farther away from its corner, towards its centre, moves it as a whole.
+bool isGrabbed(const Vec& corner, const Vec& centre, const DEPickVector& ray);
 // The corner that the ray meets of the polyhedron which a relation computes.
-std::optional<Vec> pickCorner(sDEObject* relation, const DEPickVector& ray);
+std::optional<Vec> pickCorner(sDEObject* relation, const Vec& centre, const DEPickVector& ray);
 
 // ---------------------------------------------------------------------------------------------- events
 

@@ -197,9 +197,10 @@ std::optional<Vec> findArm(const GrabbedCorner& corner, const TurnedFigure& figu
 
 int startDrag(const TurnedFigure& figure, const DEPickVector& ray, GrabbedCorner& corner)
 {
-    const std::optional<Vec> place = pickCorner(figure.relation, ray), center = placeOf(figure.center);
+    const std::optional<Vec> center = placeOf(figure.center),
+                             place = center ? pickCorner(figure.relation, *center, ray) : std::nullopt;
     const std::optional<Aim> aim = aimFrom(figure, ray);
-    if (!place || !center || !aim) return 0;
+    if (!place || !aim) return 0;
     const Vec way = corner.turn.corner = *place - *center;
     corner.height = dot(way, aim->normal);
     corner.radius = length(way - corner.height * aim->normal);

@@ -69,8 +69,7 @@ std::optional<Vec> findGrabbedCorner(sDEObject* relation, const DEPickVector& ra
                          mk().MKPickSubplaneElement3(polygon.plane, polygon.subset, MK_CORNER, &picking, &index) > 0 &&
                          picking.depth >= 0 &&
                          mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, index, corner) > 0;
-    const std::optional<Vec> place = isFound ? placeOf(corner) : std::nullopt;
-    return place && isGrabbed(*place, ray) ? place : std::nullopt;
+    return isFound ? placeOf(corner) : std::nullopt;
 }
 
 // Hands the figure to `use`, as it is now.
@@ -103,7 +102,7 @@ template <class Rep> int drag(sDEObject* relation, Rep& rep, DEProcessManipulato
             const std::optional<Vec> corner = findGrabbedCorner(relation, ray);
             return withFigure(relation, rep, [&](const TurnedFigure& figure) {
                 const std::optional<Vec> center = placeOf(figure.center);
-                if (!corner || !center) return 0;
+                if (!corner || !center || !isGrabbed(*corner, *center, ray)) return 0;
                 turn.corner = *corner - *center;
                 return startTurn(figure, armBelow(figure, ray, turn.corner), turn);
             });

@@ -434,6 +434,15 @@ TEST_F(Editing, APointStaysWhereItIsWhenShiftIsLetGoBeforeTheButton)
     pointer(DEDragEndEvent, beside);
 }
 
+TEST_F(Editing, ASmallFigureIsMovedByItsSurfaceAndNotEnlarged)
+{
+    const Vec centre{2, -1, 0}, pressed = centre + Vec{0, 0.2, 0}, way{-1, 1, 0};
+    sDEObject* square = build(L"square_tool", {Vec{-3, -3, 0}, centre, centre + Vec{0, 0.4, 0}}, subplane3);
+    useTool(L"arrow_tool");
+    drag(pressed, pressed + way);
+    EXPECT_TRUE(isAt(DEGetAttributeElement(DEGetControllingRelation(square), in_center, 0), centre + way, 0.1));
+}
+
 TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
 {
     constexpr double shift = 0.3;
