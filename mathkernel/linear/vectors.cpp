@@ -66,10 +66,20 @@ template <int N> int setCoordinates(std::initializer_list<sMKReal*> reals, void*
     });
 }
 
+// Of opposite or perpendicular vectors only rounding remains. Who divides by that would get a huge number.
+double withoutRounding(double result, double size)
+{
+    constexpr double rounding = 1e-14;
+    return std::fabs(result) > rounding * size ? result : 0;
+}
+
 template <int N> int addVectors(const void* a, const void* b, void* sum)
 {
     return guarded([&] {
-        const Vec<N> result = mk_ccast<VectorObject<N>>(a)->v + mk_ccast<VectorObject<N>>(b)->v;
+        const Vec<N>&first = mk_ccast<VectorObject<N>>(a)->v, &second = mk_ccast<VectorObject<N>>(b)->v;
+        const double size = length(first) + length(second);
+        Vec<N> result = first + second;
+        for (int i = 0; i < N; i++) result[i] = withoutRounding(result[i], size);
         mk_cast<VectorObject<N>>(sum)->v = result;
         return 1;
     });
@@ -177,8 +187,8 @@ int MKGetVectorCrossProductOfTwoVectors3(sMKVector3* a, sMKVector3* b, sMKVector
 int MKGetDotProductOfTwoVectors3(sMKVector3* a, sMKVector3* b, sMKReal* product)
 {
     return guarded([&] {
-        const double result = dot(mk_ccast<Vector3>(a)->v, mk_ccast<Vector3>(b)->v);
-        mk_cast<Scalar>(product)->value = result;
+        const Vec3 &first = mk_ccast<Vector3>(a)->v, &second = mk_ccast<Vector3>(b)->v;
+        mk_cast<Scalar>(product)->value = withoutRounding(dot(first, second), length(first) * length(second));
         return 1;
     });
 }

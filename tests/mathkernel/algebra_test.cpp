@@ -242,6 +242,21 @@ TEST_F(Vectors, Products)
     expectNear({-3, 6, -3}, values, 0);
 }
 
+TEST_F(Vectors, OpposedAndPerpendicularOnesLeaveNothing)
+{
+    const double sum = 0.1 + 0.2, first[] = {sum, 1, 0}, opposed[] = {-0.3, -1, 0}, across[] = {1, -0.3, 0};
+    double value, values[3];
+    MKSetVectorDoubleCoordinates3(first, a);
+    MKSetVectorDoubleCoordinates3(opposed, b);
+    MKGetVectorSumOfTwoVectors3(a, b, result);
+    MKGetVectorDoubleCoordinates3(result, values);
+    expectNear({0, 0, 0}, values, 0);
+    MKSetVectorDoubleCoordinates3(across, b);
+    MKGetDotProductOfTwoVectors3(a, b, x);
+    MKGetRealDoubleValue(x, &value);
+    EXPECT_EQ(value, 0);
+}
+
 TEST_F(Vectors, BetweenTwoPoints)
 {
     auto p = MK_NEW(Point3), q = MK_NEW(Point3);

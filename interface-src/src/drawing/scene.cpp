@@ -43,16 +43,33 @@ Objects solidsOfReplay(sDEObject* shownIn, const DEViewAttributes& attributes)
     return solids;
 }
 
-// The part or the net of a solid is as old as that, and lies under what was drawn on it.
-long long ageOf(sDEObject* object)
+double volumeOf(sDEObject* object)
+{
+    const Real size;
+    double volume = 0;
+    DEComputeMeasure3 request{DEGeometricMethod, size};
+    if (DEProcessMessage(object, compute_volume3, &request) > 0) mk().MKGetRealDoubleValue(size, &volume);
+    return volume;
+}
+
+// Where an object stands in the order of what coincides: by its age, and behind how many others of that age. The part
+// or the net of a solid lies under what was drawn on that, and so does an enlarged image, which would bury the solid.
+std::pair<long long, int> orderOf(sDEObject* object)
 {
     constexpr int longest_chain = 1000; // only a damaged document has a circle
+    int behind = 0;
     for (int step = 0; step < longest_chain; ++step) {
-        sDEObject* solid = solidReplacedBy(DEGetControllingRelation(object));
+        sDEObject *relation = DEGetControllingRelation(object), *solid = solidReplacedBy(relation);
+        if (!solid && isA(relation, object_image_by_dilation3)) {
+            sDEObject* original = DEGetAttributeElement(relation, in_object, 0);
+            if (volumeOf(object) <= volumeOf(original)) break;
+            solid = original;
+            ++behind;
+        }
         if (!solid) break;
         object = solid;
     }
-    return DEGetID(object) ? DEGetID(object) : LLONG_MIN;
+    return {DEGetID(object) ? DEGetID(object) : LLONG_MIN, behind};
 }
 
 // The newest first: where two things coincide, the one that is drawn first stays.
@@ -71,12 +88,12 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const 
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
     std::ranges::copy(replayed, std::back_inserter(all));
 
-    std::vector<std::tuple<long long, long long, sDEObject*>> sorted;
+    std::vector<std::tuple<std::pair<long long, int>, long long, sDEObject*>> sorted;
     for (sDEObject* object : all)
-        if (belongsInView(object, shownIn)) sorted.emplace_back(ageOf(object), DEGetID(object), object);
+        if (belongsInView(object, shownIn)) sorted.emplace_back(orderOf(object), DEGetID(object), object);
     std::ranges::sort(sorted);
     all.clear();
-    for (const auto& [age, id, object] : sorted)
+    for (const auto& [order, id, object] : sorted)
         if (all.empty() || all.back() != object) all.push_back(object);
     return all;
 }

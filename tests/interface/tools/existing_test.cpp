@@ -727,6 +727,22 @@ TEST_F(Existing, APickedOutFaceStaysOnlyWhereTheCutLeavesItWhole)
     EXPECT_TRUE(rep().isInSight(top));
 }
 
+TEST_F(Existing, AnEnlargedImageDoesntBuryItsOriginal)
+{
+    const Vec corner{1, 1.5, 0}, onFront{1.25, 0.25, 1.2};
+    sDEObject* solid = cube();
+    write(L"2", {100, 100});
+    useTool(L"object_image_by_dilation3");
+    click(corner);
+    click(Spot{100, 100});
+    click(onFront);
+    leave();
+    ASSERT_NE(newest(polynet3), solid);
+    useTool(L"arrow_tool");
+    click(onFront);
+    EXPECT_EQ(selection(), de::Objects{solid});
+}
+
 TEST_F(Existing, TheEdgesOfAPickedOutFaceCanBeColoured)
 {
     DEGraphicAttributesInfo edges, rim;
