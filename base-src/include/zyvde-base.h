@@ -529,6 +529,8 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 // label takes the nearest place where neither happens. The points of its object may still get their names. On a surface
 // it stays around the place that was clicked, and off the neighbours.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
+// Whether a name would stand on another text there.
+DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);

@@ -254,6 +254,14 @@ std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent
 
 } // namespace
 
+bool buriesText(sDEObject* name, sDEObject* view)
+{
+    const std::optional<LabelPlace> place = placeIn(view, name);
+    if (!place) return false;
+    const Ruler ruler;
+    return !Surroundings(name, view, ruler).haveRoomFor({place->text.x, place->text.y, name_width});
+}
+
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);

@@ -15,6 +15,23 @@ int lineThrough(sMKPoint3* point, sMKPoint3* direction, sMKLine3* line)
     return mk().MKGetLineByTwoPoints3(point, direction, line);
 }
 
+// Places on the line are counted from where it is nearest to the origin of the first plane that was constructed, such
+// as the middle of two points, and stay beside that. In older documents it is the origin of space.
+int meetTwoPlanes(sMKPlane3* a, sMKPlane3* b, sMKLine3* line, Point3& origin, Point3& foot, Point3& direction,
+                  Orientation& own, const Run& run)
+{
+    if (mk().MKGetLineByTwoPlanes3(a, b, line) <= 0) return 0;
+    sDEObject* first = inputOf(run.relation, {in_planes, 0});
+    const PlaneParameter3 centre;
+    const Real distance;
+    sMKPlane3* made = DEGetControllingRelation(first) ? a : b;
+    const bool hasFoot = own.isNatural() && mk().MKParsePlaneParameter3(centre, L"(0,0,1)", nullptr) >= 0 &&
+                         mk().MKGetPointFromPlaneParameter3(centre, made, origin) > 0 &&
+                         mk().MKGetDistanceBetweenPointAndLine3(origin, line, nullptr, foot, distance) > 0 &&
+                         mk().MKGetPointAtInfinity3(line, direction) > 0;
+    return !hasFoot || lineThrough(foot, direction, line) > 0;
+}
+
 // ---------------------------------------------------------------------------------------------- parallels
 
 int parallelLiesOn(const Question& question)
@@ -92,7 +109,7 @@ const Construction lines[] = {
      .key = "lbtpl3",
      .in = {{in_planes, isA<plane3>, 2}},
      .out = {{out_line, line3}},
-     .compute = &MK::MKGetLineByTwoPlanes3,
+     .compute = meetTwoPlanes,
      .tool = {.help = {"line_by_x", "and_x"}, .apart = "no_line"},
      .on = {common_objects},
      .belongs = {liesOn<>, about<isA<line3>, commonObject<0, 1>>}},

@@ -132,17 +132,6 @@ void leaveEnd(sDEObject* relation, sDEObject* named, DEPickVector ray, sDEObject
     if (DEProcessMessage(relation, move_label_anchor, &ray) > 0) DEProcessMessage(relation, operate, nullptr);
 }
 
-// An image may land on the very point that it is compared with.
-bool liesOnNamedPoint(const Document& document, sDEObject* point)
-{
-    const std::optional<Vec> place = placeOfPoint(point);
-    return place && std::ranges::any_of(membersOf(document.object, point3), [&](sDEObject* other) {
-               const std::optional<Vec> there =
-                   other != point && getNameLabel(other) ? placeOfPoint(other) : std::nullopt;
-               return there && length(*there - *place) <= same_place;
-           });
-}
-
 sDEObject* makeLabel(Document& document, sDEObject* named)
 {
     sDEObject* owner = DEGetOwner(named);
@@ -165,7 +154,9 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
     DEProcessMessage(relation.get(), operate, nullptr);
     if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
     leaveEnd(relation.get(), named, document.lastPickVector, document.activeView);
-    if (!isA(named, point3) || liesOnNamedPoint(document, named)) makeReadable(label.get(), document.activeView);
+    // An image may land on the very point that it is compared with, and a midpoint where the length stands.
+    if (!isA(named, point3) || buriesText(label.get(), document.activeView))
+        makeReadable(label.get(), document.activeView);
     relation.release();
     return label.release();
 }

@@ -443,6 +443,21 @@ TEST_F(Editing, ASmallFigureIsMovedByItsSurfaceAndNotEnlarged)
     EXPECT_TRUE(isAt(DEGetAttributeElement(DEGetControllingRelation(square), in_center, 0), centre + way, 0.1));
 }
 
+TEST_F(Editing, APointWhereTwoPlanesMeetStaysBesideTheFigure)
+{
+    const Vec P{0, 3, 0}, R{-4, 4, 0}, across{0.5, 2, 0};
+    sDEObject *first = pointAt(P), *last = pointAt(R);
+    build(L"plane_perpendicular_bisector_of_two_points3", {P, R});
+    sDEObject* corner = pointAt(0.5 * (P + R) - 0.75 * across);
+    const auto way = [&] { return placeOf(corner) - 0.5 * (placeOf(first) + placeOf(last)); };
+    const Vec before = way();
+    ASSERT_NEAR(dot(before, placeOf(first) - placeOf(last)), 0, 1e-6) << "it lies where they meet";
+    useTool(L"arrow_tool");
+    drag(P, {2, 6, 0});
+    EXPECT_NEAR(length(way()), length(before), 1e-6);
+    EXPECT_GT(dot(way(), before), 0) << "on the same side";
+}
+
 TEST_F(Editing, OnAWallEachCornerIsLiftedByItself)
 {
     constexpr double shift = 0.3;

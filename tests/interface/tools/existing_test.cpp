@@ -965,6 +965,17 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
     }
 }
 
+TEST_F(Existing, ANameDoesntStandOnTheNumberThatIsThere)
+{
+    const Vec from{3, -4, 0}, to{4, 1, 0}, middle = 0.5 * (from + to);
+    build(L"segment_by_two_points3", {from, to});
+    const Spot number = spotOfLabel(build(L"length_of_object3", {middle}, glabel));
+    build(L"point_middle_of_two_points3", {middle});
+    type(L"M");
+    const Spot name = spotOfLabel(newest(glabel));
+    EXPECT_TRUE(std::abs(name.y - number.y) > 12 || name.x < number.x - 10 || name.x > number.x + 60);
+}
+
 TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLast)
 {
     const Vec A{3, -4, 0}, B{-3, 1, 0}, C{3, 4, 0};
