@@ -961,7 +961,9 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
     for (const auto& side : sides) {
         const Vec third = corners[side[0]] + 0.35 * (corners[side[1]] - corners[side[0]]);
         const Spot number = spotOfLabel(build(L"length_of_object3", {third}, glabel));
-        for (const auto& other : sides) EXPECT_LE(distanceTo(number, side), distanceTo(number, other)) << side[0] << side[1] << other[0] << other[1];
+        for (const auto& other : sides)
+            EXPECT_LE(distanceTo(number, side), distanceTo(number, other))
+                << side[0] << side[1] << other[0] << other[1];
     }
 }
 
