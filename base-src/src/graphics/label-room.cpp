@@ -45,14 +45,14 @@ constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap =
 // What a view shows of a line or an arrow.
 struct Stretch {
     DELabelOffset from, to;
+    double length = std::hypot(to.x - from.x, to.y - from.y);
+    DELabelOffset way{(to.x - from.x) / length, (to.y - from.y) / length};
 
-    double length() const { return std::hypot(to.x - from.x, to.y - from.y); }
     // How far a point lies along the line, and how far to the left of it.
     DELabelOffset placeOf(const DELabelOffset& point) const
     {
-        const double x = (to.x - from.x) / length(), y = (to.y - from.y) / length();
         const double right = point.x - from.x, up = point.y - from.y;
-        return {right * x + up * y, up * x - right * y};
+        return {right * way.x + up * way.y, up * way.x - right * way.y};
     }
 };
 
@@ -73,8 +73,7 @@ struct Box {
     // Less than nothing by as much as the line cuts into it.
     double distanceTo(const Stretch& line) const
     {
-        const auto [from, to] = line;
-        const double length = line.length();
+        const auto& [from, to, length, way] = line;
         double nearest = std::min(distanceTo(from), distanceTo(to)), lowest = HUGE_VAL, highest = -HUGE_VAL;
         for (const double right : {x, x + width})
             for (const double up : {y, y + height}) {
@@ -166,11 +165,12 @@ std::optional<Stretch> stretchOf(sDEObject* view, const double* volume, sDEObjec
 {
     constexpr double least = 1e-3;
     DEShownEnds shown{volume, {}, {}};
-    Stretch line{};
+    DELabelOffset from{}, to{};
     if (!isDefined(object) || DEProcessMessage(object, get_shown_ends, &shown) != 1 ||
-        !project(view, shown.start, line.from) || !project(view, shown.end, line.to) || !(line.length() > least))
+        !project(view, shown.start, from) || !project(view, shown.end, to))
         return std::nullopt;
-    return line;
+    const Stretch line{from, to};
+    return line.length > least ? std::optional(line) : std::nullopt;
 }
 
 } // namespace

@@ -10,6 +10,18 @@ namespace {
 
 using MK = MKFunctionTable;
 
+// The place from which the others on a plane are counted.
+struct OriginOfPlane {
+    PlaneParameter3 place;
+    OriginOfPlane() { mk().MKParsePlaneParameter3(place, L"(0,0,1)", nullptr); }
+};
+
+} // namespace
+
+template <> inline constexpr bool isWorkingValue<OriginOfPlane> = true;
+
+namespace {
+
 int lineThrough(sMKPoint3* point, sMKPoint3* direction, sMKLine3* line)
 {
     return mk().MKGetLineByTwoPoints3(point, direction, line);
@@ -17,16 +29,13 @@ int lineThrough(sMKPoint3* point, sMKPoint3* direction, sMKLine3* line)
 
 // Places on the line are counted from where it is nearest to the origin of the first plane that was constructed, such
 // as the middle of two points, and stay beside that. In older documents it is the origin of space.
-int meetTwoPlanes(sMKPlane3* a, sMKPlane3* b, sMKLine3* line, Point3& origin, Point3& foot, Point3& direction,
-                  Orientation& own, const Run& run)
+int meetTwoPlanes(sMKPlane3* a, sMKPlane3* b, sMKLine3* line, OriginOfPlane& centre, Point3& origin, Point3& foot,
+                  Point3& direction, Real& distance, Orientation& own, const Run& run)
 {
     if (mk().MKGetLineByTwoPlanes3(a, b, line) <= 0) return 0;
     sDEObject* first = inputOf(run.relation, {in_planes, 0});
-    const PlaneParameter3 centre;
-    const Real distance;
     sMKPlane3* made = DEGetControllingRelation(first) ? a : b;
-    const bool hasFoot = own.isNatural() && mk().MKParsePlaneParameter3(centre, L"(0,0,1)", nullptr) >= 0 &&
-                         mk().MKGetPointFromPlaneParameter3(centre, made, origin) > 0 &&
+    const bool hasFoot = own.isNatural() && mk().MKGetPointFromPlaneParameter3(centre.place, made, origin) > 0 &&
                          mk().MKGetDistanceBetweenPointAndLine3(origin, line, nullptr, foot, distance) > 0 &&
                          mk().MKGetPointAtInfinity3(line, direction) > 0;
     return !hasFoot || lineThrough(foot, direction, line) > 0;
