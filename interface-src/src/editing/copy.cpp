@@ -174,12 +174,21 @@ Objects withNames(const Objects& selection, const ObjectSet& figure)
     return all.objects();
 }
 
+// Of which object is it the image, by a reflection for example?
+sDEObject* originalOf(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return DEGetAttributeElement(relation, out_object, 0) == object ? DEGetAttributeElement(relation, in_object, 0)
+                                                                    : nullptr;
+}
+
 struct Copy {
     ObjectSet objects;
     Objects leftBehind; // what they go on using in their own document
 };
 
-// The selection with all that it needs. An axis comes along for what is built on it, but a point can do without.
+// The selection with all that it needs. An axis comes along for what is built on it, but a point can do without. An
+// image stays one beside its original: so a parallelogram keeps its shape.
 Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
 {
     Objects selection = chosen;
@@ -201,9 +210,18 @@ Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
             if (!isLoose && staysBuilt(object)) work.push_back(DEGetControllingRelation(object));
         });
     };
-    const auto mustStayBuilt = [&](sDEObject* object) { return constructed.contains(object) || !canStandFree(object); };
-    const ObjectSet core =
-        collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, [](sDEObject*) { return false; });
+    const auto isNoValue = [](sDEObject*) { return false; };
+    ObjectSet core, images;
+    const auto mustStayBuilt = [&](sDEObject* object) {
+        return constructed.contains(object) || images.contains(object) || !canStandFree(object);
+    };
+    core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
+    Objects besideOriginal = core.objects();
+    std::erase_if(besideOriginal, [&](sDEObject* object) { return !core.contains(originalOf(object)); });
+    if (!besideOriginal.empty()) {
+        images = ObjectSet(besideOriginal);
+        core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
+    }
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
     const Foundation foundation(document, given);

@@ -150,6 +150,28 @@ TEST_F(Clipboard, APointAloneIsCutLooseFromItsConstruction)
     EXPECT_TRUE(isAt(point, c));
 }
 
+TEST_F(Clipboard, AParallelogramStaysOneInACopyOfItsOwn)
+{
+    addPoint(middle);
+    addPoint(a);
+    addPoint(c);
+    const Vec cornerA = 2 * middle - a, cornerC = 2 * middle - c;
+    build(L"object_image_by_point_reflection3", {middle, a});
+    build(L"object_image_by_point_reflection3", {middle, c});
+    sDEObject* figure = build(L"polygon_by_n_coplanar_points3", {a, c, cornerA, cornerC, a}, subplane3);
+    choose({figure});
+    run(L"edit_copy");
+    open(templatePath("default"));
+    const Objects pasted = pasteInPlace(),
+                  corners = elementsOf(DEGetControllingRelation(only(pasted, subplane3).at(0)), in_points);
+    ASSERT_EQ(corners.size(), 4);
+    EXPECT_EQ(only(pasted, point3).size(), 5) << "with its centre";
+    EXPECT_TRUE(isDefined(all(plane3).at(0)) && all(plane3).size() == 1) << "the ground stays where it is";
+    moveTo(corners[0], {4, -3, 0});
+    EXPECT_TRUE(isAt(corners[0], {4, -3, 0}));
+    EXPECT_TRUE(isAt(corners[2], 2 * middle - Vec{4, -3, 0}));
+}
+
 // On the ground a circle is seen from above, whichever way its points go round. Their copies are free in space.
 TEST_F(Clipboard, ACircleIsPastedWithItsSense)
 {
