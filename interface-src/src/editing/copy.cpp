@@ -106,15 +106,29 @@ bool isAxis(sDEObject* object)
     return isA(object, vector3) && belongsToPage(object);
 }
 
-// Tells which constructions hold among copied objects alone, like that of a midpoint that is copied with its ends. What
-// the user doesn't see comes along for them.
+bool isSolid(sDEObject* object)
+{
+    return isA(object, polynet3) || isA(object, quadric3);
+}
+
+// The ground too.
+bool isFree(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return !relation || DEProcessMessage(relation, query_free_point, nullptr) == 1;
+}
+
+// Tells which constructions a copy keeps, like that of a midpoint that is copied with an end. They depend on something
+// copied, and on nothing of a kind that the user left out. What the user doesn't see comes along for them.
 class Foundation {
   public:
-    Foundation(sDEObject* document, const ObjectSet& copied) : following_(withOutputs(copied.objects()))
+    Foundation(sDEObject* document, const ObjectSet& copied, bool (*staysBehind)(sDEObject*))
     {
-        Objects leftOut = membersOf(document, gobject);
+        Objects figure = copied.objects(), leftOut = membersOf(document, gobject);
+        std::erase_if(figure, [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real); }); // layers, colours
+        following_ = withOutputs(figure);
         std::erase_if(leftOut, [&](sDEObject* object) {
-            return copied.contains(object) || !(isSeenAndFree(object) || isAxis(object));
+            return copied.contains(object) || !((canBeSelected(object) && staysBehind(object)) || isAxis(object));
         });
         const auto admits = [&](sDEObject* object) { return !copied.contains(object); };
         strange_ = reach(document, leftOut, admits, [](sDEObject* object, Objects& work) {
@@ -130,12 +144,6 @@ class Foundation {
     }
 
   private:
-    static bool isSeenAndFree(sDEObject* object)
-    {
-        sDEObject* relation = DEGetControllingRelation(object);
-        return canBeSelected(object) && (!relation || DEProcessMessage(relation, query_free_point, nullptr) == 1);
-    }
-
     ObjectSet following_; // all that depends on something copied
     ObjectSet strange_;   // all that depends on something that the user left out
 };
@@ -174,21 +182,12 @@ Objects withNames(const Objects& selection, const ObjectSet& figure)
     return all.objects();
 }
 
-// Of which object is it the image, by a reflection for example?
-sDEObject* originalOf(sDEObject* object)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    return DEGetAttributeElement(relation, out_object, 0) == object ? DEGetAttributeElement(relation, in_object, 0)
-                                                                    : nullptr;
-}
-
 struct Copy {
     ObjectSet objects;
     Objects leftBehind; // what they go on using in their own document
 };
 
-// The selection with all that it needs. An axis comes along for what is built on it, but a point can do without. An
-// image stays one beside its original: so a parallelogram keeps its shape.
+// The selection with all that it needs. An axis comes along for what is built on it, but a point can do without.
 Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
 {
     Objects selection = chosen;
@@ -210,27 +209,20 @@ Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
             if (!isLoose && staysBuilt(object)) work.push_back(DEGetControllingRelation(object));
         });
     };
+    const auto mustStayBuilt = [&](sDEObject* object) { return constructed.contains(object) || !canStandFree(object); };
     const auto isNoValue = [](sDEObject*) { return false; };
-    ObjectSet core, images;
-    const auto mustStayBuilt = [&](sDEObject* object) {
-        return constructed.contains(object) || images.contains(object) || !canStandFree(object);
-    };
-    core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
-    Objects besideOriginal = core.objects();
-    std::erase_if(besideOriginal, [&](sDEObject* object) { return !core.contains(originalOf(object)); });
-    if (!besideOriginal.empty()) {
-        images = ObjectSet(besideOriginal);
-        core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
-    }
+    const ObjectSet core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
-    const Foundation foundation(document, given);
-    ObjectSet all = collect(
-        withoutPage(selection, core, isAtHome),
-        [&](sDEObject* object) {
-            return mustStayBuilt(object) || !core.contains(object) || foundation.carries(object);
-        },
-        [&](sDEObject* value) { return core.contains(value) || foundation.carries(value); });
+    // Points keep their construction, so that a parallelogram stays one, but leave a solid on which they stand.
+    const Foundation points(document, given, isSolid);
+    const auto staysBuilt = [&](sDEObject* object) {
+        return mustStayBuilt(object) || !core.contains(object) || points.carries(object);
+    };
+    const Objects first = withoutPage(selection, core, isAtHome);
+    const Foundation values(document, collect(first, staysBuilt, isNoValue), isFree);
+    ObjectSet all =
+        collect(first, staysBuilt, [&](sDEObject* value) { return core.contains(value) || values.carries(value); });
     return {std::move(all), std::move(leftBehind)};
 }
 
