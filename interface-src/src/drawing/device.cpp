@@ -129,9 +129,10 @@ void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, do
     ask(object, record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0);
 }
 
-void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits)
+void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits, double setback)
 {
     readLooks(object, stateBits);
+    setback_ = setback;
     const auto lines = [](const DEGraphicAttributesValues& values) {
         return (values.pointStyle ? MK_DEVICE_POINTS : 0) | (values.curveStyle ? MK_DEVICE_CURVES : 0);
     };
@@ -176,7 +177,7 @@ void DEGraphicDeviceToGL::begin(int kind, int id)
         const int pattern = look->finish.pattern;
         const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));
         strokes_.push_back({{pass.meshFor(look->finish), look->colour, &camera_, frontOnly, 1, look->textureShift,
-                             kind_->primitive == SurfaceClass ? setback_ : 0},
+                             kind_->primitive == PointClass ? 0 : setback_},
                             *look,
                             hiddenParts,
                             picking_});

@@ -58,7 +58,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     // With the looks that the object has in this state. Surfaces are asked for apart, since a cylinder that sends its
     // side leaves out one of its rims.
     void drawSurfaces(sDEObject* object, unsigned stateBits, double setback);
-    void drawLines(sDEObject* object, unsigned stateBits); // and points and labels
+    void drawLines(sDEObject* object, unsigned stateBits, double setback = 0); // and points and labels
 
     // From now on points lie on top of the markers that were drawn in their place.
     void bringPointsForward();
@@ -100,7 +100,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     // The object that is being drawn.
     DEGraphicAttributesValues hiddenValues_{};
     bool showsHiddenParts_ = false;
-    double setback_ = 0; // of its surfaces
+    double setback_ = 0; // of its surfaces or lines
 
     // The open primitive.
     const Kind* kind_ = nullptr;

@@ -10,6 +10,7 @@
 #include "editing/copy-paste.h"
 #include "gl.h"
 #include "pick.h"
+#include "shown.h"
 #include "workspace.h"
 
 using namespace names;
@@ -18,167 +19,10 @@ namespace de {
 
 namespace {
 
-// ---------------------------------------------------------------------------------------------- what is shown
-
-bool belongsInView(sDEObject* object, sDEObject* shownIn)
+// The edges of a surface lie before it.
+double setbackOfLines(const Shown& shown)
 {
-    if (!isA(object, gobject) || isA(object, gstyle)) return false;
-    if (hasState(object, DENoDisplay) && !hasState(object, DEHighlighted)) return false;
-    sDEObject* own =
-        DEGetClass(object) == glabel ? DEGetAttributeElement(DEGetControllingRelation(object), in_view, 0) : nullptr;
-    return (!own || own == shownIn) &&
-           DEProcessMessage(DEGetOwner(object), replay_construction_rendering_object_filter, object);
-}
-
-// They lie on the hidden layer, but a replay shows them for a while.
-Objects solidsOfReplay(sDEObject* shownIn, const DEViewAttributes& attributes)
-{
-    Document* document = documentOf(DEGetOwner(shownIn));
-    if (!document || !document->isReplaying() ||
-        !std::ranges::count(std::span(attributes.layers, attributes.nLayers), document->getVisibleLayer()))
-        return {};
-    Objects solids = document->solidsBeforeCut();
-    for (size_t i = solids.size(); i-- > 0;)
-        if (sDEObject* name = getNameLabel(solids[i])) solids.push_back(name);
-    return solids;
-}
-
-double volumeOf(sDEObject* object)
-{
-    const Real size;
-    double volume = 0;
-    DEComputeMeasure3 request{DEGeometricMethod, size};
-    if (DEProcessMessage(object, compute_volume3, &request) > 0) mk().MKGetRealDoubleValue(size, &volume);
-    return volume;
-}
-
-// Where an object stands in the order of what coincides: by its age, and behind how many others of that age. The part
-// or the net of a solid lies under what was drawn on that, and so does an enlarged image, which would bury the solid.
-std::pair<long long, int> orderOf(sDEObject* object)
-{
-    constexpr int longest_chain = 1000; // only a damaged document has a circle
-    int behind = 0;
-    for (int step = 0; step < longest_chain; ++step) {
-        sDEObject *relation = DEGetControllingRelation(object), *solid = solidReplacedBy(relation);
-        if (!solid && isA(relation, object_image_by_dilation3)) {
-            sDEObject* original = DEGetAttributeElement(relation, in_object, 0);
-            if (volumeOf(object) <= volumeOf(original)) break;
-            solid = original;
-            ++behind;
-        }
-        if (!solid) break;
-        object = solid;
-    }
-    return {DEGetID(object) ? DEGetID(object) : LLONG_MIN, behind};
-}
-
-// The newest first: where two things coincide, the one that is drawn first stays.
-Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const Objects& replayed)
-{
-    sDEObject* owner = DEGetOwner(shownIn);
-    Objects all;
-    // What a construction in progress is built on can be seen, and clicked again, also when it is hidden.
-    if (askObject(owner, get_active_view) == shownIn) {
-        const Document& document = *documentOf(owner);
-        all = documentSet(owner, DEPulsingSet);
-        std::ranges::copy(document.inputs, std::back_inserter(all));
-        all = document.objectsOnPage(document.activePage, all);
-    }
-    for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
-        std::ranges::copy(usersOf(shown), std::back_inserter(all));
-    std::ranges::copy(replayed, std::back_inserter(all));
-
-    std::vector<std::tuple<std::pair<long long, int>, long long, sDEObject*>> sorted;
-    for (sDEObject* object : all)
-        if (belongsInView(object, shownIn)) sorted.emplace_back(orderOf(object), DEGetID(object), object);
-    std::ranges::sort(sorted);
-    all.clear();
-    for (const auto& [order, id, object] : sorted)
-        if (all.empty() || all.back() != object) all.push_back(object);
-    return all;
-}
-
-// The label of a number shares its state.
-unsigned stateOf(sDEObject* object)
-{
-    constexpr int shared = DESelected | DEHighlighted | DEGrayed | DEConstInput | DELocked | DEPulsing;
-    int bits = DEGetObjectStateBits(object, shared | DENoDisplay | DENoPicking);
-    if (isA(object, glabel))
-        if (sDEObject* shown = getLabelTarget(object); isA(shown, real) || isA(shown, expression))
-            bits |= DEGetObjectStateBits(shown, shared);
-    return bits;
-}
-
-unsigned ignoredBits(unsigned flags, const DEViewValues& values)
-{
-    return (flags & DE_RENDER_NO_HIGHLIGHT ? DEHighlighted | DEPulsing : 0) |
-           (flags & DE_RENDER_NO_SELECTION ? DESelected | DEConstInput : 0) |
-           (flags & DE_RENDER_NO_LOCKS || !values.showLocked ? unsigned{DELocked} : 0);
-}
-
-struct Shown {
-    sDEObject* object;
-    unsigned stateBits;
-    int dimension;
-    double setback = 0; // of a surface
-};
-
-// A surface that is shown. Only polygons have an area and a plane.
-struct Surface {
-    Shown* shown;
-    double area = 0; // to the hundredth, so that rounding doesn't decide between equal ones
-    Vec normal{};
-    double distance = 0;
-
-    explicit Surface(Shown& surface) : shown(&surface)
-    {
-        const Real size;
-        double plane[4];
-        DESubplane3Info info{};
-        DEComputeMeasure3 request{DEGeometricMethod, size};
-        if (!isA(surface.object, subplane3) || DEProcessMessage(surface.object, get_subplane3_info, &info) <= 0 ||
-            mk().MKGetPlaneDoubleCoordinates3(info.plane, plane) < 0 ||
-            DEProcessMessage(surface.object, compute_area3, &request) <= 0 ||
-            mk().MKGetRealDoubleValue(size, &area) < 0)
-            return;
-        const double scale = 1 / length(vec(plane));
-        area = std::round(100 * area);
-        normal = scale * vec(plane);
-        distance = scale * plane[3];
-    }
-    bool liesOn(const Surface& other) const
-    {
-        constexpr double flat = 1e-6;
-        const double cosine = dot(normal, other.normal);
-        return area > 0 && area < other.area && std::fabs(cosine) > 1 - flat &&
-               std::fabs(distance - cosine * other.distance) < flat;
-    }
-};
-
-std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewAttributes& attributes, unsigned ignoredBits)
-{
-    std::vector<Shown> all;
-    const Objects replayed = solidsOfReplay(shownIn, attributes);
-    for (sDEObject* object : objectsOf(shownIn, attributes, replayed)) {
-        unsigned bits = stateOf(object) & ~ignoredBits;
-        if (std::ranges::count(replayed, object)) bits |= shown_in_full;
-        if (!(bits & DENoDisplay) || bits & DEHighlighted)
-            all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
-    }
-
-    // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little
-    // behind the newer ones, but no polygon behind a larger one in its plane, which would bury it.
-    constexpr double deepest = 0.002; // far less than a line is thick
-    std::vector<Surface> surfaces;
-    for (Shown& shown : all) {
-        if (shown.dimension != DESurfacePrimitive) continue;
-        const Surface surface(shown);
-        surfaces.insert(std::ranges::find_if(surfaces, [&](const Surface& newer) { return surface.liesOn(newer); }),
-                        surface);
-    }
-    for (size_t place = 0; place < surfaces.size(); ++place)
-        surfaces[place].shown->setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
-    return all;
+    return shown.dimension == DECurvePrimitive ? shown.setback : 0;
 }
 
 bool isFixed(const Shown& shown)
@@ -337,8 +181,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
     const Document* owner = documentOf(DEGetOwner(shownIn));
     const Beat beat{DEGetTimeInMS() / 1000, owner ? owner->pulse : 0};
-    std::vector<Shown> objects =
-        whatIsShown(shownIn, info.view.attributes, ignoredBits(request.flags, info.view.values));
+    std::vector<Shown> objects = whatIsShown(shownIn, info.view, request.flags);
 
     // The labels come first, so that the cover knows where it has to look.
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
@@ -388,7 +231,8 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     const auto others = std::ranges::stable_partition(objects, isFixed).begin() - objects.begin();
     for (std::ptrdiff_t i = 0; i < std::ssize(objects); ++i) {
         if (i == others) device.bringPointsForward();
-        if (objects[i].dimension != DETextPrimitive) device.drawLines(objects[i].object, objects[i].stateBits);
+        if (objects[i].dimension != DETextPrimitive)
+            device.drawLines(objects[i].object, objects[i].stateBits, setbackOfLines(objects[i]));
         if ((i + 1) % at_once) continue;
         drawHiddenParts();
         gl::flush();
@@ -399,11 +243,12 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         gl::glDrawPixels({padlock.width, padlock.height, padlock.pixels}, camera.viewport, drawing.hidden.padlocks,
                          drawing.visible.padlocks);
 
-    // A label that was drawn aside from a hidden point can be read.
+    // A label that was drawn aside from a hidden point can be read, and so can a faded one that is pointed at or
+    // selected.
     std::vector<const Label*> labels;
     for (const LabelLooks& label : drawing.labels) {
         if (std::fabs(label.visible.quad.depth) > 1) continue; // too near or too far to be seen
-        if (!label.isAnchorHidden || !label.isTextHidden)
+        if (!label.isAnchorHidden || !label.isTextHidden || (label.hidden && label.visible.framed))
             labels.push_back(&label.visible);
         else if (label.hidden)
             labels.push_back(&*label.hidden);
@@ -575,14 +420,13 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DE
     Drawing drawing;
     Selection selection(camera, *request.pickVector, around);
     // What grows where it is pointed at or selected must not change what the pointer finds there.
-    const unsigned ignored =
-        ignoredBits(request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION, info.view.values);
+    const unsigned flags = request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION;
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, {}, true);
     device.record.view = shownIn;
-    for (const Shown& shown : whatIsShown(shownIn, info.view.attributes, ignored)) {
+    for (const Shown& shown : whatIsShown(shownIn, info.view, flags)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
-        device.drawLines(shown.object, shown.stateBits);
+        device.drawLines(shown.object, shown.stateBits, setbackOfLines(shown));
         selection.add(shown.object, drawing);
     }
     decodeSelectBuffer(selection.hits(), *request.pickVector);

@@ -122,6 +122,35 @@ TEST_F(PickTest, OfSurfacesInOnePlaceTheNewerLiesOnTop)
     }
 }
 
+TEST_F(PickTest, APartOfASegmentOrCircleLiesBeforeTheWhole)
+{
+    const auto onCircle = [](double angle) { return Vec{3 * std::cos(angle), 3 * std::sin(angle), 0}; };
+    const auto onSegment = [](double part) { return Vec{1 + part, 4 * part - 3, 0.5 * part}; };
+    const std::function<sDEObject*(bool)> make_part[] = {
+        [&](bool isWhole) {
+            return isWhole ? make(L"circle_by_three_points3", {onCircle(2), onCircle(1), onCircle(5)})
+                           : make(L"circle_arc_by_three_points3", {onCircle(0), onCircle(0.5), onCircle(1)});
+        },
+        [&](bool isWhole) {
+            return isWhole ? segment(onSegment(1.7), onSegment(-0.5)) : segment(onSegment(0), onSegment(1));
+        }};
+    lookThrough(L"central_heavy_view");
+    for (const bool isOnCircle : {true, false})
+        for (const bool isWholeNewer : {false, true}) {
+            clearStage();
+            sDEObject *first = make_part[!isOnCircle](!isWholeNewer), *last = make_part[!isOnCircle](isWholeNewer);
+            sDEObject* part = dress(isWholeNewer ? first : last, curve_color1, L"red");
+            const Picture shown = picture();
+            SCOPED_TRACE(std::to_string(isOnCircle) + std::to_string(isWholeNewer));
+            for (double t = 0.05; t < 0.96; t += 0.03) {
+                const Vec place = isOnCircle ? onCircle(t) : onSegment(t);
+                EXPECT_EQ(pick(pixelOf(place)).front().objects[0], part) << t;
+                const Pixel pixel = at(shown, place);
+                EXPECT_GT(pixel.red, pixel.green + 60) << t;
+            }
+        }
+}
+
 TEST_F(PickTest, ThroughThePatternOfASurfaceTheOneThatIsSeenComesFirst)
 {
     const auto colour = [&](sDEObject* object, const wchar_t* name) { return dress(object, surface_color1, name); };

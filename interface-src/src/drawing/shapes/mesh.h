@@ -60,7 +60,7 @@ struct Brush {
 
     unsigned corner(Vec place, const Vec& normal, double s = 0, double t = 0) const
     {
-        if (setback > 0) place = place - setback * unit(camera->towardsViewer(place));
+        if (setback != 0) place = place - setback * unit(camera->towardsViewer(place));
         mesh.corners.push_back({{float(place.x), float(place.y), float(place.z)},
                                 {float(normal.x), float(normal.y), float(normal.z)},
                                 {float(s * textureScale + textureShift[0]), float(t * textureScale + textureShift[1])},

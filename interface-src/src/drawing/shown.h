@@ -1,0 +1,20 @@
+// What a 3D view shows, and what lies on top where two things coincide.
+#pragma once
+
+#include "zyvde-views.h"
+
+#include <vector>
+
+namespace de {
+
+struct Shown {
+    sDEObject* object;
+    unsigned stateBits;
+    int dimension;
+    double setback = 0; // of a surface or curve, away from the viewer
+};
+
+// The newest first: where two things coincide, the one that is drawn first stays. The flags are those for rendering.
+std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsigned flags);
+
+} // namespace de
