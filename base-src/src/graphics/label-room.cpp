@@ -257,7 +257,7 @@ std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent
 bool buriesText(sDEObject* name, sDEObject* view)
 {
     const std::optional<LabelPlace> place = placeIn(view, name);
-    if (!place) return false;
+    if (!place || !place->isWhole) return false;
     const Ruler ruler;
     return !Surroundings(name, view, ruler).haveRoomFor({place->text.x, place->text.y, name_width});
 }

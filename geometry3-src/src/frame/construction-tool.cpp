@@ -196,6 +196,18 @@ sDEObject* planeAround(sDEObject* picked)
     return origins.contains(plane) ? plane : picked;
 }
 
+// Tells why, where the user might well expect something to come of the entry.
+int refuseEntry(const Picks& picks, int entry)
+{
+    const auto takesFlatFaces = [](const Role& role) { return role.takes == static_cast<Takes>(isConvexSolid); };
+    const std::string_view apart = picks.construction.tool.apart;
+    sDEObject* object = DEDereference(picks.input.objects[entry]);
+    if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
+        return picks.refuse("only_flat_faces");
+    // Such as a second sphere, which meets the first one in a circle.
+    return entry > 0 && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;
+}
+
 } // namespace
 
 int takePicks(sDEObject* prototype, const Construction& construction, DEProcessConstructorInput& input)
@@ -215,10 +227,7 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     std::string_view text;
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);
-        // Such as a second sphere, which meets the first one in a circle.
-        const bool isApart =
-            entry > 0 && !tool.apart.empty() && isA<quadric3, plane3>(DEDereference(input.objects[entry]));
-        if (text.empty() && !tool.help.empty()) return isApart ? picks.refuse(tool.apart) : DEEntryRefused;
+        if (text.empty() && !tool.help.empty()) return refuseEntry(picks, entry);
         if (picks.newest < 0 || picks.entries[picks.newest] != entry) return DEEntryRefused;
         if (!tool.repeats && isRepeated(input, entry)) return DEEntryRefused;
     }

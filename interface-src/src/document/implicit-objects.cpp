@@ -218,6 +218,24 @@ bool isInsideFigure(const Vec& place, const DEPickVector& picks)
     return isCovered(place, picks, std::not_fn(belongsToPage));
 }
 
+bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
+{
+    constexpr double beyond = DE_PICKING_LAMBDA3 / 2;
+    const OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
+    setState(middle.get(), DEDefined);
+    const bool isFound = DEProcessMessage(figure, get_barycenter, middle.get()) > 0;
+    const std::optional<Vec> place = isFound ? placeOfPoint(middle.get()) : std::nullopt;
+    if (!place) return false;
+    const Vec way = vec(picks.direction), origin = *place + beyond * way, back = -way;
+    DEPickVector fromBehind = picks;
+    std::copy_n(&origin.x, 3, fromBehind.origin);
+    std::copy_n(&back.x, 3, fromBehind.direction);
+    return isCovered(*place, picks, [&](sDEObject* one) {
+        return one != figure && !belongsToPage(one) &&
+               isCovered(*place, fromBehind, [&](sDEObject* other) { return other == one; });
+    });
+}
+
 namespace {
 
 // A hidden corner or edge can be clicked exactly. Around it, what hides it is meant, and always by a new point.

@@ -50,9 +50,13 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             setState(slot, DENoSerialize);
             corner.emplace_back(std::exchange(slot, nullptr));
         }
-        // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant.
+        // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant, and always
+        // by who points at a corner behind it.
+        const DEPickVector& picks = *input.event->pickVector;
         const std::optional<Vec> place = placeOfPoint(object);
-        if (place && isCovered(pick, *input.event) && !isAt(*place, *input.event->pickVector, viewAt(*input.event)))
+        if (place && isCovered(pick, *input.event) &&
+            !(isAt(*place, picks, viewAt(*input.event)) &&
+              (!isInsideFigure(*place, picks) || isWithinSolid(pick.objects[0], picks))))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }

@@ -1230,7 +1230,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                       ownImage =
                           "What lies in the mirror stays as it is. To mirror it in a line, take “Half-turn about "
                           "a line”.",
-                      noDistance = "A distance needs two points, a point and a line or plane, or two lines";
+                      noDistance = "A distance needs two points, a point and a line or plane, or two lines",
+                      round = "This takes solids with flat faces, not spheres, cones or cylinders";
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
@@ -1250,7 +1251,9 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"},
         {L"object_image_by_plane_reflection3", {Vec{3.5, 3.5, 0}}, 0.5 * (B + C), ownImage},
         {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
-        {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"}};
+        {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"},
+        {L"polynet_free_folding_from_polynet3", {}, onSphere, round},
+        {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
         useTool(tool);
