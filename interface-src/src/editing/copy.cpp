@@ -214,8 +214,10 @@ Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
     const ObjectSet core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
-    // Points keep their construction, so that a parallelogram stays one, but leave a solid on which they stand.
-    const Foundation points(document, given, isSolid);
+    // Points keep their construction, so that a parallelogram stays one, but leave a solid on which they stand. Two
+    // points have no shape to keep, and who copies an altitude doesn't want the triangle.
+    const bool hasShape = std::ranges::count_if(core.objects(), canStandFree) > 2;
+    const Foundation points(document, given, hasShape ? isSolid : isFree);
     const auto staysBuilt = [&](sDEObject* object) {
         return mustStayBuilt(object) || !core.contains(object) || points.carries(object);
     };

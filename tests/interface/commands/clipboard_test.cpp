@@ -172,6 +172,19 @@ TEST_F(Clipboard, AParallelogramStaysOneInACopyOfItsOwn)
     EXPECT_TRUE(isAt(corners[2], 2 * middle - Vec{4, -3, 0}));
 }
 
+TEST_F(Clipboard, ASegmentOfAFigureIsCopiedWithoutTheRest)
+{
+    addPoint(a);
+    addPoint(c);
+    build(L"point_middle_of_two_points3", {a, c});
+    choose({addSegment(b, 0.5 * (a + c))});
+    run(L"edit_copy");
+    EXPECT_EQ(only(pasteInPlace(), point3).size(), 2);
+    choose({addSegment(a, 0.5 * (a + c))});
+    run(L"edit_copy");
+    EXPECT_EQ(only(pasteInPlace(), point3).size(), 2) << "though one end depends on the other";
+}
+
 // On the ground a circle is seen from above, whichever way its points go round. Their copies are free in space.
 TEST_F(Clipboard, ACircleIsPastedWithItsSense)
 {
