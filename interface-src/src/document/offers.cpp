@@ -455,7 +455,9 @@ class Turn {
             const std::optional<Vec> place = placeOfEntry(entry);
             const bool isElsewhere = entry.type != DEPickExisting && std::ranges::count(document_.inputs, picked) &&
                                      !document_.isUnderPointer(picked, event_);
-            if (place && !isElsewhere && lifts(*place)) return;
+            // Nobody lifts the tip of a roof from a line that shows through the house.
+            const bool isHidden = place && isNewPoint(entry.implicit[0]) && isInsideFigure(*place, *event_.pickVector);
+            if (place && !isElsewhere && !isHidden && lifts(*place)) return;
         }
     }
 

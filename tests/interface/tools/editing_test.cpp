@@ -1478,6 +1478,26 @@ TEST_F(Editing, ShiftLiftsExactlyUprightFromWhereItWasPressed)
     }
 }
 
+TEST_F(Editing, ARoofIsLiftedFromItsHouseAndNotFromThePathBehindIt)
+{
+    useTool(L"box_by_two_points3");
+    click(A);
+    lift(A + Vec{2, 2, 2});
+    click(A + Vec{2, 2, 2}, DE_MODIFIER_SHIFT);
+    const Vec onTop = A + Vec{1, 1, 2}, above = onTop + Vec{0, 0, 1.5}, along{0, 4, 0};
+    useTool(L"arrow_tool");
+    click(onTop);
+    const Vec sight = de::vec(rep().lastPickVector.direction), covered = onTop - onTop.z / sight.z * sight;
+    build(L"line_by_two_points3", {covered - along, covered + along});
+    useTool(L"free_point_in_space3");
+    move(onTop);
+    EXPECT_EQ(tip(), "a new point (on the line)");
+    move(onTop, DE_MODIFIER_SHIFT);
+    move(above, DE_MODIFIER_SHIFT);
+    click(above, DE_MODIFIER_SHIFT);
+    EXPECT_NEAR(length(placeOf(newest(point3)) - above), 0, 0.1);
+}
+
 TEST_F(Editing, ARedefinedPointGoesIntoTheAirWithItsName)
 {
     pointAt(A);
