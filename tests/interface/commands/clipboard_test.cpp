@@ -809,8 +809,16 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
         EXPECT_EQ(activeTool(), named(L"arrow_tool"));
         EXPECT_EQ(selection().size(), 3);
     });
-    const Objects points = all(point3);
-    EXPECT_TRUE(isNear(placeOf(points.end()[-1]) + placeOf(points.end()[-2]), {-4, 2, 0}, 0.4));
+    const auto isAround = [&](const Vec& place) {
+        const Objects points = all(point3);
+        return isNear(0.5 * (placeOf(points.end()[-1]) + placeOf(points.end()[-2])), place, 0.2);
+    };
+    EXPECT_TRUE(isAround({-2, 1, 0}));
+    run(L"edit_paste");
+    move({-2, 1, 0});
+    EXPECT_FALSE(isAround({-2, 1, 0})) << "nobody would see it on the one before";
+    move({1, -1, 0});
+    EXPECT_TRUE(isAround({1, -1, 0}));
 }
 
 TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
