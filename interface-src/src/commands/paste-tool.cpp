@@ -204,6 +204,7 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     const Objects hanging = addedObjects(rep);
     const bool begins = !rep.move || rep.isAside;
     if (begins) {
+        rep.move.reset();
         DEProcessTasks(0); // only its links tell on which page a new text box is
         rep.move = SelectionMove::begin(hanging, nullptr, own,
                                         rep.isForWriting ? SelectionMove::Written : SelectionMove::Placed);

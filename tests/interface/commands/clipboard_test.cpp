@@ -816,8 +816,11 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     EXPECT_TRUE(isAround({-2, 1, 0}));
     run(L"edit_paste");
     move({-2, 1, 0});
+    key(DEReturnKey);
     EXPECT_FALSE(isAround({-2, 1, 0})) << "nobody would see it on the one before";
-    move({1, -1, 0});
+    run(L"edit_paste");
+    move({-2, 1, 0});
+    click({1, -1, 0});
     EXPECT_TRUE(isAround({1, -1, 0}));
 }
 
