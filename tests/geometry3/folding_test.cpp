@@ -325,6 +325,29 @@ std::vector<double> openingsIn(const std::wstring& relation)
     return openings;
 }
 
+TEST_F(FoldingTest, ADragDoesntLeadTheNetThroughTheGround)
+{
+    open(makeSolid(2));
+    const int fixed = de::mk().MKGetNetReferenceFace3(kernelNet(net));
+    for (int face = 0; face < faceCount(net); ++face) {
+        if (face == fixed) continue;
+        SCOPED_TRACE(testing::Message() << "face " << face);
+        openTo(1.3);
+        const Grabbed grabbed = grab(face);
+        const Place foldedBack = placeOf(grabbed);
+        const auto pull = [&](double from) {
+            openTo(from);
+            EXPECT_EQ(send(DEDragStartEvent, over(grabbed)), 1);
+            EXPECT_EQ(send(DEDragMoveEvent, towards(foldedBack)), 1);
+            EXPECT_EQ(send(DEDragEndEvent, towards(foldedBack)), 1);
+            return openingsIn(xml(relation)).back();
+        };
+        EXPECT_LE(pull(0.1), 1);
+        EXPECT_LE(pull(1), 1);
+        EXPECT_NEAR(pull(1.5), 1.3, 0.05) << "where it was before";
+    }
+}
+
 TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
 {
     sDEObject* box = build(box_by_two_points3, {freePoint(0, 0, 0), freePoint(4, 4, 4)});

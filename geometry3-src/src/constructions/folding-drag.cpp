@@ -119,7 +119,8 @@ std::optional<Axis> axisOf(const sMKNetFoldingEdge& hinge)
 
 // ---------------------------------------------------------------------------------------------- all hinges
 
-// The curve on which the grabbed place runs while all hinges turn from closed over flat to folded back.
+// The curve on which the grabbed place runs while all hinges turn from closed to flat. Further on it would lead the net
+// through the ground, and near to the pointer again. Only a net that is folded back already moves there.
 class OpeningCurve {
   public:
     // False when the place can't be followed.
@@ -129,6 +130,9 @@ class OpeningCurve {
         int type = 0;
         sMKPickingRay picking = pickingRay(ray);
         face_ = grip.hinge.face;
+        double opening = 0;
+        mk().MKGetNetFoldingContextFirstFixedFace3(grip.folding.foldingContext, &opening);
+        first_ = opening > 1 ? 1 : 0;
         return getPolynet3Info(inputOf(grip.folding.relation, {in_polynet, 0}), &solid) &&
                mk().MKCopyNet3(solid.handle, net_) >= 0 &&
                mk().MKSetNetReferenceFace3(net_, mk().MKGetNetReferenceFace3(grip.folding.net)) > 0 &&
@@ -146,17 +150,15 @@ class OpeningCurve {
         if (curve_.discretize(nullptr) <= 0 || curve_.pickPointOn(&picking, t) <= 0 ||
             mk().MKGetRealDoubleValue(t, &found) < 0)
             return std::nullopt;
-        return roundAngle(largest_opening * found * pi, fine) / pi;
+        return roundAngle((first_ + found) * pi, fine) / pi;
     }
 
   private:
-    static constexpr double largest_opening = 2;
-
     static int placeAt(double t, double* place, void* data)
     {
         const auto& self = *static_cast<const OpeningCurve*>(data);
         int type = 0;
-        if (mk().MKUpdateNetFoldingContextGlobal3(self.net_, largest_opening * t, self.context_) <= 0 ||
+        if (mk().MKUpdateNetFoldingContextGlobal3(self.net_, self.first_ + t, self.context_) <= 0 ||
             mk().MKOperateNetFoldingContext3(self.context_, self.net_) <= 0 ||
             mk().MKGetNetFace3(self.net_, self.face_, self.plane_, self.polygon_, &type, nullptr) <= 0 ||
             mk().MKGetPointFromPlaneParameter3(self.grabbed_, self.plane_, self.place_) <= 0)
@@ -169,6 +171,7 @@ class OpeningCurve {
     Net3 net_;
     NetFoldingContext3 context_;
     int face_ = -1;
+    double first_ = 0; // opening
     Plane3 plane_;
     PlaneSubset3 polygon_;
     PlaneParameter3 grabbed_;
