@@ -281,6 +281,7 @@ class Turn {
         const bool isBlocked = !isClick_ && inputs.empty() && document_.sizeOfSet(DEPulsingSet) > 0;
         if (!event_.pickVector || event_.kind == DECommitEvent || isBlocked || !document_.getActiveView()) return false;
         const std::span entries = entriesOf(event_.pickVector);
+        preferFrontCorners(entries, *event_.pickVector);
         bindToPlane(entries);
         goOnInPlane(entries);
         beginLifting(entries);
@@ -333,6 +334,38 @@ class Turn {
         }
         if (!refusal_) refusal_ = refusalInside;
         return false;
+    }
+
+    static bool isCornerOf(sDEObject* solid, sDEObject* point, const Vec& place)
+    {
+        DEPolynet3Info info{};
+        sMKNetElement nearest{};
+        const Point3 corner;
+        double c[4];
+        return DEProcessMessage(solid, get_polynet3_info, &info) > 0 &&
+               mk().MKGetNearestNetVertex3(info.handle, handleOf<sMKPoint3>(point), &nearest) > 0 &&
+               mk().MKGetNetVertex3(info.handle, nearest.face, nearest.element, corner) > 0 &&
+               mk().MKGetPointDoubleCoordinates3(corner, c) >= 0 && length(1 / c[3] * vec(c) - place) <= same_place;
+    }
+
+    // In a view from the front, a corner on which a box was built may lie exactly behind another one of its corners.
+    // Only its name would tell.
+    static void preferFrontCorners(std::span<DEPickInfo> entries, const DEPickVector& picks)
+    {
+        constexpr double clearly = 0.05;
+        const Vec sight = vec(picks.direction);
+        for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+            sDEObject* dot = entry->objects[0];
+            const std::optional<Vec> place = entry->type == DEPickPoint ? placeOfPoint(dot) : std::nullopt;
+            if (!place || getNameLabel(dot)) continue;
+            const auto corner = std::find_if(entry.base(), entries.end(), [&](const DEPickInfo& other) {
+                const auto front = other.type == DEPickVertex ? placeOfPoint(other.implicit[0]) : std::nullopt;
+                const double depth = front ? de::dot(*place - *front, sight) : 0;
+                return depth > clearly && length(*place - *front - depth * sight) < clearly &&
+                       isCornerOf(other.objects[0], dot, *place);
+            });
+            if (corner != entries.end()) std::rotate(std::prev(entry.base()), entry.base(), std::next(corner));
+        }
     }
 
     static auto findInAir(std::span<DEPickInfo> entries)

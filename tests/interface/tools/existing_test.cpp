@@ -305,6 +305,25 @@ TEST_F(Existing, ALineIsMeantAndNotTheCornerBehindIt)
     }
 }
 
+// Only one of its corners has a dot, and that may lie at the back.
+TEST_F(Existing, TheWidthOfABoxIsMeasuredAtItsFront)
+{
+    const Vec back{-2, -2, 0}, top{2, 1, 2};
+    useTool(L"box_by_two_points3");
+    click(back);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    const auto width = [&] {
+        sDEObject* distance = build(L"distance_between_two_objects3", {back, Vec{-2, 1, 0}}, real);
+        double value = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(distance), &value);
+        return value;
+    };
+    EXPECT_NEAR(width(), 3, 0.1);
+}
+
 // In the air or far behind on the ground, it would only look as if it lay on the line.
 TEST_F(Existing, ANewDotThatTouchesALineLiesOnIt)
 {
