@@ -424,4 +424,26 @@ TEST_F(MeasuresTest, GetALabel)
     }
 }
 
+TEST_F(MeasuresTest, TheArrowOfAWholeDistanceLiesAboveThoseOfItsParts)
+{
+    sDEObject* points[] = {freePoint(0, 0, 0), freePoint(1, 0, 0), freePoint(3, 0, 0), freePoint(3, 2, 0)};
+    const auto mark = [&](int from, int to) {
+        sDEObject* made = create(distance_mark3);
+        measured(distance_between_two_objects3, {{in_objects, {points[from], points[to]}}}, out_distance_mark, made);
+        return made;
+    };
+    const auto heightOf = [](sDEObject* one) {
+        DEDistanceMark3Info info{};
+        DEProcessMessage(one, get_distance_mark3_info, &info);
+        return info.offset[2];
+    };
+    sDEObject *whole = mark(0, 2), *left = mark(1, 0), *right = mark(1, 2), *aside = mark(2, 3);
+    for (sDEObject* part : {left, right, aside}) EXPECT_NEAR(heightOf(part), 0.8, 1e-9);
+    EXPECT_NEAR(heightOf(whole), 1.6, 1e-9);
+    de::setState(left, DENoDisplay);
+    EXPECT_NEAR(heightOf(whole), 1.6, 1e-9);
+    de::setState(right, DENoDisplay);
+    EXPECT_NEAR(heightOf(whole), 0.8, 1e-9) << "nothing else is shown there";
+}
+
 } // namespace

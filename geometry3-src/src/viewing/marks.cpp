@@ -31,11 +31,38 @@ void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
     std::copy_n(&offset.x, 3, mark.offset);
 }
 
-int drawDistance(sDEObject* object, const DEDistanceMark3Info& mark, const DEGraphicDevice& device)
+// The distance of the whole lies above those of its parts, which begin at the same point.
+DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
+{
+    constexpr double near = 1e-6, step = 1;
+    int most = 0;
+    for (const auto& [from, to] : {std::pair(mark.startPoint, mark.endPoint), {mark.endPoint, mark.startPoint}}) {
+        const Vec start = vec(from), way = vec(to) - start;
+        const auto isPart = [&](const double* one, const double* other) {
+            const Vec part = vec(other) - start;
+            return length(vec(one) - start) < near && length(part) < length(way) - near && dot(part, way) > 0 &&
+                   length(cross(part, way)) < near * length(way);
+        };
+        int parts = 0;
+        for (sDEObject* measured : inputsOf(DEGetControllingRelation(object)))
+            for (sDEObject* measure : usersOf(measured)) {
+                sDEObject* other = DEGetAttributeElement(measure, out_distance_mark, 0);
+                if (!isDefined(other) || hasState(other, DENoDisplay)) continue;
+                const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
+                parts += isPart(its.startPoint, its.endPoint) || isPart(its.endPoint, its.startPoint);
+            }
+        most = std::max(most, parts);
+    }
+    for (double& coordinate : mark.offset) coordinate *= 1 + step * most;
+    return mark;
+}
+
+int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGraphicDevice& device)
 {
     constexpr int arrows_at_both_ends = 3;
     constexpr double overhang = 1.2;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
+    const DEDistanceMark3Info mark = raised(object, own);
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
     Primitive lines(device.kernel, MK_SEGMENTS);
     const auto draw = [&](const Vec& from, const Vec& to, int flags) {
@@ -49,14 +76,15 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& mark, const DEGra
     return 0;
 }
 
-void getArrow(const DEDistanceMark3Info& mark, DEShownEnds& shown)
+void getArrow(sDEObject* object, const DEDistanceMark3Info& own, DEShownEnds& shown)
 {
-    const auto raised = [&](const double* point) {
+    const DEDistanceMark3Info mark = raised(object, own);
+    const auto endAbove = [&](const double* point) {
         const Vec place = vec(point) + vec(mark.offset);
         return DELabelAnchor{place.x, place.y, place.z, 1};
     };
-    shown.start = raised(mark.startPoint);
-    shown.end = raised(mark.endPoint);
+    shown.start = endAbove(mark.startPoint);
+    shown.end = endAbove(mark.endPoint);
 }
 
 const Class<DEDistanceMark3Info> distance_mark3_class{
@@ -64,8 +92,8 @@ const Class<DEDistanceMark3Info> distance_mark3_class{
     .parent = gobject,
     .graphics = curve_graphics,
     .shared = {&mark_answers},
-    .messages = {{get_distance_mark3_info,
-                  [](const DEDistanceMark3Info& mark, DEDistanceMark3Info& info) { info = mark; }},
+    .messages = {{get_distance_mark3_info, [](sDEObject* object, const DEDistanceMark3Info& mark,
+                                              DEDistanceMark3Info& info) { info = raised(object, mark); }},
                  {set_distance_mark3_info, setDistance},
                  {get_label_relation_class, label_of_distance_mark3},
                  {get_shown_ends, getArrow},
