@@ -34,7 +34,7 @@ void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
 // The distance of the whole lies above those of its parts, which begin at the same point.
 DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
 {
-    constexpr double near = 1e-6, step = 1;
+    constexpr double near = 1e-6;
     int most = 0;
     for (const auto& [from, to] : {std::pair(mark.startPoint, mark.endPoint), {mark.endPoint, mark.startPoint}}) {
         const Vec start = vec(from), way = vec(to) - start;
@@ -53,7 +53,7 @@ DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
             }
         most = std::max(most, parts);
     }
-    for (double& coordinate : mark.offset) coordinate *= 1 + step * most;
+    for (double& coordinate : mark.offset) coordinate *= 1 + most;
     return mark;
 }
 
