@@ -46,6 +46,8 @@ bool isBehindLine(sDEObject* point, const DEPickVector& picks);
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether a surface of the figure that is pointed at hides the place.
 bool isInsideFigure(const Vec& place, const DEPickVector& picks);
+// Whether the solid has a corner at this point.
+bool isCornerOf(sDEObject* solid, sDEObject* point);
 // Whether the middle of the figure lies within a solid that is pointed at, and not only behind it.
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks);
 

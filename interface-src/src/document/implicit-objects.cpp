@@ -218,6 +218,19 @@ bool isInsideFigure(const Vec& place, const DEPickVector& picks)
     return isCovered(place, picks, std::not_fn(belongsToPage));
 }
 
+bool isCornerOf(sDEObject* solid, sDEObject* point)
+{
+    DEPolynet3Info info{};
+    sMKNetElement nearest{};
+    const Point3 corner;
+    double c[4];
+    const std::optional<Vec> place = placeOfPoint(point);
+    return place && DEProcessMessage(solid, get_polynet3_info, &info) > 0 &&
+           mk().MKGetNearestNetVertex3(info.handle, handleOf<sMKPoint3>(point), &nearest) > 0 &&
+           mk().MKGetNetVertex3(info.handle, nearest.face, nearest.element, corner) > 0 &&
+           mk().MKGetPointDoubleCoordinates3(corner, c) >= 0 && length(1 / c[3] * vec(c) - *place) <= same_place;
+}
+
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
 {
     constexpr double beyond = DE_PICKING_LAMBDA3 / 2;

@@ -336,18 +336,6 @@ class Turn {
         return false;
     }
 
-    static bool isCornerOf(sDEObject* solid, sDEObject* point, const Vec& place)
-    {
-        DEPolynet3Info info{};
-        sMKNetElement nearest{};
-        const Point3 corner;
-        double c[4];
-        return DEProcessMessage(solid, get_polynet3_info, &info) > 0 &&
-               mk().MKGetNearestNetVertex3(info.handle, handleOf<sMKPoint3>(point), &nearest) > 0 &&
-               mk().MKGetNetVertex3(info.handle, nearest.face, nearest.element, corner) > 0 &&
-               mk().MKGetPointDoubleCoordinates3(corner, c) >= 0 && length(1 / c[3] * vec(c) - place) <= same_place;
-    }
-
     // In a view from the front, a corner on which a box was built may lie exactly behind another one of its corners.
     // Only its name would tell.
     static void preferFrontCorners(std::span<DEPickInfo> entries, const DEPickVector& picks)
@@ -362,7 +350,7 @@ class Turn {
                 const auto front = other.type == DEPickVertex ? placeOfPoint(other.implicit[0]) : std::nullopt;
                 const double depth = front ? de::dot(*place - *front, sight) : 0;
                 return depth > clearly && length(*place - *front - depth * sight) < clearly &&
-                       isCornerOf(other.objects[0], dot, *place);
+                       isCornerOf(other.objects[0], dot);
             });
             if (corner != entries.end()) std::rotate(std::prev(entry.base()), entry.base(), std::next(corner));
         }

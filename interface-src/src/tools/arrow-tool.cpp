@@ -37,6 +37,18 @@ bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
            });
 }
 
+// A covered corner may be the only way to what lies inside a solid, or be one of the solid in sight, too. Around it,
+// that solid is meant, and always by who points at a corner behind it.
+static bool isMeantThoughCovered(sDEObject* corner, const DEPickInfo& pick, const DEInputEvent& event)
+{
+    const DEPickVector& picks = *event.pickVector;
+    const Vec place = *placeOfPoint(corner);
+    if (!isAt(place, picks, viewAt(event))) return false;
+    const auto inSight = std::ranges::find(entriesOf(&picks), int{DEPickSurface}, &DEPickInfo::type);
+    return isCornerOf(inSight->objects[0], corner) || !isInsideFigure(place, picks) ||
+           isWithinSolid(pick.objects[0], picks);
+}
+
 ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index)
 {
     DEPickInfo& pick = input.event->pickVector->entries[index];
@@ -50,13 +62,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             setState(slot, DENoSerialize);
             corner.emplace_back(std::exchange(slot, nullptr));
         }
-        // A covered corner may be the only way to what lies inside a solid. Around it, the solid is meant, and always
-        // by who points at a corner behind it.
-        const DEPickVector& picks = *input.event->pickVector;
-        const std::optional<Vec> place = placeOfPoint(object);
-        if (place && isCovered(pick, *input.event) &&
-            !(isAt(*place, picks, viewAt(*input.event)) &&
-              (!isInsideFigure(*place, picks) || isWithinSolid(pick.objects[0], picks))))
+        if (placeOfPoint(object) && isCovered(pick, *input.event) && !isMeantThoughCovered(object, pick, *input.event))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }

@@ -648,6 +648,18 @@ TEST_F(Existing, ACoveredCornerIsTakenOnlyInsideASolidAndExactlyThere)
     expect(solid, around);
 }
 
+TEST_F(Existing, ALetterNamesTheHiddenCornerThatSolidsShare)
+{
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec tip{-1, -1.5, 0}, onFront{1.25, 0.25, 0.5 * height};
+    cube();
+    build(L"polynet_by_polygon_and_point3", {onFront, tip}, polynet3);
+    useTool(L"arrow_tool");
+    click(tip);
+    type(L"S");
+    EXPECT_TRUE(isAt(DEGetAttributeElement(DEGetControllingRelation(newest(glabel)), in_object, 0), tip, 0.05));
+}
+
 TEST_F(Existing, ACornerIsMeantAndNotADotBehindItsSolid)
 {
     sDEObject* dot = pointAt({-3, 3, 0});

@@ -122,6 +122,20 @@ TEST_F(PickTest, OfSurfacesInOnePlaceTheNewerLiesOnTop)
     }
 }
 
+TEST_F(PickTest, ADoorLeavesTheGableOfAHouseAsItIs)
+{
+    make(L"triangle_by_three_points3", {{2, -1, 1}, {2, 1, 1}, {2, 0, 2}});
+    sDEObject* roof = make(L"box_by_two_points3", {{0, -2, 1}, {2, 2, 3}});
+    const auto surfaceAt = [&](const Vec& place) {
+        const std::vector<DEPickInfo> found = pick(pixelOf(place));
+        return std::ranges::find(found, DEPickSurface, &DEPickInfo::type)->objects[0];
+    };
+    ASSERT_EQ(surfaceAt({2, 0, 1.4}), roof);
+    sDEObject* door = make(L"triangle_by_three_points3", {{2, -4, 1}, {2, 4, 1}, {2, 0, -4}});
+    EXPECT_EQ(surfaceAt({2, 0, 0}), door);
+    EXPECT_EQ(surfaceAt({2, 0, 1.4}), roof);
+}
+
 TEST_F(PickTest, APartOfASegmentOrCircleLiesBeforeTheWhole)
 {
     const auto onCircle = [](double angle) { return Vec{3 * std::cos(angle), 3 * std::sin(angle), 0}; };
