@@ -151,7 +151,7 @@ TEST_F(LabelsTest, LabelsOfPlanesStayInView)
 }
 
 // The place that was chosen on a line stays the same part of it, which may leave the view while the line doesn't.
-TEST_F(LabelsTest, NamesStayBesideWhatTheViewShowsOfACurve)
+TEST_F(LabelsTest, NamesStayBesideWhatTheViewShows)
 {
     const int viewClass = 9202;
     const auto showCube = [](DEProjectLabelAnchor& shown) {
@@ -193,6 +193,10 @@ TEST_F(LabelsTest, NamesStayBesideWhatTheViewShowsOfACurve)
         EXPECT_AT(label.at(), 10, 12.5, 0);
         EXPECT_AT(shownPlace(label), 10, -2.5, 0);
     }
+    const Label label = labelOf(through(plane_by_three_points3, {{0, 0, 3}, {1, 0, 3}, {0, 1, 3}}));
+    EXPECT_EQ(label.moveTo({{30, 2, 50}, {30, 2, 0}}), 1);
+    EXPECT_AT(label.at(), 30, 2, 3);
+    EXPECT_AT(shownPlace(label), 10, 2, 3);
 }
 
 // Gentle slopes meet the ground far away, and level ones nowhere. Feet of distances may be far, too.

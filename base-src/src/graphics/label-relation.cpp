@@ -278,9 +278,10 @@ bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor
 bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)
 {
     if (!findLabelAnchor(relation, view, anchor)) return false;
-    // Only a curve goes on where its label has left the view.
+    // A point doesn't go on where its label has left the view.
     sDEObject* labelled = DEDereference(DEGetAttributeElement(relation, in_object, 0));
-    if (!view || DEProcessMessage(labelled, get_primitive_dimension, nullptr) != DECurvePrimitive) return true;
+    const int dimension = DEProcessMessage(labelled, get_primitive_dimension, nullptr);
+    if (!view || (dimension != DECurvePrimitive && dimension != DESurfacePrimitive)) return true;
     DEProjectLabelAnchor shown{anchor, {}};
     if (DEProcessMessage(view, calculate_label_offset, &shown) == 1 &&
         DEProcessMessage(relation, keep_label_anchor_in_view, &shown) == 1)

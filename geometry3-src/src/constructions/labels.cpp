@@ -33,9 +33,13 @@ sMKConic3* shapeOf(const DESubconic3Info& conic)
 {
     return conic.conic;
 }
+sMKPlane3* shapeOf(const DESubplane3Info& plane)
+{
+    return plane.plane;
+}
 
-// Where a line or conic leaves the view with its label, that stays at the nearest place that the view shows. The chosen
-// place is kept, so that the label returns to it.
+// Where a line, conic or plane leaves the view with its label, that stays at the nearest place that the view shows. The
+// chosen place is kept, so that the label returns to it.
 template <class Place> int keepInView(sDEObject* relation, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
 {
     sDEObject* object = labelledObject(relation);
@@ -212,7 +216,9 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
     if constexpr (requires(typename Place::Support support) { shapeOf(support); })
         messages.push_back({keep_label_anchor_in_view,
                             [](sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown) {
-                                return keepInView<Place>(relation, anchor.point, shown);
+                                return isA<subplane3>(labelledObject(relation)) // the number of a polygon's area
+                                           ? 0
+                                           : keepInView<Place>(relation, anchor.point, shown);
                             }});
     return registerClass(
         Class<Anchor<Place>>{.id = classId, .parent = label_relation, .stored = stored, .messages = messages});
