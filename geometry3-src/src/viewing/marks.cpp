@@ -31,29 +31,30 @@ void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
     std::copy_n(&offset.x, 3, mark.offset);
 }
 
-// The distance of the whole lies above those of its parts, which begin at the same point.
-DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
+// Whether the other distance begins where this one does, runs along it and ends earlier.
+bool isPart(const Vec& start, const Vec& end, const Vec& otherStart, const Vec& otherEnd)
 {
     constexpr double near = 1e-6;
-    int most = 0;
-    for (const auto& [from, to] : {std::pair(mark.startPoint, mark.endPoint), {mark.endPoint, mark.startPoint}}) {
-        const Vec start = vec(from), way = vec(to) - start;
-        const auto isPart = [&](const double* one, const double* other) {
-            const Vec part = vec(other) - start;
-            return length(vec(one) - start) < near && length(part) < length(way) - near && dot(part, way) > 0 &&
-                   length(cross(part, way)) < near * length(way);
-        };
-        int parts = 0;
-        for (sDEObject* measured : inputsOf(DEGetControllingRelation(object)))
-            for (sDEObject* measure : usersOf(measured)) {
-                sDEObject* other = DEGetAttributeElement(measure, out_distance_mark, 0);
-                if (!isDefined(other) || hasState(other, DENoDisplay)) continue;
-                const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
-                parts += isPart(its.startPoint, its.endPoint) || isPart(its.endPoint, its.startPoint);
-            }
-        most = std::max(most, parts);
-    }
-    for (double& coordinate : mark.offset) coordinate *= 1 + most;
+    const Vec way = end - start, part = otherEnd - start;
+    return length(otherStart - start) < near && length(part) < length(way) - near && dot(part, way) > 0 &&
+           length(cross(part, way)) < near * length(way);
+}
+
+// The arrow of a whole distance lies above those of its parts.
+DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
+{
+    const Vec start = vec(mark.startPoint), end = vec(mark.endPoint);
+    int atStart = 0, atEnd = 0;
+    for (sDEObject* measured : inputsOf(DEGetControllingRelation(object)))
+        for (sDEObject* measure : usersOf(measured)) {
+            sDEObject* other = DEGetAttributeElement(measure, out_distance_mark, 0);
+            if (other == object || !isDefined(other) || hasState(other, DENoDisplay)) continue;
+            const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
+            const Vec from = vec(its.startPoint), to = vec(its.endPoint);
+            atStart += isPart(start, end, from, to) || isPart(start, end, to, from);
+            atEnd += isPart(end, start, from, to) || isPart(end, start, to, from);
+        }
+    for (double& coordinate : mark.offset) coordinate *= 1 + std::max(atStart, atEnd);
     return mark;
 }
 

@@ -4,6 +4,7 @@
 
 #include "construction.h"
 
+#include "drawing/matrix.h"
 #include "editing/copy-paste.h"
 #include "tools/selection-move.h"
 
@@ -88,11 +89,8 @@ std::vector<Vec> endsOf(sDEObject* part)
     if (const std::optional<Vec> corner = placeOfPoint(part)) return {*corner};
     std::vector<Vec> ends;
     if (DESubline3Info edge{}; DEProcessMessage(part, get_subline3_info, &edge) > 0)
-        for (sMKPoint3* end : std::span(edge.points, edge.count)) {
-            double place[4];
-            mk().MKGetPointDoubleCoordinates3(end, place);
-            ends.push_back(1 / place[3] * vec(place));
-        }
+        for (sMKPoint3* end : std::span(edge.points, edge.count))
+            if (const std::optional<Vec> place = finitePlace(end)) ends.push_back(*place);
     return ends;
 }
 
@@ -223,12 +221,12 @@ bool isCornerOf(sDEObject* solid, sDEObject* point)
     DEPolynet3Info info{};
     sMKNetElement nearest{};
     const Point3 corner;
-    double c[4];
     const std::optional<Vec> place = placeOfPoint(point);
-    return place && DEProcessMessage(solid, get_polynet3_info, &info) > 0 &&
-           mk().MKGetNearestNetVertex3(info.handle, handleOf<sMKPoint3>(point), &nearest) > 0 &&
-           mk().MKGetNetVertex3(info.handle, nearest.face, nearest.element, corner) > 0 &&
-           mk().MKGetPointDoubleCoordinates3(corner, c) >= 0 && length(1 / c[3] * vec(c) - *place) <= same_place;
+    const bool isFound = place && DEProcessMessage(solid, get_polynet3_info, &info) > 0 &&
+                         mk().MKGetNearestNetVertex3(info.handle, handleOf<sMKPoint3>(point), &nearest) > 0 &&
+                         mk().MKGetNetVertex3(info.handle, nearest.face, nearest.element, corner) > 0;
+    const std::optional<Vec> there = isFound ? finitePlace(corner) : std::nullopt;
+    return there && length(*there - *place) <= exactly;
 }
 
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)

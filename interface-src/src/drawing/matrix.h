@@ -1,6 +1,7 @@
 // Projective maps of space, stored as OpenGL stores them.
 #pragma once
 
+#include "zyvde-kernel.h"
 #include "zyvde-vectors.h"
 
 #include <algorithm>
@@ -77,6 +78,13 @@ inline std::optional<Vec> affine(const Point4& point, int bits = 40)
 inline Vec normalised(const Point4& point, int bits = 40)
 {
     return point[3] == 1 ? vec(point.data()) : affine(point, bits).value_or(vec(point.data()));
+}
+
+// Of a point of the kernel. Nothing for one at infinity, or when there is none.
+inline std::optional<Vec> finitePlace(sMKPoint3* point)
+{
+    Point4 place;
+    return point && mk().MKGetPointDoubleCoordinates3(point, place.data()) >= 0 ? affine(place) : std::nullopt;
 }
 
 } // namespace de

@@ -125,7 +125,9 @@ class Foundation {
     Foundation(sDEObject* document, const ObjectSet& copied, bool (*staysBehind)(sDEObject*))
     {
         Objects figure = copied.objects(), leftOut = membersOf(document, gobject);
-        std::erase_if(figure, [](sDEObject* one) { return !isA(one, gobject) && !isA(one, real); }); // layers, colours
+        std::erase_if(figure, [](sDEObject* one) { // all depends on layers and colours
+            return !isA(one, gobject) && !isA(one, real) && !isA(one, expression);
+        });
         following_ = withOutputs(figure);
         std::erase_if(leftOut, [&](sDEObject* object) {
             return copied.contains(object) || !((canBeSelected(object) && staysBehind(object)) || isAxis(object));

@@ -19,11 +19,31 @@ using namespace names;
 
 namespace de {
 
-bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
+namespace {
+
+const DEPickInfo* surfaceInSight(const DEInputEvent& event)
 {
     const auto picks = entriesOf(event.pickVector);
-    const auto inSight = std::ranges::find(picks, int{DEPickSurface}, &DEPickInfo::type);
-    return inSight != picks.end() && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
+    const auto first = std::ranges::find(picks, int{DEPickSurface}, &DEPickInfo::type);
+    return first == picks.end() ? nullptr : &*first;
+}
+
+// A covered corner may be the only way to what lies inside a solid, or be one of the solid in sight, too. Around it,
+// that solid is meant, and always by who points at a corner behind it.
+bool isMeantThoughCovered(sDEObject* corner, const Vec& place, const DEPickInfo& pick, const DEInputEvent& event)
+{
+    const DEPickVector& picks = *event.pickVector;
+    return isAt(place, picks, viewAt(event)) &&
+           (isCornerOf(surfaceInSight(event)->objects[0], corner) || !isInsideFigure(place, picks) ||
+            isWithinSolid(pick.objects[0], picks));
+}
+
+} // namespace
+
+bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
+{
+    const DEPickInfo* inSight = surfaceInSight(event);
+    return inSight && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
            !belongsToPage(inSight->objects[0]) &&
            DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1; // nor does it lie on that
 }
@@ -35,18 +55,6 @@ bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
                return !isImplicitPickType(other.type) && isA(other.objects[0], gobject) &&
                       !belongsToPage(other.objects[0]);
            });
-}
-
-// A covered corner may be the only way to what lies inside a solid, or be one of the solid in sight, too. Around it,
-// that solid is meant, and always by who points at a corner behind it.
-static bool isMeantThoughCovered(sDEObject* corner, const DEPickInfo& pick, const DEInputEvent& event)
-{
-    const DEPickVector& picks = *event.pickVector;
-    const Vec place = *placeOfPoint(corner);
-    if (!isAt(place, picks, viewAt(event))) return false;
-    const auto inSight = std::ranges::find(entriesOf(&picks), int{DEPickSurface}, &DEPickInfo::type);
-    return isCornerOf(inSight->objects[0], corner) || !isInsideFigure(place, picks) ||
-           isWithinSolid(pick.objects[0], picks);
 }
 
 ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index)
@@ -62,7 +70,8 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             setState(slot, DENoSerialize);
             corner.emplace_back(std::exchange(slot, nullptr));
         }
-        if (placeOfPoint(object) && isCovered(pick, *input.event) && !isMeantThoughCovered(object, pick, *input.event))
+        const std::optional<Vec> place = placeOfPoint(object);
+        if (place && isCovered(pick, *input.event) && !isMeantThoughCovered(object, *place, pick, *input.event))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }

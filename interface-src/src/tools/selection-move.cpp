@@ -14,6 +14,7 @@
 
 #include "tool.h"
 
+#include "drawing/matrix.h"
 #include "drawing/workspace.h"
 #include "editing/copy-paste.h"
 
@@ -226,14 +227,6 @@ std::optional<Freedom> freedomOfParts(const Roots& roots)
 }
 
 // ---------------------------------------------------------------------------------------------- places
-
-// Nothing for a point at infinity.
-std::optional<Vec> finitePlace(sMKPoint3* point)
-{
-    double c[4];
-    if (!point || mk().MKGetPointDoubleCoordinates3(point, c) < 0 || isZero(c[3])) return {};
-    return (1 / c[3]) * vec(c);
-}
 
 std::optional<Vec> placeOfPoint(sDEObject* object)
 {
