@@ -607,6 +607,9 @@ template <class Fill> std::wstring fillPlaceholders(const std::wstring& text, Fi
     }
 }
 
+// Without one, an object shows all that lies behind it.
+DE_EXPORT bool showsSurface(sDEObject* object);
+
 DE_EXPORT sTKHandle* getTextHandle(sDEObject* object);
 // The number under which live items of a text or label show the object ("<zvobject index=...>"). The object joins the
 // text's in_objects if it isn't there yet. Item 0 of a label stands for what the label belongs to.

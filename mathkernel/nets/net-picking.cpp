@@ -123,13 +123,14 @@ static bool pickEdgeOfFace(const Net& net, int f, sMKPickingRay& ray, sMKNetElem
     return found;
 }
 
-// The nearest edge of the whole net. Only faces count whose plane the ray crosses no later than it enters the solid;
-// among these the distance decides alone, or an edge that is pointed at would lose to a neighbour in front of it.
-static bool pickEdge(const Net& net, sMKPickingRay& ray, sMKNetElement& element)
+// The nearest edge of the whole net. Only faces count whose plane the ray crosses no later than it enters the solid,
+// unless that is transparent; among these the distance decides alone, or an edge that is pointed at would lose to a
+// neighbour in front of it.
+static bool pickEdge(const Net& net, sMKPickingRay& ray, sMKNetElement& element, bool isTransparent = false)
 {
     sMKPickingRay entering = ray;
     sMKNetElement entered{-1, -1};
-    pickFace(net, MK_FACE, entering, entered);
+    if (!isTransparent) pickFace(net, MK_FACE, entering, entered);
     const double farthest = ray.depth;
     bool found = false;
     for (int f = 0; f < net.faceCount(); f++) {
@@ -217,7 +218,8 @@ int MKPickNetElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElement*
             };
             return pick(false) || pick(true);
         }
-        case MK_EDGE: return pickEdge(net, *ray, *element);
+        case MK_EDGE:
+        case MK_ANY_EDGE: return pickEdge(net, *ray, *element, kind == MK_ANY_EDGE);
         case MK_FACE:
         case MK_FARTHEST_FACE: return pickFace(net, kind, *ray, *element);
         default: return false;

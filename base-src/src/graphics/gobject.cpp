@@ -603,6 +603,13 @@ const Class<Graphics> gobject_class{
 
 } // namespace
 
+bool showsSurface(sDEObject* object)
+{
+    Values looks{};
+    return DEProcessMessage(object, get_graphic_attributes_values, &looks) != 1 || !(looks.mask & DESurfaceStyle) ||
+           looks.surfaceStyle != 0;
+}
+
 int registerGobjectClass()
 {
     known_style_names.clear(); // an engine that starts anew gives names other ids

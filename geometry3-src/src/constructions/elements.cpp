@@ -76,7 +76,8 @@ template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& 
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
-    const int answer = mk().MKPickNetElement3(solid.handle, what, &ray, &picked);
+    const int kind = what == MK_EDGE && !showsSurface(object) ? MK_ANY_EDGE : what;
+    const int answer = mk().MKPickNetElement3(solid.handle, kind, &ray, &picked);
     found = remember<what>(solid.handle, picked);
     return answer;
 }

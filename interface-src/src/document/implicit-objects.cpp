@@ -203,7 +203,7 @@ template <class IsCover> bool isCovered(const Vec& place, const DEPickVector& pi
     const Vec origin = vec(picks.origin) + aside(picks, place);
     std::copy_n(&origin.x, 3, ray.origin);
     return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
-        if (entry.type != DEPickSurface || !isCover(entry.objects[0])) return false;
+        if (entry.type != DEPickSurface || !isCover(entry.objects[0]) || !showsSurface(entry.objects[0])) return false;
         const std::optional<Vec> wall = getPointFromPickingRay(entry.objects[0], ray);
         return wall && dot(place - *wall, vec(picks.direction)) > clearly;
     });
