@@ -518,9 +518,10 @@ TEST_F(FoldingTest, OneHingeTurnsAlone)
 TEST_F(FoldingTest, TheHingeBelowThePointerIsShown)
 {
     open(makeSolid(2));
+    const int fixed = de::mk().MKGetNetReferenceFace3(kernelNet(net)), side = fixed ? 0 : 1;
     for (const double opening : {0.1, 0.7, 1.0, 1.4}) {
         openTo(opening);
-        const Grabbed grabbed = grab(4);
+        const Grabbed grabbed = grab(side);
         const Place place = placeOf(grabbed);
         EXPECT_EQ(send(DEMoveEvent, over(grabbed)), 1);
         EXPECT_EQ(event.cursor, DEHandCursor);
@@ -530,8 +531,11 @@ TEST_F(FoldingTest, TheHingeBelowThePointerIsShown)
         EXPECT_NEAR(distanceTo(hints[2], place), 0, 1e-9);
         EXPECT_NEAR(length(hints[2]), 2 * M_PI * distanceTo(hints[0], place), 1e-9);
     }
-    EXPECT_EQ(send(DEMoveEvent, {{50, 50, 50}, {50, 50, 60}}), 0);
-    EXPECT_TRUE(hints.empty());
+    const Pointer onFixedFace = over(grab(fixed)); // a drag moves the figure there
+    for (const Pointer& elsewhere : {onFixedFace, Pointer{{50, 50, 50}, {50, 50, 60}}}) {
+        EXPECT_EQ(send(DEMoveEvent, elsewhere), 0);
+        EXPECT_TRUE(hints.empty());
+    }
 }
 
 } // namespace

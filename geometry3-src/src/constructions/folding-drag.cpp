@@ -348,9 +348,10 @@ int foldByPointer(sDEObject* relation, DEProcessManipulatorInput& input)
     if (kind != DEClickEvent && kind != DEMoveEvent) return drag(relation, input);
     const DEPickVector* ray = rayOf(input.event);
     Grip grip = ray ? findGrip(*ray) : Grip{};
-    if (!grip) return 0;
+    const bool isAlone = input.event->modifiers & DE_MODIFIER_SHIFT; // the hinge, and not all of them
+    if (!grip || (grip.isOnFixedFace() && !isAlone)) return 0;
     if (kind == DEMoveEvent) return hover(grip, input);
-    if (!(input.event->modifiers & DE_MODIFIER_SHIFT)) return 0;
+    if (!isAlone) return 0;
     grip.hinge.angle = pi;
     turnHinge(grip);
     return 1;
