@@ -76,8 +76,10 @@ template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& 
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     if (DEProcessMessage(object, get_polynet3_info, &solid) < 0) return -1;
+    // A solid hides the edges behind its faces, but they may shine through where there is no other one.
     const int kind = what == MK_EDGE && !showsSurface(object) ? MK_ANY_EDGE : what;
-    const int answer = mk().MKPickNetElement3(solid.handle, kind, &ray, &picked);
+    int answer = mk().MKPickNetElement3(solid.handle, kind, &ray, &picked);
+    if (what == MK_EDGE && answer == 0) answer = mk().MKPickNetElement3(solid.handle, MK_ANY_EDGE, &ray, &picked);
     found = remember<what>(solid.handle, picked);
     return answer;
 }

@@ -249,15 +249,23 @@ bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
 
 namespace {
 
-// A hidden corner or edge can be clicked exactly. Around it, what hides it is meant, and always by a new point.
-bool isHidden(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
+// In which order the readings of a place come, if not in that of the picture.
+enum Rank { Sooner, Edges, NewPoints, Hidden, InSpace };
+
+// A hidden corner or edge can be clicked exactly, but an edge behind its own face only where the tool takes no faces.
+// Around them, what hides them is meant, and always by a new point.
+Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
 {
     const int type = entry.type;
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
-    if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return false;
+    if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return Sooner;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
-    return place && (isNew || !isAt(*place, picks, view)) &&
-           isCovered(*place, picks, [](sDEObject* one) { return isA(one, polynet3); });
+    const auto isBehind = [&](sDEObject* solid) {
+        return place && isCovered(*place, picks, [&](sDEObject* one) { return isA(one, polynet3) && one != solid; });
+    };
+    const bool isBehindOther = isBehind(entry.objects[0]);
+    if (!isBehindOther && !isBehind(nullptr)) return Sooner;
+    return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex || isBehindOther ? Sooner : Edges;
 }
 
 // Where the axes meet each other, the ground and the faces of the figure, which another one may hide.
@@ -399,7 +407,8 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);
-    std::vector<bool> areLast;
+    Rank rank = Sooner;
+    std::vector<Rank> ranks;
     // An edge may be drawn wider than the line that stands for it. It is offered as far as a dot on it.
     const auto isDotOn = [&](const DEPickInfo& edge) {
         return [&](const DEPickInfo& dot) {
@@ -408,13 +417,16 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         };
     };
     for (DEPickInfo& entry : entriesOf(&picks)) {
-        areLast.push_back(false);
+        if (entry.type == DEPickPointOnSurface || entry.type == DEPickPointOnFace) rank = std::max(rank, NewPoints);
+        if (entry.type == DEPickNothing) rank = InSpace;
+        ranks.push_back(rank);
         if (!needsCheck(entry)) continue;
         // A number is not drawn, and a whole plane may be clipped away where its polygon or its two lines are seen.
         const bool isSeen = entry.type == DEPickFacet || entry.type == DEPickPlane || entry.type == DEPickTwoCurves ||
                             std::ranges::count(seen, entry.implicit[0]) ||
                             std::ranges::any_of(entriesOf(&picks), isDotOn(entry));
-        areLast.back() = isSeen && isHidden(entry, picks, activeView);
+        const Rank behind = isSeen && rank < InSpace ? rankOf(entry, picks, activeView) : Sooner;
+        if (behind != Sooner) ranks.back() = behind;
         if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks)) ||
             isHiddenOnAxis(entry, picks)) {
             destroyImplicitObjects(entry);
@@ -424,16 +436,10 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
             reuseSupports(*this, picks, entry);
         }
     }
-    const std::span entries = entriesOf(&picks);
-    const auto end = std::ranges::find(entries, int{DEPickNothing}, &DEPickInfo::type);
-    auto place = entries.begin();
-    for (const bool isLast : areLast) {
-        if (place == end) break;
-        if (isLast)
-            std::rotate(place, place + 1, end);
-        else
-            ++place;
-    }
+    std::vector<std::pair<Rank, DEPickInfo>> ranked;
+    for (size_t i = 0; i < ranks.size(); ++i) ranked.emplace_back(ranks[i], picks.entries[i]);
+    std::ranges::stable_sort(ranked, {}, &std::pair<Rank, DEPickInfo>::first);
+    std::ranges::transform(ranked, entriesOf(&picks).begin(), &std::pair<Rank, DEPickInfo>::second);
     return true;
 }
 

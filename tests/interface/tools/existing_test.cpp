@@ -648,21 +648,22 @@ TEST_F(Existing, ACoveredCornerIsTakenOnlyInsideASolidAndExactlyThere)
     expect(solid, around);
 }
 
-TEST_F(Existing, WithoutASurfaceASolidShowsTheEdgesAtItsBack)
+TEST_F(Existing, AnEdgeAtTheBackOfItsSolidIsTakenWhereNoFaceIsWanted)
 {
     const Vec onBackEdge{-1.25, -0.25, 0};
     sDEObject* solid = cube();
-    const auto expectTips = [&](const std::string& midpoint, const std::string& point) {
-        for (const auto& [tool, wanted] :
-             {std::pair(L"point_middle_of_two_points3", midpoint), {L"free_point_in_space3", point}}) {
+    const auto expectTips = [&](const std::string& length, const std::string& point) {
+        for (const auto& [tool, wanted] : {std::pair<const wchar_t*, std::string>(L"length_of_object3", length),
+                                           {L"free_point_in_space3", point},
+                                           {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
             useTool(tool);
             move(onBackEdge);
             EXPECT_EQ(tip(), wanted);
         }
     };
-    expectTips("Midpoint between a new point (on the face)...", "a new point (on the face)");
+    expectTips("Perimeter of this face", "a new point (on the face)");
     de::setElement(solid, surface_style, named(L"no_surface_style"));
-    expectTips("Midpoint of this edge", "a new point (on the edge)");
+    expectTips("Length of this edge", "a new point (on the edge)");
 }
 
 TEST_F(Existing, ALetterNamesTheHiddenCornerThatSolidsShare)
