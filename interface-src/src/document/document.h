@@ -155,7 +155,8 @@ struct DE_EXPORT Document : Uncopied {
     bool dirty = false;
     int savedUndoDepth = 0;   // -1: no undo or redo leads to the saved state
     std::wstring savedClicks; // what the file holds of a construction in progress
-    // Undo right after Escape brings several clicks back, or one with a name: they were work, and no slip.
+    // Undo right after Escape brings back three clicks and more, each name counting as one: they were work, and no
+    // slip.
     struct {
         unsigned revision = 0;
         int steps = 0;
@@ -258,7 +259,7 @@ struct DE_EXPORT Document : Uncopied {
     // sees, or else the newest object. After a click it is null until the first key, since that may mean a dot that
     // only shows at the pointer.
     sDEObject* labelTarget = nullptr;
-    void expectNameOf(sDEObject* existing);          // the keys add to the name that it has
+    void expectNameOf(sDEObject* existing);          // a letter begins another one
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     void chooseLabelTarget(bool isComplete);         // construction.cpp
     bool hasMissed = false;                          // the last click gave no dot, and a letter for it goes to no other

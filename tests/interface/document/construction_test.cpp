@@ -1125,8 +1125,12 @@ TEST(NameEdit, KeysEditTheNameAtTheCaret)
         std::wstring name;
         std::vector<DEKeyEvent> keys;
         std::wstring result; // with the caret
-        bool lastIsUsed = true;
+        bool lastIsUsed = true, isOld = false;
     } cases[] = {
+        {L"B", {letter('K'), letter('L')}, L"KL|", true, true},
+        {L"B", {letter('1'), letter('a')}, L"B1a|", true, true},
+        {L"B", {left, letter('A')}, L"A|B", true, true},
+        {L"B", {start, composed(L"k"), ended(L"か")}, L"か|", true, true},
         {L"AC", {left, letter('B')}, L"AB|C"},
         {L"ABC", {left, left, erase, back, back}, L"|C"},
         {L"A", {erase}, L"A|"},
@@ -1143,8 +1147,8 @@ TEST(NameEdit, KeysEditTheNameAtTheCaret)
         {L"x", {composed(L"k")}, L"x|", false},
         {L"x", {start, composed(nullptr)}, L"x|", false},
     };
-    for (auto [name, keys, result, lastIsUsed] : cases) {
-        NameEdit edit;
+    for (auto [name, keys, result, lastIsUsed, isOld] : cases) {
+        NameEdit edit{.isOld = isOld};
         bool used = false;
         for (const DEKeyEvent& key : keys) used = edit.key(key, name);
         EXPECT_EQ(name.insert(edit.caret, L"|"), result);

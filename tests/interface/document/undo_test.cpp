@@ -244,6 +244,12 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     addPoint({3, 3, 0});
     undo();
     EXPECT_TRUE(rep().inputs.empty()) << "something else was done since";
+    useTool(L"triangle_by_three_points3");
+    for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}}) click(corner);
+    key(DEEscapeKey);
+    undo();
+    EXPECT_TRUE(rep().inputs.empty()) << "two are quickly clicked again";
+    redo();
     begin();
     rep().setActiveTool(nullptr);
     addPoint({3, 3, 0});

@@ -927,7 +927,7 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     useTool(L"arrow_tool");
     select({point});
     type(L"B");
-    EXPECT_EQ(shown(name), "AB");
+    EXPECT_EQ(shown(name), "B");
     EXPECT_TRUE(rep().isInSight(name));
 }
 
