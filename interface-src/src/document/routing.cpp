@@ -396,6 +396,22 @@ int Document::processInputEvent(DEInputEvent& event)
     return status;
 }
 
+// Who goes on with another tool loses no work: what Enter would finish is finished, and points with a name stay.
+static void keepWhatIsDone(Document& document)
+{
+    DEInputEvent enter{};
+    enter.kind = DEKeyInputEvent;
+    enter.key.kind = DEReturnKey;
+    document.nameEdit.isOpen = false;
+    document.processInputEvent(enter);
+    if (std::ranges::none_of(document.created, [](sDEObject* made) { return isA(made, point3) && getNameLabel(made); }))
+        return;
+    document.applyToolState();
+    document.forgetClicks();
+    document.clearToolState(false);
+    document.markRecoveryState(false);
+}
+
 DocumentAnswers inputAnswers()
 {
     return {
@@ -411,6 +427,7 @@ DocumentAnswers inputAnswers()
          }},
         {activate_tool,
          [](Document& d, sDEObject* chosen) {
+             if (!d.toolStates.empty()) keepWhatIsDone(d);
              const bool hadClicks = !d.toolStates.empty();
              const WeakObject newest = d.labelTarget;
              const int answer = d.setActiveTool(chosen);

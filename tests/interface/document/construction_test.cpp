@@ -898,6 +898,7 @@ TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
         ASSERT_EQ(all(glabel).size(), labels + 1) << tool;
         EXPECT_EQ(textOf(newest(glabel)), L"S1") << tool;
         EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), place)) << tool;
+        undo(undoSteps());
     }
 }
 

@@ -214,20 +214,22 @@ TEST_F(Undo, KeepsANameThatWasGivenBetweenClicks)
 // Whoever chooses another tool, or a command that ends the construction, has its clicks back with one step.
 TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
 {
-    const auto begin = [&] {
+    const std::array corners{Vec{2, 2, 0}, Vec{-2, 2, 0}, Vec{-2, -2, 0}};
+    const auto begin = [&](int count = 3) {
         useTool(L"polygon_by_n_coplanar_points3");
-        for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}}) click(corner);
+        for (const Vec& corner : std::span(corners).first(count)) click(corner);
     };
     addPoint({3, -3, 0});
-    begin();
+    begin(2);
     useTool(L"arrow_tool");
     drag({3, -3, 0}, {3, 0, 0});
     undo();
     EXPECT_TRUE(rep().inputs.empty());
     undo();
-    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_EQ(rep().inputs.size(), 2u);
     EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
 
+    click(corners.back());
     key(DEEscapeKey); // takes back the clicks themselves
     EXPECT_EQ(undoSteps(), 1);
     for (int clicks = 3; clicks > 0; --clicks) redo();
@@ -258,6 +260,34 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     EXPECT_EQ(rep().inputs.size(), 3u);
     EXPECT_EQ(key(DEReturnKey), DEInputEdited);
     EXPECT_EQ(all(subplane3).size(), 1u);
+}
+
+TEST_F(Undo, TheNextToolFinishesWhatEnterWouldFinish)
+{
+    const size_t points = all(point3).size();
+    for (const bool isNamed : {false, true}) {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}, {-2, -2, 0}}) click(corner);
+        if (isNamed) type(L"C");
+        useTool(L"segment_by_two_points3");
+        EXPECT_EQ(all(subplane3).size(), 1u);
+        EXPECT_EQ(undoSteps(), 1);
+        undo();
+        EXPECT_EQ(all(point3).size(), points);
+        EXPECT_TRUE(all(subplane3).empty());
+    }
+    for (const bool isNamed : {false, true}) {
+        undo(undoSteps());
+        useTool(L"segment_by_two_points3");
+        click({2, 2, 0});
+        if (isNamed) type(L"A");
+        useTool(L"plane_by_three_points3");
+        EXPECT_EQ(all(point3).size(), points + isNamed);
+        EXPECT_TRUE(rep().inputs.empty());
+    }
+    EXPECT_EQ(undoSteps(), 1);
+    undo();
+    EXPECT_EQ(all(point3).size(), points);
 }
 
 TEST_F(Undo, AClickThatBackspaceTookBackLeavesNoStep)
