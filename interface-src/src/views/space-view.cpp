@@ -5,6 +5,7 @@
 #include "drawing/matrix.h"
 #include "drawing/workspace.h"
 #include "elements.h"
+#include "tools/tool.h"
 #include "zyvde-geometry3.h"
 
 using namespace names;
@@ -207,7 +208,7 @@ bool shifts(const DEInputEvent& event)
 int startSteering(sDEObject* object, DEProcessManipulatorInput& input)
 {
     auto drag = std::make_unique<SteeringDrag>(*input.event);
-    int answer = shifts(*input.event) ? DEInputTaken : DEInputNotTaken;
+    int answer = relationOf(object, projection) ? DEInputNotTaken : DEInputTaken;
     for (const auto& [name, attribute] : {std::pair{DECrystalBallHandler, projection}, {DELensHandler, optics}})
         if (sDEObject* relation = relationOf(object, attribute)) {
             answer = drag->parts.emplace_back(name, relation).send(input);
@@ -231,7 +232,7 @@ int shiftCamera(sDEObject* object, double right, double down)
     return DEInputTaken;
 }
 
-int steer(sDEObject* object, SteeringDrag& drag, const DEProcessManipulatorInput& input)
+int steer(sDEObject* object, SteeringDrag& drag, DEProcessManipulatorInput& input)
 {
     DEInputEvent& event = *input.event;
     double magnification = 1;
@@ -242,6 +243,7 @@ int steer(sDEObject* object, SteeringDrag& drag, const DEProcessManipulatorInput
         event.cursor = DEPanningCursor;
         return shiftCamera(object, right * unitsPerPixel, down * unitsPerPixel);
     }
+    if (!relationOf(object, projection)) input.tip = resourceID(L"fixed_side_refusal_string");
     for (SteeringDrag::Part& part : drag.parts) {
         if (!part.data) return -1;
         auto& shared = *static_cast<DEViewDrag*>(part.data);

@@ -251,6 +251,18 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
     EXPECT_EQ(undoSteps(), steps);
 }
 
+TEST_F(Editing, AViewFromAFixedSideSaysWhyItDoesntTurn)
+{
+    DEChangeViewDefinition fixed{activeView(), named(L"parallel_isometric_30_view")};
+    ASSERT_EQ(send(change_view_definition, &fixed), 1);
+    const Spot from{100, 100}, to{160, 130};
+    pointer(DEDragStartEvent, from, DE_MODIFIER_SECONDARY);
+    pointer(DEDragMoveEvent, to, DE_MODIFIER_SECONDARY);
+    EXPECT_TRUE(tip().starts_with("This projection looks from a fixed side."));
+    pointer(DEDragEndEvent, to, DE_MODIFIER_SECONDARY);
+    EXPECT_EQ(tip(), "");
+}
+
 // A text lies on top of what is behind it. Only a point would be buried for good.
 TEST_F(Editing, AClickTakesThePointThenTheTextThenWhatLiesBehind)
 {
