@@ -117,6 +117,13 @@ const Hit* surfaceInSight(std::span<const Hit> hits)
         if (!nearest || touches(hit)) nearest = &hit;
         if (!seen || hit.seenAt < seen->seenAt) seen = &hit;
     }
+    // Of a polygon inside a solid only the sides are seen, on its faces.
+    const auto showsSide = [&](const Hit& hit) {
+        return isA(DEDereference(hit.object), subplane3) && hit.zmin <= nearest->wall &&
+               (hit.hasLine || hit.atPointer > 2 * depthOf(nearest->wall) - 1);
+    };
+    if (nearest && !nearest->hasLine)
+        if (const auto side = std::ranges::find_if(hits, showsSide); side != hits.end()) return &*side;
     const bool showsThrough =
         seen && nearest->atPointer != HUGE_VAL && seen->zmin > nearest->wall && isOfFigure(seen->object);
     return showsThrough ? seen : nearest;

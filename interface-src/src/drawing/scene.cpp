@@ -275,7 +275,9 @@ class Selection {
         nearest_.fill({HUGE_VAL, -HUGE_VAL, HUGE_VAL});
         for (const Batch& batch : drawing.surfaces.batches) add(batch);
         const std::uint32_t wall = endOfWall();
+        const std::array surface = nearest_;
         for (const Batch& batch : drawing.visible.batches) add(batch);
+        const bool hasLine = !std::ranges::equal(nearest_, surface, {}, &Nearest::depth, &Nearest::depth);
         for (const ImageQuad& padlock : drawing.visible.padlocks) add(padlock);
         for (const LabelLooks& label : drawing.labels) add(label.visible.quad);
         drawing.clear();
@@ -287,7 +289,7 @@ class Selection {
             candidates_.corners.push_back({x / around_, y / around_, z, w});
         }
         candidates_.ends.push_back(candidates_.corners.size());
-        objects_.push_back({0, 0, object, wall, nearest_[middle].depth, seenDepth()});
+        objects_.push_back({0, 0, object, wall, nearest_[middle].depth, seenDepth(), hasLine});
     }
 
     std::vector<DEGLPickInfo> hits() const

@@ -149,7 +149,10 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         sDEObject* figure = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
         const auto refuse = [&](const wchar_t* reason) {
             drag.refused = figure;
-            if (!belongsToPage(drag.refused)) drag.refusal = resourceID(reason);
+            if (!belongsToPage(figure))
+                drag.refusal = resourceID(reason);
+            else if (isA(figure, point3))
+                drag.refusal = resourceID(L"origin_refusal_string");
         };
         if (mayMoveAlone && hasState(object, DELocked)) refuse(L"locked_refusal_string");
         if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;

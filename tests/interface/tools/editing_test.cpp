@@ -249,6 +249,12 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
     }
     EXPECT_TRUE(contents() == before);
     EXPECT_EQ(undoSteps(), steps);
+
+    undo(steps);
+    useTool(L"arrow_tool");
+    pointer(DEDragStartEvent, Vec{0, 0, 0});
+    pointer(DEDragMoveEvent, way);
+    EXPECT_EQ(tip(), "this point is the origin, and stays there");
 }
 
 TEST_F(Editing, AViewFromAFixedSideSaysWhyItDoesntTurn)

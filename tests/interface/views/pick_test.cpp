@@ -136,6 +136,20 @@ TEST_F(PickTest, ADoorLeavesTheGableOfAHouseAsItIs)
     EXPECT_EQ(surfaceAt({2, 0, 1.4}), roof);
 }
 
+TEST_F(PickTest, APolygonInsideASolidIsTakenByItsSidesOnTheFaces)
+{
+    sDEObject* loop = make(L"polygon_by_n_coplanar_points3", {{0, 0, 1}, {2, 0, 1}, {2, 0, 3}, {0, 0, 3}, {0, 0, 1}});
+    sDEObject* box = make(L"box_by_two_points3", {{0, -2, 1}, {2, 2, 3}});
+    for (const Vec& place : {Vec{2, 0, 2.2}, Vec{1.1, 0, 3}})
+        for (const int aside : {-9, -1, 0, 1, 9}) {
+            const Spot line = pixelOf(place);
+            const std::vector<DEPickInfo> found = pick({line.x + aside, line.y});
+            const auto surface = std::ranges::find(found, DEPickSurface, &DEPickInfo::type);
+            ASSERT_NE(surface, found.end());
+            EXPECT_EQ(surface->objects[0], std::abs(aside) > 1 ? box : loop) << aside;
+        }
+}
+
 TEST_F(PickTest, APartOfASegmentOrCircleLiesBeforeTheWhole)
 {
     const auto onCircle = [](double angle) { return Vec{3 * std::cos(angle), 3 * std::sin(angle), 0}; };
