@@ -150,10 +150,16 @@ void chooseOrientation(const Picks& picks, std::span<sDEObject* const> objects)
 enum TranslationInput { TranslatedObject, Way, WayFrom, WayTo };
 enum DilationInput { DilatedObject, DilationCenter, Factor, LastPickedSize, FirstPickedSize };
 
-bool isEitherWay(const Picks& picks, int place, sDEObject*)
+// Who clicks the ground means a place on it, or the mirror. Nobody moves it.
+bool isNoGround(const Picks&, int place, sDEObject* entry)
+{
+    return place != 0 || !isA<plane3>(entry) || DEGetControllingRelation(entry);
+}
+
+bool isEitherWay(const Picks& picks, int place, sDEObject* entry)
 {
     if (place == Way) return !picks.picked(WayFrom);
-    return place == TranslatedObject || !picks.picked(Way);
+    return place == TranslatedObject ? isNoGround(picks, place, entry) : !picks.picked(Way);
 }
 
 bool isEitherFactor(const Picks& picks, int place, sDEObject* entry)
@@ -162,7 +168,7 @@ bool isEitherFactor(const Picks& picks, int place, sDEObject* entry)
     case Factor: return !picks.picked(FirstPickedSize);
     case FirstPickedSize: return !picks.picked(Factor);
     case LastPickedSize: return picks[FirstPickedSize] && isA(entry, DEGetClass(picks[FirstPickedSize]));
-    default: return true;
+    default: return isNoGround(picks, place, entry);
     }
 }
 
@@ -207,8 +213,11 @@ const std::vector<Result> inverse = {{out_object, 0, 1, classOfInverse}};
 const Role mapped_object = {in_object, canBeMapped}, inverted_object = {in_object, canBeInverted};
 
 // The object is the last to take an entry: a point is a centre before it is something to reflect.
-const Tool reflecting{
-    .help = {"reflect_in_x", "reflect_x"}, .then = {"in_x", "x"}, .order = {1, 0}, .check = hasImageElsewhere};
+const Tool reflecting{.help = {"reflect_in_x", "reflect_x"},
+                      .then = {"in_x", "x"},
+                      .order = {1, 0},
+                      .check = hasImageElsewhere,
+                      .fits = isNoGround};
 
 const Construction images[] = {
     {.id = object_image_by_point_reflection3,
@@ -277,7 +286,8 @@ const Construction images[] = {
               .then = {"around_x", "with_x_as_first_point", "with_x_as_second_point", "x"},
               .order = {1, 2, 3, 0},
               .repeats = true,
-              .check = arePointsOffTheAxis},
+              .check = arePointsOffTheAxis,
+              .fits = isNoGround},
      .on = {common_objects}},
 
     {.id = object_image_by_center_and_factor_inversion3,
@@ -288,15 +298,19 @@ const Construction images[] = {
      .tool = {.help = {"inverse_from_x", "inverse_by_x", "inverse_x"},
               .then = {"from_x", "by_x", "x"},
               .order = {1, 2, 0},
-              .repeats = true}},
+              .repeats = true,
+              .fits = isNoGround}},
 
     {.id = object_image_by_reference_sphere_inversion3,
      .key = "oibrsi3",
      .in = {inverted_object, {in_sphere, isSphere}},
      .out = inverse,
      .compute = invertInSphere,
-     .tool =
-         {.help = {"inverse_by_x", "inverse_x"}, .then = {"by_x", "x"}, .order = {1, 0}, .check = hasImageElsewhere}},
+     .tool = {.help = {"inverse_by_x", "inverse_x"},
+              .then = {"by_x", "x"},
+              .order = {1, 0},
+              .check = hasImageElsewhere,
+              .fits = isNoGround}},
 };
 
 const Construction rotation_by_angle = {
@@ -310,6 +324,7 @@ const Construction rotation_by_angle = {
              .order = {1, 2, 0},
              .repeats = true,
              .check = hasImageElsewhere,
+             .fits = isNoGround,
              .created = chooseOrientation},
     .on = {common_objects},
     .messages = {{get_text_facet, describeEither<turnsBackwards, rotation_backwards>}}};

@@ -106,9 +106,10 @@ bool isAxis(sDEObject* object)
     return isA(object, vector3) && belongsToPage(object);
 }
 
-bool isSolid(sDEObject* object)
+// A polygon or solid, on whose corners and sides other figures may stand.
+bool carriesFigures(sDEObject* object)
 {
-    return isA(object, polynet3) || isA(object, quadric3);
+    return isA(object, subplane3) || isA(object, polynet3) || isA(object, quadric3);
 }
 
 // The ground too.
@@ -216,10 +217,10 @@ Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
     const ObjectSet core = collect(withoutPage(selection, {}, isAtHome), mustStayBuilt, isNoValue);
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
-    // Points keep their construction, so that a parallelogram stays one, but leave a solid on which they stand. Two
-    // points have no shape to keep, and who copies an altitude doesn't want the triangle.
+    // Points keep their construction, so that a parallelogram stays one, but leave another figure on which they stand.
+    // Two points have no shape to keep, and who copies an altitude doesn't want the triangle.
     const bool hasShape = std::ranges::count_if(core.objects(), canStandFree) > 2;
-    const Foundation points(document, given, hasShape ? isSolid : isFree);
+    const Foundation points(document, given, hasShape ? carriesFigures : isFree);
     const auto staysBuilt = [&](sDEObject* object) {
         return mustStayBuilt(object) || !core.contains(object) || points.carries(object);
     };

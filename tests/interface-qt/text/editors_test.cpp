@@ -708,9 +708,9 @@ TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
         type(withReturn ? "12" : "34");
         key(Qt::Key_Return);
     }
-    EXPECT_TRUE(markupOf(label).startsWith("r = s = s = <zvobject"));
+    EXPECT_TRUE(markupOf(label).startsWith("s = <zvobject"));
     useTool(L"text_tool");
-    EXPECT_EQ(editAt(130), "34");
+    EXPECT_EQ(editAt(60), "34");
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)

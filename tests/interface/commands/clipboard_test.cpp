@@ -185,6 +185,17 @@ TEST_F(Clipboard, ASegmentOfAFigureIsCopiedWithoutTheRest)
     EXPECT_EQ(only(pasteInPlace(), point3).size(), 2) << "though one end depends on the other";
 }
 
+TEST_F(Clipboard, APieceOfAPolygonIsCopiedWithoutIt)
+{
+    const Vec corner{2, 0, 0}, next{0, 2, 0}, last{0, -2, 0};
+    build(L"square_tool", {{-4, -4, 0}, {0, 0, 0}, corner});
+    choose({build(L"triangle_by_three_points3", {corner, next, last}, subplane3)});
+    run(L"edit_copy");
+    const Objects pasted = pasteInPlace();
+    EXPECT_EQ(only(pasted, point3).size(), 3);
+    EXPECT_EQ(only(pasted, subplane3).size(), 1);
+}
+
 // On the ground a circle is seen from above, whichever way its points go round. Their copies are free in space.
 TEST_F(Clipboard, ACircleIsPastedWithItsSense)
 {

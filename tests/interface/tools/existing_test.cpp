@@ -229,6 +229,18 @@ TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
     }
 }
 
+TEST_F(Existing, NobodyMovesTheGround)
+{
+    pointAt({2, -2, 0});
+    useTool(L"object_image_by_translation3");
+    click({2, -2, 0});
+    move({2, 2, 0});
+    EXPECT_EQ(tip(), "...to a new point (on the plane)...");
+    useTool(L"object_image_by_plane_reflection3");
+    move({2, 2, 0});
+    EXPECT_EQ(tip(), "Reflection in this plane...");
+}
+
 TEST_F(Existing, OfSurfacesThatTouchTheOneUnderThePointerIsMeant)
 {
     sDEObject *far = build(L"triangle_by_three_points3", {Vec{0, -2, 0}, Vec{0, 2, 0}, Vec{-3, 0, 0}}),
