@@ -148,6 +148,14 @@ TEST_F(LabelsTest, LabelsOfPlanesStayInView)
     DEAssignSpecificID(volume, DEGetStringIndex(L"default_surface_clipping_transfo3", 1));
     EXPECT_EQ(label.moveTo({above, {30, 2, 0}}), 1);
     EXPECT_AT(label.at(), 10, 2, 0);
+    // It returns to its place with the plane.
+    for (const double reach : {5., 40.}) {
+        box[15] = reach;
+        DEProcessMessage(volume, set_transfo3_double_value, box);
+        DEScheduleOperate(label.relation);
+        DEProcessTasks(0);
+        EXPECT_AT(label.at(), std::min(reach, 30.), 2, 0);
+    }
 }
 
 // The place that was chosen on a line stays the same part of it, which may leave the view while the line doesn't.

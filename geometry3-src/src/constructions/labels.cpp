@@ -167,18 +167,28 @@ template <class Place> struct Anchor : Place {
     Point3 point;
 };
 
-// The anchor of an unbounded plane stays in the part of space in which the document draws planes.
-int keepInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
+// The anchor of an unbounded plane stays in the part of space in which the document draws planes. The chosen place is
+// kept, since the plane may only pass by.
+int getPointInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
 {
     DESubplane3Info info{};
-    if (!readSupport(object, info) || (info.type != DEGeneralSubplane && info.type != DEHalfPlane)) return 1;
     sDEObject* volume = DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0));
+    if (!isA(volume, transfo3) || !readSupport(object, info) ||
+        (info.type != DEGeneralSubplane && info.type != DEHalfPlane))
+        return getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
+    PlaceOnPlane inView;
+    inView = anchor;
     sMKTransfo3* handle = nullptr;
-    if (!isA(volume, transfo3)) return 1;
     const PlaneSubset3 shown;
-    return DEProcessMessage(volume, get_mk_handle, &handle) >= 0 && mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
-           mk().MKClipPlaneSubset3(shown, info.plane, handle) >= 0 &&
-           mk().MKProjectParameterOnPlaneSubset3(anchor.pos, shown, info.plane) >= 0;
+    if (DEProcessMessage(volume, get_mk_handle, &handle) < 0 || mk().MKSetToFullPlaneSubset3(shown) < 0 ||
+        mk().MKClipPlaneSubset3(shown, info.plane, handle) < 0 ||
+        mk().MKProjectParameterOnPlaneSubset3(inView.pos, shown, info.plane) < 0)
+        return -1;
+    return getPointAt<PlaceOnPlane>(object, inView, anchor.point);
+}
+template <class Place> int getPointInView(sDEObject*, sDEObject* object, Anchor<Place>& anchor)
+{
+    return getPointAt<Place>(object, anchor, anchor.point);
 }
 
 template <class Place> int moveAnchor(sDEObject* relation, Anchor<Place>& anchor, const DEPickVector& picked)
@@ -199,9 +209,7 @@ template <class Place> int updateAnchor(sDEObject* relation, Anchor<Place>& anch
 {
     sDEObject* object = labelledObject(relation);
     if (!object) return passOn;
-    if constexpr (std::is_same_v<Place, PlaceOnPlane>)
-        if (!keepInView(relation, object, anchor)) return -1;
-    return getPointAt<Place>(object, anchor, anchor.point) < 0 ? -1 : passOn;
+    return getPointInView(relation, object, anchor) < 0 ? -1 : passOn;
 }
 
 template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored,

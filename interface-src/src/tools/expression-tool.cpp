@@ -463,12 +463,37 @@ void takeBack(Formula& formula, const sDEObject* result)
 
 // ---------------------------------------------------------------------------------------------- the result
 
+// In the upper left corner of the view, beside most figures, and below the text boxes that lie there.
+DELabelOffset placeForResult(Document& document, sDEObject* view)
+{
+    constexpr double margin = 0.5, width = 3, height = 0.9;
+    DEViewValues sheet{};
+    if (DEProcessMessage(view, get_view_values, &sheet) != 1) return {};
+    Objects boxes = document.objectsOnPage(document.getActivePage(), membersOf(document.object, tview));
+    const auto rectangleOf = [](sDEObject* box) {
+        DEWidgetValues rectangle{};
+        DEProcessMessage(box, get_widget_values, &rectangle);
+        return rectangle;
+    };
+    std::ranges::sort(boxes, {}, [&](sDEObject* box) { return rectangleOf(box).y; });
+    double top = sheet.y + margin;
+    for (sDEObject* box : boxes) {
+        const DEWidgetValues text = rectangleOf(box);
+        if (text.x < sheet.x + width && text.x + text.width > sheet.x && text.y < top + height &&
+            text.y + text.height > top)
+            top = text.y + text.height;
+    }
+    const double down = top + height - sheet.y;
+    return down < sheet.height ? DELabelOffset{margin - sheet.width / 2, sheet.height / 2 - down} : DELabelOffset{};
+}
+
 std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* view)
 {
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
     if (!appendStringValue(view, L"expression_label_string", markup)) markup = value_markup;
-    return makeFreeLabel(view, rep.result, rep.dropped.value_or(DELabelOffset{}), markup);
+    return makeFreeLabel(view, rep.result, rep.dropped.value_or(placeForResult(*documentOf(DEGetOwner(view)), view)),
+                         markup);
 }
 
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)

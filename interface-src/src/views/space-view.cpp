@@ -381,7 +381,10 @@ const Class<NetView> gnetview3_class{
     .parent = view,
     .attributes = {{target_polynet, 1, Input}},
     .stored = {{net_turn, writeTurn, readTurn}},
-    .messages = {{get_text_facet, describeNetView}, {glrender_view, drawNet}, {keep_net_turn, keepTurn}},
+    .messages = {{get_text_facet, describeNetView},
+                 {glrender_view, drawNet},
+                 {keep_net_turn, keepTurn},
+                 {get_elements_layout, 0}}, // no handles: a net is shown in its true size
 };
 
 } // namespace

@@ -1193,6 +1193,19 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
         results.push_back(spotOfLabel(newest(glabel)));
     }
     for (size_t i = 1; i < results.size(); ++i) EXPECT_NEAR(results[i].y, results[i - 1].y + 0.5 * resolution, 5);
+
+    // They begin in the corner of the view, below what is written there.
+    DEViewValues sheet{};
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    const double left = sheet.x + 0.5, top = sheet.y + 0.5; // with the margin of the picture
+    EXPECT_NEAR(results[0].x, (left + 0.5) * resolution, 10);
+    EXPECT_NEAR(results[0].y, (top + 1.2) * resolution, 10);
+    undo(4);
+    textView({6, 2, sheet.x, sheet.y + 0.2}, L"How large is it?");
+    useTool(L"expression_tool");
+    typeFormula(L"1+1");
+    key(DEReturnKey);
+    EXPECT_NEAR(spotOfLabel(newest(glabel)).y, (top + 2.9) * resolution, 10);
 }
 
 TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
