@@ -119,6 +119,17 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
     return !facet.empty() && DEProcessMessage(text.owner, set_text_facet, &request) == 1;
 }
 
+// What is no formula, like "a = 5 cm", begins with the caption of the number.
+bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
+{
+    const qsizetype sign = typed.lastIndexOf(u'=');
+    if (!de::isA(text.owner, glabel) || sign < 0 || !keepPart(text, id, part, typed.mid(sign + 1))) return false;
+    const QString markup = toQString(text.markup());
+    text.setMarkup(
+        labelMarkup(labelName(markup) + typed.left(sign).trimmed() + " = " + labelTail(markup)).toStdWString());
+    return true;
+}
+
 } // namespace
 
 int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
@@ -176,7 +187,8 @@ int TKIKeepEdit(sTKHandle& text)
     if (!editor || !editor->tkHasTextChanged()) return 0;
     const QString typed = editor->tkGetText();
     const int mode = editor->mInternalID;
-    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed)) return typed.trimmed().isEmpty() ? 0 : -1;
+    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) && !keepWithCaption(text, mode, editor->mPart, typed))
+        return typed.trimmed().isEmpty() ? 0 : -1;
     if (mode == WholeText) text.setMarkup(typed.toStdWString());
     if (mode == LabelName) text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
     editor->tkKept();

@@ -224,9 +224,10 @@ bool DocumentRenderingArea::release(QPointF inWidget, unsigned modifiers)
     }
     // Something may have been completed all the same: what was pasted has been put down.
     const bool isDone = answer >= DEInputEdited && answer != DEInputDragEnded;
-    const QWidget* former = focusProxy();
+    const bool isSecond = click && click->kind == DEDoubleClickEvent;
+    if (!isSecond) fieldBeforeClick_ = focusProxy();
     if (click && !isDone && !sendPointer(click->kind, click->pointer)) return false;
-    if (click && click->kind == DEDoubleClickEvent) selectInNewField(*this, former);
+    if (isSecond) selectInNewField(*this, fieldBeforeClick_);
     resendMouseMoveEvent();
     return true;
 }

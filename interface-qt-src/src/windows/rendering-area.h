@@ -11,6 +11,7 @@
 
 #include <QElapsedTimer>
 #include <QOpenGLWidget>
+#include <QPointer>
 #include <QTimer>
 
 #include <deque>
@@ -144,6 +145,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
 
     std::optional<Pointer> pointer_; // nothing while it is elsewhere
     ButtonState button_ = Up;
+    QPointer<QWidget> fieldBeforeClick_; // the first one of two may open an editor
     std::optional<Click> click_;
     bool busy_ = false; // the document has an event, and may be showing a menu or a dialog for it
     bool movedInBackground_ = false, composing_ = false;

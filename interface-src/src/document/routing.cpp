@@ -186,10 +186,11 @@ int endDrag(Document& document, DEInputEvent event)
     return DEProcessMessage(manipulator, process_manipulator_input, &input);
 }
 
-// What the pointer only passes over should not flash.
+// What the pointer only passes over should not flash. Why a drag moves nothing is said at once.
 int highlightDelay(const Document& document, const DEInputEvent& event, sDEObject* pointed)
 {
     constexpr int delay = 200;
+    if (event.cursor == DEForbiddenCursor) return 0;
     const double speed = event.kind == DEMoveEvent ? std::hypot(event.speedX, event.speedY) : 0;
     double slow = 4; // centimetres per second
     if (speed > 0) getSettingsDoubleValue(document.owner, L"app_settings/arrow_tool_mouse_speed_threshold", &slow);

@@ -219,7 +219,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it.
         for (LabelLooks& label : drawing.labels) {
             label.isAnchorHidden |= label.anchor.isBehind;
-            label.isTextHidden |= label.text.isBehind || (label.anchor.isBehind && label.text.isOn);
+            label.isTextHidden |= label.anchor.isBehind && label.text.isOn;
         }
     }
     const auto drawHiddenParts = [&] {

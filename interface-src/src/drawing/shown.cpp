@@ -65,15 +65,19 @@ std::pair<long long, int> orderOf(sDEObject* object)
 }
 
 // The newest first: where two things coincide, the one that is drawn first stays.
-Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const Objects& replayed)
+Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const Objects& replayed, unsigned flags)
 {
     sDEObject* owner = DEGetOwner(shownIn);
     Objects all;
-    // What a construction in progress is built on can be seen, and clicked again, also when it is hidden.
+    // What a construction in progress is built on can be seen, and clicked again, also when it is hidden. What it is
+    // only offered must not hide what lies behind from the next look.
     if (askObject(owner, get_active_view) == shownIn) {
         const Document& document = *documentOf(owner);
+        const size_t clicked = document.toolStates.empty() ? 0 : document.toolStates.back().inputCount;
+        const bool isPreviewed = !(flags & DE_RENDER_NO_HIGHLIGHT);
         all = documentSet(owner, DEPulsingSet);
-        std::ranges::copy(document.inputs, std::back_inserter(all));
+        std::ranges::copy(std::span(document.inputs).first(isPreviewed ? document.inputs.size() : clicked),
+                          std::back_inserter(all));
         all = document.objectsOnPage(document.activePage, all);
     }
     for (sDEObject* shown : std::span(attributes.layers, attributes.nLayers))
@@ -265,7 +269,7 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsig
     std::vector<Shown> all;
     const Objects replayed = solidsOfReplay(shownIn, info.attributes);
     const unsigned ignored = ignoredBits(flags, info.values);
-    for (sDEObject* object : objectsOf(shownIn, info.attributes, replayed)) {
+    for (sDEObject* object : objectsOf(shownIn, info.attributes, replayed, flags)) {
         unsigned bits = stateOf(object) & ~ignored;
         if (std::ranges::count(replayed, object)) bits |= shown_in_full;
         if (!(bits & DENoDisplay) || bits & DEHighlighted)

@@ -20,7 +20,8 @@ namespace {
 // label that is hidden waits there: another tool was chosen, perhaps to look something up.
 struct Placement {
     WeakObject label;
-    bool isSlip = false; // it waited to be mended
+    bool isSlip = false;                          // it waited to be mended
+    std::optional<std::pair<int, int>> refusedAt; // where the click was that couldn't end it
 };
 
 constexpr int out_of_sight = DENoDisplay | DENoPicking;
@@ -165,8 +166,10 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
     if (event.kind == DEMoveEvent) {
         if (view) event.cursor = DETextCursor;
         if (typed) input.target = typed->implicit[0];
+        if (rep.label && rep.refusedAt == std::pair(event.x, event.y)) showRefusal(input, rep.label);
         return view != nullptr;
     }
+    rep.refusedAt.reset();
     if (event.kind == DEClickEvent && typed)
         return openEditor(rep, typed->implicit[0], view, std::max(typed->element, first_item));
     if (event.kind == DEClickEvent && !rep.label) return view && beginPlacement(rep, view, event);
@@ -177,8 +180,10 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
         endPlacement(rep);
     else if (event.kind == DEKeyInputEvent && !rep.label)
         return typeCaption(*documentOf(input.document), event.key) ? DEInputEdited : DEInputTaken;
-    else if ((event.kind == DEClickEvent || key == DEReturnKey) && !finish(rep))
+    else if ((event.kind == DEClickEvent || key == DEReturnKey) && !finish(rep)) {
+        rep.refusedAt = {event.x, event.y}; // a move follows, though the pointer rests
         showRefusal(input, rep.label);
+    }
     return DEInputTaken;
 }
 

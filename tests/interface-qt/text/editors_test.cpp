@@ -713,6 +713,28 @@ TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
     EXPECT_EQ(editAt(60), "34");
 }
 
+TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
+{
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("a = 5cm");
+    key(Qt::Key_Return);
+    sDEObject* label = de::getFirstContainingLabel(all(expression).back());
+    EXPECT_TRUE(markupOf(label).startsWith("a = <zvobject"));
+    useTool(L"arrow_tool");
+    for (const int place : {60, 75}) { // before and behind the middle of the digit
+        click(inLabel(label, place));
+        QTest::qWait(QApplication::doubleClickInterval() + 50);
+        click(inLabel(label, place));
+        mouse(QTest::MouseDClick, area(), inLabel(label, place));
+        settle();
+        ASSERT_TRUE(line());
+        EXPECT_EQ(line()->selectedText(), line()->text()) << place;
+        key(Qt::Key_Escape);
+        key(Qt::Key_Escape);
+    }
+}
+
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
 {
     sDEObject* label = buildDistance();

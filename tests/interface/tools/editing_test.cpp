@@ -244,6 +244,7 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
         EXPECT_EQ(pointer(DEDragStartEvent, place), DEInputNotTaken) << "it may still be a click";
         pointer(DEDragMoveEvent, place + way);
         EXPECT_EQ(tip(), said);
+        EXPECT_EQ(event.highlightDelay, 0);
         pointer(DEDragEndEvent, place + way);
         EXPECT_EQ(tip(), "");
     }

@@ -229,6 +229,17 @@ TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
     }
 }
 
+TEST_F(Existing, WhatAToolIsOnlyOfferedHidesNothing)
+{
+    build(L"sphere_by_center_and_point3", {{0, 0, 0}, {0, 3, 0}});
+    hide(ground());
+    useTool(L"line_by_two_planes3");
+    move({3, -3, 0});
+    EXPECT_EQ(tip(), "Intersection of this plane...");
+    move({1.5, 0, -2});
+    EXPECT_EQ(tip(), "Intersection of this sphere...");
+}
+
 TEST_F(Existing, NobodyMovesTheGround)
 {
     pointAt({2, -2, 0});
