@@ -722,14 +722,14 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
     sDEObject* label = de::getFirstContainingLabel(all(expression).back());
     EXPECT_TRUE(markupOf(label).startsWith("a = <zvobject"));
     useTool(L"arrow_tool");
-    for (const int place : {60, 75}) { // before and behind the middle of the digit
+    for (const int place : {60, 90}) { // on the number, and behind it
         click(inLabel(label, place));
         QTest::qWait(QApplication::doubleClickInterval() + 50);
         click(inLabel(label, place));
         mouse(QTest::MouseDClick, area(), inLabel(label, place));
         settle();
         ASSERT_TRUE(line());
-        EXPECT_EQ(line()->selectedText(), line()->text()) << place;
+        EXPECT_EQ(line()->selectedText(), "5cm") << place;
         key(Qt::Key_Escape);
         key(Qt::Key_Escape);
     }
