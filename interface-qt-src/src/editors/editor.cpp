@@ -123,7 +123,8 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
     const qsizetype sign = typed.lastIndexOf(u'=');
-    if (!de::isA(text.owner, glabel) || sign < 0 || !keepPart(text, id, part, typed.mid(sign + 1).trimmed())) return false;
+    if (!de::isA(text.owner, glabel) || sign < 0 || !keepPart(text, id, part, typed.mid(sign + 1).trimmed()))
+        return false;
     const QString markup = toQString(text.markup());
     text.setMarkup(
         labelMarkup(labelName(markup) + typed.left(sign).trimmed() + " = " + labelTail(markup)).toStdWString());

@@ -8,6 +8,7 @@
 #include "weak-object.h"
 
 #include "document/document.h"
+#include "views/elements.h"
 #include "zyvde-commands.h"
 #include "zyvde-geometry3-names.h"
 
@@ -467,22 +468,16 @@ void takeBack(Formula& formula, const sDEObject* result)
 DELabelOffset placeForResult(Document& document, sDEObject* view)
 {
     constexpr double margin = 0.5, width = 3, height = 0.9;
-    DEViewValues sheet{};
-    if (DEProcessMessage(view, get_view_values, &sheet) != 1) return {};
-    Objects boxes = document.objectsOnPage(document.getActivePage(), membersOf(document.object, tview));
-    const auto rectangleOf = [](sDEObject* box) {
-        DEWidgetValues rectangle{};
-        DEProcessMessage(box, get_widget_values, &rectangle);
-        return rectangle;
-    };
-    std::ranges::sort(boxes, {}, [&](sDEObject* box) { return rectangleOf(box).y; });
+    const Rectangle sheet = *rectangleOf(view);
+    std::vector<Rectangle> texts;
+    for (sDEObject* box : document.objectsOnPage(document.getActivePage(), membersOf(document.object, tview)))
+        texts.push_back(*rectangleOf(box));
+    std::ranges::sort(texts, {}, &Rectangle::y);
     double top = sheet.y + margin;
-    for (sDEObject* box : boxes) {
-        const DEWidgetValues text = rectangleOf(box);
+    for (const Rectangle& text : texts)
         if (text.x < sheet.x + width && text.x + text.width > sheet.x && text.y < top + height &&
             text.y + text.height > top)
             top = text.y + text.height;
-    }
     const double down = top + height - sheet.y;
     return down < sheet.height ? DELabelOffset{margin - sheet.width / 2, sheet.height / 2 - down} : DELabelOffset{};
 }
