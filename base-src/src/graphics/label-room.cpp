@@ -205,7 +205,7 @@ class Surroundings {
                 } else if (const auto other = placeIn(view, shown)) {
                     Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
                     if (other->isWhole) box.moveTo(box.keptIn(sheet_));
-                    if (!isFixed(DEGetControllingRelation(shown))) points_.push_back(other->anchor);
+                    if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
                 }
             }
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
@@ -224,8 +224,12 @@ class Surroundings {
     {
         return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -same_distance; });
     }
-    // A number seems to belong to the nearest point, and that of a line to the nearest line.
-    bool pointsClaim(const Box& box, const DELabelOffset& own) const { return isNearerTo(box, points_, own); }
+    // A number seems to belong to the nearest point, and that of a line to the nearest line. That of an angle belongs
+    // to its corner.
+    bool pointsClaim(const Box& box, const DELabelOffset& own, const DELabelOffset& corner) const
+    {
+        return isNearerTo(box, points_, corner) || isNearerTo(box, anchors_, own);
+    }
     bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
   private:
@@ -238,7 +242,7 @@ class Surroundings {
 
     const DEViewValues sheet_;
     std::vector<Box> taken_;
-    std::vector<DELabelOffset> points_;
+    std::vector<DELabelOffset> points_, anchors_; // of other labels
     bool isOnCurve_ = false;
     std::optional<Stretch> line_; // that is labelled
     std::vector<Stretch> lines_;
@@ -269,6 +273,9 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const Ruler ruler;
     Surroundings others(label, view, ruler);
     const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
+    DELabelOffset corner = place->anchor;
+    if (DELabelAnchor marked{}; DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1)
+        project(view, marked, corner);
     Box first = ruler.boxOf(label, place->text);
     // A result belongs to no place. It comes into the view, and stands below those that are there.
     if (!own) first.moveTo(first.keptIn(others.sheet()));
@@ -287,7 +294,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     };
     const auto isFree = [&](const Box& box) { return others.haveRoomFor(box); };
     const auto isOwn = [&](const Box& box) {
-        return isFree(box) && !others.strikeThrough(box) && !(own && others.pointsClaim(box, *own));
+        return isFree(box) && !others.strikeThrough(box) && !(own && others.pointsClaim(box, *own, corner));
     };
     const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
     std::optional<Box> best;

@@ -92,6 +92,18 @@ std::optional<Vec> placeOnAngle(sDEObject* mark)
     return vec(info.middlePoint);
 }
 
+// The middle of its arc, or the fourth corner of its square.
+std::optional<Vec> cornerOfAngle(sDEObject* mark)
+{
+    DEAngleMark3Info info{};
+    if (!mark || DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0) return {};
+    const Vec first = vec(info.firstPoint), middle = vec(info.middlePoint), last = vec(info.lastPoint);
+    if (info.mode) return first + last - middle;
+    const Vec u = middle - first, v = last - first, w = cross(u, v);
+    if (isZero(dot(w, w))) return {};
+    return first + 1 / (2 * dot(w, w)) * (dot(u, u) * cross(v, w) + dot(v, v) * cross(w, u));
+}
+
 // In the middle of a segment. What is longer has a place near the origin.
 std::optional<Vec> placeOnLine(sDEObject* line)
 {
@@ -259,7 +271,12 @@ int registerLabelConstructions()
 {
     return registerFixed<placeOfPoint>(label_of_point3) &
            registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
-           registerFixed<placeOnDistance>(label_of_distance_mark3) & registerFixed<placeOnAngle>(label_of_angle_mark3) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3) &
+           registerFixed<placeOnAngle>(label_of_angle_mark3,
+                                       {{get_marked_corner,
+                                         [](sDEObject* relation, DELabelAnchor& anchor) {
+                                             return writeAnchor(cornerOfAngle(labelledObject(relation)), anchor);
+                                         }}}) &
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &
