@@ -119,16 +119,26 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
     return !facet.empty() && DEProcessMessage(text.owner, set_text_facet, &request) == 1;
 }
 
-// What is no formula, like "a = 5 cm", begins with the caption of the number.
-bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
+// What is no formula, like "a = 5 cm", begins with the caption of the number. `name` is what else stands there.
+bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed, const QString& name)
 {
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0 || !keepPart(text, id, part, typed.mid(sign + 1).trimmed()))
         return false;
-    const QString markup = toQString(text.markup());
-    text.setMarkup(
-        labelMarkup(labelName(markup) + typed.left(sign).trimmed() + " = " + labelTail(markup)).toStdWString());
+    const QString caption = name + typed.left(sign).trimmed() + " = ";
+    text.setMarkup(labelMarkup(caption + labelTail(toQString(text.markup()))).toStdWString());
     return true;
+}
+
+// A number that is typed over the caption of another one, or behind it, takes the place of that.
+bool keepAsValue(sTKHandle& text, const QString& typed)
+{
+    constexpr int only = 1;
+    const LiveItem* item = text.document().item(only);
+    const int part = item && !text.document().item(only + 1) ? item->editablePartAt({}) : 0;
+    const QString value = typed.mid(typed.lastIndexOf(u'=') + 1).trimmed();
+    const bool isNumber = !value.isEmpty() && (value[0].isDigit() || (value.size() > 1 && value[1].isDigit()));
+    return part && isNumber && (keepWithCaption(text, only, part, typed, {}) || keepPart(text, only, part, value));
 }
 
 } // namespace
@@ -188,10 +198,12 @@ int TKIKeepEdit(sTKHandle& text)
     if (!editor || !editor->tkHasTextChanged()) return 0;
     const QString typed = editor->tkGetText();
     const int mode = editor->mInternalID;
-    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) && !keepWithCaption(text, mode, editor->mPart, typed))
+    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) &&
+        !keepWithCaption(text, mode, editor->mPart, typed, labelName(toQString(text.markup()))))
         return typed.trimmed().isEmpty() ? 0 : -1;
     if (mode == WholeText) text.setMarkup(typed.toStdWString());
-    if (mode == LabelName) text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
+    if (mode == LabelName && !keepAsValue(text, typed))
+        text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
     editor->tkKept();
     return typed.isEmpty() ? 2 : 1;
 }

@@ -6,10 +6,10 @@
 // 3. what is there only for one of these, like the number of a measure's label or the hidden edge on which a point
 //    stood, and again all that depends on it.
 //
-// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. The
-// ground, the origin and the axes are hidden, and can be shown again. So all stays that was built on the ground or an
-// axis; what has the origin for a corner goes with it, as with any point. A solid that gave way to its parts or its net
-// shows again when the last of these goes.
+// An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. So
+// does a net, as long as a page shows it for printing. The ground, the origin and the axes are hidden, and can be shown
+// again. So all stays that was built on the ground or an axis; what has the origin for a corner goes with it, as with
+// any point. A solid that gave way to its parts or its net shows again when the last of these goes.
 
 #include "copy-paste.h"
 
@@ -65,6 +65,12 @@ bool isUsedElsewhere(const ObjectSet& doomed, sDEObject* number)
     });
 }
 
+bool isOnPageOfItsOwn(const ObjectSet& doomed, sDEObject* net)
+{
+    sDEObject* shownIn = DEGetFirstMatchingObserver(net, DEValueChanged, gnetview3);
+    return shownIn && !doomed.contains(shownIn);
+}
+
 void addParts(const ObjectSet& doomed, sDEObject* object, Objects& parts)
 {
     if (isA(object, tview)) parts.push_back(DEGetAttributeElement(object, in_text, 0));
@@ -96,7 +102,8 @@ ObjectSet withAllThatGoes(const Objects& objects)
             if (std::ranges::none_of(outputsOf(user), belongsToPage)) doomed.insert(user);
     }
     for (sDEObject* object : doomed.objects())
-        if (sDEObject* relation = makerOf(object); relation && makesNothingElse(doomed, relation, object))
+        if (sDEObject* relation = makerOf(object);
+            relation && makesNothingElse(doomed, relation, object) && !isOnPageOfItsOwn(doomed, object))
             doomed.insert(relation);
     DEExtendSetToOutputs(doomed);
 
@@ -209,11 +216,12 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
     Objects destroyed, replacedSolids;
     for (sDEObject* object : doomed.objects()) {
         if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;
-        if (makerOf(object) && !doomed.contains(makerOf(object)))
+        const bool staysBuilt = makerOf(object) && !doomed.contains(makerOf(object));
+        if (staysBuilt)
             setState(object, DENoDisplay);
         else
             destroyed.push_back(object);
-        if (sDEObject* solid = solidReplacedBy(object); solid && !doomed.contains(solid))
+        if (sDEObject* solid = solidReplacedBy(staysBuilt ? makerOf(object) : object); solid && !doomed.contains(solid))
             replacedSolids.push_back(solid);
     }
     writeOutLostValues(ObjectSet(destroyed));

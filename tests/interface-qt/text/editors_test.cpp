@@ -733,6 +733,22 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         key(Qt::Key_Escape);
         key(Qt::Key_Escape);
     }
+
+    // A number that is typed over the caption, or behind it, changes the value.
+    for (const auto& [typed, caption, shown] :
+         {std::tuple("7cm", "a = ", L"7cm"), {"b = 8cm", "b = ", L"8cm"}, {"side 1 = ", "side 1 = ", L"8cm"}}) {
+        mouse(QTest::MouseDClick, area(), inLabel(label, 4));
+        settle();
+        ASSERT_TRUE(line());
+        line()->selectAll();
+        type(typed);
+        key(Qt::Key_Return);
+        EXPECT_TRUE(markupOf(label).startsWith(QString(caption) + "<zvobject")) << typed;
+        std::wstring stored;
+        DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
+        EXPECT_NE(stored.find(shown), stored.npos) << typed;
+        key(Qt::Key_Escape);
+    }
 }
 
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)

@@ -362,6 +362,27 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     draw();
 }
 
+TEST_F(Pages, ThePageOfANetKeepsItWhenItIsDeletedInTheFigure)
+{
+    sDEObject* cube = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{3, 0, 1.41}}, polynet3);
+    run(L"document_insert_net_page");
+    run(L"document_goto_previous_page");
+    deleteObject(net);
+    EXPECT_TRUE(rep().isInSight(cube) && !rep().isInSight(net));
+    run(L"document_goto_next_page");
+    EXPECT_EQ(DEGetAttributeElement(activeView(), target_polynet, 0), net);
+    const OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
+    setState(middle.get(), DEDefined);
+    const auto findMiddle = [&] {
+        EXPECT_GT(DEProcessMessage(net, get_barycenter, middle.get()), 0);
+        return placeOf(middle.get());
+    };
+    const Vec before = findMiddle();
+    moveTo(inputOf(cube, in_center), {-2, 0, 0});
+    EXPECT_NEAR(findMiddle().x, before.x - 5, 0.1) << "it follows the cube";
+}
+
 TEST_F(Pages, ANetPageIsOfTheNetThatTheUserMeans)
 {
     const Vec inFirst{3, 0, 1.41}, inSecond{-1, 0, 0.7};
