@@ -224,11 +224,19 @@ class Surroundings {
     {
         return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -same_distance; });
     }
-    // A number seems to belong to the nearest point, and that of a line to the nearest line. That of an angle belongs
-    // to its corner.
-    bool pointsClaim(const Box& box, const DELabelOffset& own, const DELabelOffset& corner) const
+    // A number seems to belong to the nearest point, and that of a line to the nearest line.
+    bool pointsClaim(const Box& box, const DELabelOffset& own) const
     {
-        return isNearerTo(box, points_, corner) || isNearerTo(box, anchors_, own);
+        return isNearerTo(box, points_, own) || isNearerTo(box, anchors_, own);
+    }
+    // In a small figure that of an angle has to stand clearly at its corner.
+    bool cornersClaim(const Box& box, const DELabelOffset& corner) const
+    {
+        constexpr double clearly = 1.5;
+        const double farthest = clearly * box.distanceTo(corner);
+        return std::ranges::any_of(points_, [&](const DELabelOffset& one) {
+            return std::hypot(one.x - corner.x, one.y - corner.y) > same_distance && box.distanceTo(one) < farthest;
+        });
     }
     bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
@@ -273,9 +281,10 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const Ruler ruler;
     Surroundings others(label, view, ruler);
     const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
-    DELabelOffset corner = place->anchor;
-    if (DELabelAnchor marked{}; DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1)
-        project(view, marked, corner);
+    DELabelAnchor marked{};
+    DELabelOffset corner{};
+    const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1 &&
+                         project(view, marked, corner);
     Box first = ruler.boxOf(label, place->text);
     // A result belongs to no place. It comes into the view, and stands below those that are there.
     if (!own) first.moveTo(first.keptIn(others.sheet()));
@@ -294,7 +303,8 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     };
     const auto isFree = [&](const Box& box) { return others.haveRoomFor(box); };
     const auto isOwn = [&](const Box& box) {
-        return isFree(box) && !others.strikeThrough(box) && !(own && others.pointsClaim(box, *own, corner));
+        return isFree(box) && !others.strikeThrough(box) &&
+               !(isAngle ? others.cornersClaim(box, corner) : own && others.pointsClaim(box, *own));
     };
     const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
     std::optional<Box> best;
@@ -305,9 +315,10 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     }
     // Before a line or an arc or in the middle of it, or before a point where there is room in the middle of the view.
     const double before = own ? 2 * own->x - first.x - first.width - gap : first.x;
-    const std::vector<double> sides = others.areAroundCurve() ? std::vector{first.x, before, (first.x + before) / 2}
-                                      : own && own->x > 0     ? std::vector{first.x, before}
-                                                              : std::vector{first.x};
+    std::vector<double> sides = others.areAroundCurve() ? std::vector{first.x, before, (first.x + before) / 2}
+                                : own && own->x > 0     ? std::vector{first.x, before}
+                                                        : std::vector{first.x};
+    if (isAngle) sides.insert(sides.end(), {corner.x + gap, corner.x - first.width - gap});
     if (!best) best = nearest(sides, isClear);
     if (!best) best = nearest(sides, isOwn);
     if (!best) best = nearest(sides, isFree).value_or(first);

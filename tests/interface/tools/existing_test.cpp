@@ -1100,6 +1100,23 @@ TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
     }
 }
 
+TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
+{
+    const Vec corners[] = {{2, -3, 0}, {3.5, -1.2, 0}, {1.5, 0, 0}, {0, -2, 0}};
+    build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
+    for (int i = 0; i < 4; ++i) {
+        const Vec& vertex = corners[i];
+        const Spot number =
+            spotOfLabel(build(L"angle_by_three_points3", {corners[(i + 3) % 4], vertex, corners[(i + 1) % 4]}, glabel));
+        const auto distanceTo = [&](const Vec& corner) {
+            const Spot spot = spotOf(corner);
+            const int width = 2 * resolution; // as numbers are measured here
+            return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - width}), number.y - spot.y);
+        };
+        for (const Vec& other : corners) EXPECT_LE(distanceTo(vertex), distanceTo(other) + 5) << i;
+    }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
