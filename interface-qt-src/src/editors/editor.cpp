@@ -7,6 +7,7 @@
 #include "ground/conversions.h"
 #include "zyvde-objects.h"
 
+#include <QRegularExpression>
 #include <QTimer>
 
 using namespace names;
@@ -119,13 +120,20 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
     return !facet.empty() && DEProcessMessage(text.owner, set_text_facet, &request) == 1;
 }
 
-// What is no formula, like "a = 5 cm", begins with the caption of the number. `name` is what else stands there.
+// What is no formula, like "a = 5 cm", begins with the caption of the number. `name` is what else stands there. An
+// equation in x, y and z, like "x + y = 3", is kept as what is 0 in it.
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed, const QString& name)
 {
+    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’]*$"_s), axis(u"^[xyz]$"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
-    if (!de::isA(text.owner, glabel) || sign < 0 || !keepPart(text, id, part, typed.mid(sign + 1).trimmed()))
-        return false;
-    const QString caption = name + typed.left(sign).trimmed() + " = ";
+    if (!de::isA(text.owner, glabel) || sign < 0) return false;
+    const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();
+    if (!words.match(left).hasMatch() || axis.match(left).hasMatch()) {
+        const bool isSum = right.contains(u'+') || right.contains(u'-');
+        return !right.isEmpty() && keepPart(text, id, part, left + (isSum ? "-(" + right + ")" : "-" + right));
+    }
+    if (!keepPart(text, id, part, right)) return false;
+    const QString caption = name + left + " = ";
     text.setMarkup(labelMarkup(caption + labelTail(toQString(text.markup()))).toStdWString());
     return true;
 }

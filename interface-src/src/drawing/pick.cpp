@@ -137,7 +137,10 @@ Objects behindFigure(std::span<const Hit> hits)
         const auto covers = [&](const Hit& other) {
             // A dot may be sunk in the surface on which it lies.
             const double front = hit.isPoint() && !hit.isAside() ? 2 * depthOf(other.wall) - 1 : other.atPointer;
-            return other.dimension == DESurfacePrimitive && front < hit.atPointer && isOfFigure(other.object);
+            // Through an endless plane the origin is seen, and its distance is what most ask for.
+            const bool showsPoint = hit.isPoint() && isA(DEDereference(other.object), plane3);
+            return other.dimension == DESurfacePrimitive && !showsPoint && front < hit.atPointer &&
+                   isOfFigure(other.object);
         };
         if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
     }

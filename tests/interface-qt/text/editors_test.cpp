@@ -751,6 +751,21 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
     }
 }
 
+TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
+{
+    useTool(L"free_expression_tool");
+    int row = 0;
+    for (const auto& [typed, kept] :
+         {std::pair("x^2+y^2+z^2=9", L"x^2+y^2+z^2-9"), {"z = 2", L"z-2"}, {"y=x-1", L"y-(x-1)"}}) {
+        click(rectOf(activeView()).topLeft() + QPoint(100, 60 + 40 * row++));
+        type(typed);
+        key(Qt::Key_Return);
+        std::wstring stored;
+        DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
+        EXPECT_NE(stored.find(kept), stored.npos) << typed;
+    }
+}
+
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
 {
     sDEObject* label = buildDistance();

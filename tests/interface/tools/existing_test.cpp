@@ -219,6 +219,24 @@ TEST_F(Existing, ANewPointLiesOnTheSolidInFrontAndNotOnAnEdgeBehindIt)
     }
 }
 
+TEST_F(Existing, TheOriginIsMeantThroughAPlaneButNotThroughASolid)
+{
+    const Vec corners[] = {{3, -2, 0}, {3, 2, 0}, {0, 0, 3}};
+    build(L"plane_by_three_points3", {corners[0], corners[1]});
+    lift(corners[2]);
+    click(corners[2], DE_MODIFIER_SHIFT);
+    leave();
+    ASSERT_EQ(all(plane3).size(), 2);
+    useTool(L"distance_between_two_objects3");
+    move({0, 0, 0});
+    EXPECT_EQ(tip(), "Distance between this point...");
+    undo(undoSteps());
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{1, 0, 0}, Vec{3, 1, 0}});
+    useTool(L"segment_by_two_points3");
+    move({0, 0, 0});
+    EXPECT_EQ(tip(), "Segment from a new point (on the face)...");
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
