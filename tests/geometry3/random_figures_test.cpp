@@ -75,7 +75,7 @@ TEST_F(RandomFigures, KeepTheirRest)
 TEST_F(RandomFigures, RunOnTheirLoci)
 {
     int compared = 0;
-    for (unsigned seed = 0; seed < 25; ++seed) {
+    for (unsigned seed = 0; seed < 35; ++seed) {
         random.seed(seed);
         start();
         sDEObject* segment = build(segment_by_two_points3, {freePoint(-3, 1, 0.5), freePoint(2.5, -2, 1)});

@@ -86,8 +86,8 @@ int box(sMKPoint3* corner, sMKPoint3* opposite, DEPolynet3Info& solid)
     return solid.type;
 }
 
-// Its faces keep their numbers when a corner passes the plane of the others. In older documents they have those that the
-// kernel gave them where the last corner was then.
+// Its faces keep their numbers when a corner passes the plane of the others. In older documents they have those that
+// the kernel gave them where the last corner was then.
 int solidOnFour(sMKPoint3** corners, DEPolynet3Info& solid, Orientation& own)
 {
     const auto choose = [&] { return solid.type = mk().MKGetConvexHullByNPoints3(4, corners, solid.handle); };
@@ -95,9 +95,7 @@ int solidOnFour(sMKPoint3** corners, DEPolynet3Info& solid, Orientation& own)
         const auto a = placeOf(corners[0]), b = placeOf(corners[1]), c = placeOf(corners[2]), d = placeOf(corners[3]);
         return solid.type == DETetrahedron && a && b && c && d ? dot(cross(*b - *a, *c - *a), *d - *a) : 0;
     };
-    const auto build = [&](int side) {
-        return solid.type = mk().MKGetTetrahedronOnSide3(corners, side, solid.handle);
-    };
+    const auto build = [&](int side) { return solid.type = mk().MKGetTetrahedronOnSide3(corners, side, solid.handle); };
     own.apply(choose, isOnSide, build);
     return solid.type;
 }
@@ -245,7 +243,9 @@ const Construction polyhedra[] = {
      .in = {{in_subplane, isPolygon}, {in_point, isA<point3>}},
      .out = {{out_polynet, polynet3}},
      .compute = pyramid,
-     .tool = {.help = {"pyramid_with_base_x", "pyramid_with_vertex_x"}, .then = {"with_base_x", "with_vertex_x"}},
+     .tool = {.help = {"pyramid_with_base_x", "pyramid_with_vertex_x"},
+              .then = {"with_base_x", "with_vertex_x"},
+              .check = isApexOffBase},
      .on = {0, 1},
      .belongs = {sameInputs},
      .moves = {0, 1}},

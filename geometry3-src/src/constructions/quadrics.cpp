@@ -131,17 +131,11 @@ int cone(const DEConic3Info& base, sMKPoint3* apex, DEQuadric3Info& out)
            mk().MKCopyPlane3(base.plane, out.plane) >= 0 && mk().MKCopyPoint3(apex, out.vertex) >= 0;
 }
 
-// A point in the plane of the base gives no cone. Who clicks a circle where a point lies on it means the circle.
+// Who clicks a circle where a point lies on it means the circle.
 int isOffTheBase(const Picks& picks)
 {
-    DEConic3Info base{};
     sDEObject* apex = picks[1];
-    if (!apex) return 1;
-    if (picks[0]) {
-        const bool isIn = DEProcessMessage(picks[0], get_conic3_info, &base) > 0 &&
-                          mk().MKIsPointOnPlane3(getMKPoint3(apex), base.plane) > 0;
-        return isIn ? picks.refuse("along_base") : 1;
-    }
+    if (!apex || picks[0]) return isApexOffBase(picks);
     const DEPickVector* pointed = picks.input.event ? picks.input.event->pickVector : nullptr;
     return !pointed || std::none_of(pointed->entries, pointed->entries + pointed->count, [&](const DEPickInfo& entry) {
         return isClosedConic(entry.objects[0]) && isFoundOn(apex, entry.objects[0]);

@@ -151,6 +151,15 @@ int leadsOutOfPlane(const Picks& picks)
     return leaves ? 1 : picks.refuse("along_base");
 }
 
+int isApexOffBase(const Picks& picks)
+{
+    if (!picks[0] || !picks[1]) return 1;
+    DEConic3Info conic{};
+    sMKPlane3* base = DEProcessMessage(picks[0], get_conic3_info, &conic) > 0 ? conic.plane : getMKPlane3(picks[0]);
+    const int isIn = mk().MKIsPointOnPlane3(getMKPoint3(picks[1]), base);
+    return isIn < 0 ? -1 : isIn ? picks.refuse("flat_apex") : 1;
+}
+
 namespace {
 
 int takeAnyNumber(Picks& picks)

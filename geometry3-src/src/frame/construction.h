@@ -155,6 +155,8 @@ bool areDistinct(sDEObject* a, sDEObject* b);
 int areCoplanar(const Picks& picks);
 // Another one: whether the second input, a line or vector, leads out of the plane of the first, which is a base.
 int leadsOutOfPlane(const Picks& picks);
+// Whether the second pick, a point, lies outside the plane of the first.
+int isApexOffBase(const Picks& picks);
 
 // The string id of <key>_<text>_string; 0 when no language has it.
 int textId(std::string_view key, std::string_view text);

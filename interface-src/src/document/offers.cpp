@@ -255,7 +255,10 @@ class Turn {
         const bool isChosen = !offered.empty() && (document_.lifting == Document::Rises || !isNewPoint(offered.back()));
         // Nor has anybody chosen twice what was just clicked.
         const bool isSame = std::ranges::count(document_.inputs, offered.empty() ? nullptr : offered.back()) > 1;
-        if (answer_ == DEEntryRefused && input.refusal && !refusal_ && isChosen && !isSame) refusal_ = input.refusal;
+        if (answer_ == DEEntryRefused && input.refusal && !isSame) {
+            if (isChosen && !refusal_) refusal_ = input.refusal;
+            if (!isChosen) refusalOfNew_ = input.refusal;
+        }
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }
@@ -332,7 +335,7 @@ class Turn {
             setState(candidate, DEConstInput);
             return true;
         }
-        if (!refusal_) refusal_ = refusalInside;
+        if (!refusal_) refusal_ = refusalInside ? refusalInside : refusalOfNew_;
         return false;
     }
 
@@ -697,6 +700,7 @@ class Turn {
     bool keepsInput_ = true;
     bool isLevel_ = false;              // the plane to which the tool is bound
     std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
+    std::optional<int> refusalOfNew_;   // why a new point was, which may lie elsewhere
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
     std::optional<Tooltip> begun_;

@@ -152,10 +152,23 @@ TEST_F(Existing, AConeStandsOnTheCircleAlsoWhereAPointLiesOnThat)
     useTool(L"cone_by_conic_and_point3");
     click(onCircle);
     move(centre);
-    EXPECT_EQ(tip(), "This doesn’t lead out of the plane of the base");
+    EXPECT_EQ(tip(), "This lies in the plane of the base. Hold Shift to raise the apex.");
     click(apex);
     ASSERT_EQ(all(quadric3).size(), 1u);
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(quadric3), in_point, 0), top);
+}
+
+TEST_F(Existing, AnApexIsRaisedWithShift)
+{
+    build(L"square_tool", {{-3, -3, 0}, {0, 0, 0}, {2, 0, 0}});
+    for (const Vec& place : {Vec{-3, 0, 0}, {0, 0, 0}, {-3, -3, 6}}) { // on the ground, in the base, beside both
+        useTool(L"polynet_by_polygon_and_point3");
+        click({0.5, 0.5, 0});
+        move(place);
+        EXPECT_EQ(tip(), "This lies in the plane of the base. Hold Shift to raise the apex.");
+        click(place);
+        EXPECT_TRUE(all(polynet3).empty());
+    }
 }
 
 TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
