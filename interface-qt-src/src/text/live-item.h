@@ -45,6 +45,7 @@ class LiveItem {
     // The nearest part that can be typed over, or 0.
     int editablePartAt(QPointF point) const;
     const Value::Part& part(int number) const { return value_.parts[number - 1]; }
+    int partCount() const { return static_cast<int>(value_.parts.size()); }
     bool isEditable(int part) const;
     // The position in the part's source; with `strict`, -1 for a point beside the part.
     int positionIn(int part, QPointF point, bool strict) const;
