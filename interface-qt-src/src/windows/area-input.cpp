@@ -141,9 +141,11 @@ void DocumentRenderingArea::mousePressEvent(QMouseEvent* event)
     press(*event, DEClickEvent);
 }
 
+// The first of two clicks may only have closed a menu.
 void DocumentRenderingArea::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    press(*event, DEDoubleClickEvent);
+    const bool isSecond = event->timestamp() <= clickedAt_ + 2 * QApplication::doubleClickInterval();
+    press(*event, isSecond ? DEDoubleClickEvent : DEClickEvent);
 }
 
 void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
@@ -194,7 +196,9 @@ bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)
 
 void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (!busy_ && !(event->buttons() & usedButtons)) release(event->position(), modifiersOf(*event));
+    if (busy_ || event->buttons() & usedButtons) return;
+    if (button_ != Up) clickedAt_ = event->timestamp();
+    release(event->position(), modifiersOf(*event));
 }
 
 bool DocumentRenderingArea::startDrag()

@@ -149,7 +149,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     std::optional<Click> click_;
     bool busy_ = false; // the document has an event, and may be showing a menu or a dialog for it
     bool movedInBackground_ = false, composing_ = false;
-    quint64 keyReleasedAt_ = 0; // by the clock of the screen
+    quint64 keyReleasedAt_ = 0, clickedAt_ = 0; // by the clock of the screen
     QTimer dragTimer_, moveTimer_, speedTimer_;
     MouseSpeedData speed_;
     sDEObject *draggedData_ = nullptr, *dragSource_ = nullptr; // of a drag and drop that began here
