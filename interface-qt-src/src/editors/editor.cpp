@@ -120,11 +120,12 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
     return !facet.empty() && DEProcessMessage(text.owner, set_text_facet, &request) == 1;
 }
 
-// What is no formula, like "a = 5 cm", begins with the caption of the number. `name` is what else stands there. An
-// equation in x, y and z, like "x + y = 3", is kept as what is 0 in it.
-bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed, const QString& name)
+// What is no formula, like "a = 5 cm", begins with the caption of the number, unless that has one. An equation in x, y
+// and z, like "x + y = 3", is kept as what is 0 in it.
+bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
-    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’]*$"_s), axis(u"^[xyz]$"_s);
+    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’(),.:]*$"_s), axis(u"^[xyz]$"_s),
+        sign_at_end(u"\\s*=\\s*$"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;
     const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();
@@ -133,8 +134,9 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed, co
         return !right.isEmpty() && keepPart(text, id, part, left + (isSum ? "-(" + right + ")" : "-" + right));
     }
     if (!keepPart(text, id, part, right)) return false;
-    const QString caption = name + left + " = ";
-    text.setMarkup(labelMarkup(caption + labelTail(toQString(text.markup()))).toStdWString());
+    const QString markup = toQString(text.markup()),
+                  caption = left.isEmpty() ? labelName(markup).remove(sign_at_end) : left;
+    text.setMarkup(labelMarkup(caption + " = " + labelTail(markup)).toStdWString());
     return true;
 }
 
@@ -147,7 +149,7 @@ bool keepAsValue(sTKHandle& text, const QString& typed)
     const int part = isSingle ? item->editablePartAt({}) : 0;
     const QString value = typed.mid(typed.lastIndexOf(u'=') + 1).trimmed();
     const bool isNumber = !value.isEmpty() && (value[0].isDigit() || (value.size() > 1 && value[1].isDigit()));
-    return part && isNumber && (keepWithCaption(text, only, part, typed, {}) || keepPart(text, only, part, value));
+    return part && isNumber && (keepWithCaption(text, only, part, typed) || keepPart(text, only, part, value));
 }
 
 } // namespace
@@ -207,8 +209,7 @@ int TKIKeepEdit(sTKHandle& text)
     if (!editor || !editor->tkHasTextChanged()) return 0;
     const QString typed = editor->tkGetText();
     const int mode = editor->mInternalID;
-    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) &&
-        !keepWithCaption(text, mode, editor->mPart, typed, labelName(toQString(text.markup()))))
+    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) && !keepWithCaption(text, mode, editor->mPart, typed))
         return typed.trimmed().isEmpty() ? 0 : -1;
     if (mode == WholeText) text.setMarkup(typed.toStdWString());
     if (mode == LabelName && !keepAsValue(text, typed))

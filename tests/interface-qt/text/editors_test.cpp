@@ -730,7 +730,9 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         settle();
         ASSERT_TRUE(line());
         EXPECT_EQ(line()->selectedText(), "5cm") << place;
-        key(Qt::Key_Escape);
+        type("a = 5cm");
+        key(Qt::Key_Return);
+        EXPECT_TRUE(markupOf(label).startsWith("a = <zvobject")) << "and not twice";
         key(Qt::Key_Escape);
     }
 
