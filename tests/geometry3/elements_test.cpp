@@ -180,6 +180,11 @@ TEST_F(ElementsTest, SayWhatTheyAre)
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(end), query_delegate_manipulator_accepted_events, &query), 1);
     EXPECT_EQ(query.delegate, way);
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(edge), query_delegate_manipulator_accepted_events, &query), 0);
+    // That of a side of a net folds it.
+    sDEObject* net = build(polynet_free_folding_from_polynet3, {solid});
+    sDEObject* side = DEGetControllingRelation(pickElement(DEPickFace, net, 2, 2));
+    EXPECT_EQ(DEProcessMessage(side, query_delegate_manipulator_accepted_events, &query), 1);
+    EXPECT_EQ(query.delegate, net);
 }
 
 TEST_F(ElementsTest, ASectionStaysTheSectionWhileThereIsOne)

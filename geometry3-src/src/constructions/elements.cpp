@@ -307,6 +307,15 @@ int describeEndOfVector(sDEObject* relation, const Element& end, const Construct
 
 // ---------------------------------------------------------------------------------------------- the classes
 
+// A side of a net that was picked out folds it as before.
+int delegateFolding(sDEObject* relation, const Construction& construction, DEQueryDelegateManipulator& query)
+{
+    sDEObject* net = inputOf(relation, construction.places[0]);
+    const bool folds = isA(DEGetControllingRelation(net), polynet_free_folding_from_polynet3);
+    if (folds) query.delegate = net;
+    return folds;
+}
+
 // Whoever drags a corner drags the object that it belongs to.
 int delegateDrag(sDEObject* relation, const Construction& construction, DEQueryDelegateManipulator& query)
 {
@@ -343,6 +352,7 @@ int registerElement(int id, std::string_view key, const Role& from, int (*comput
     if (isEdge || isFace) {
         row.tool.events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT;
         row.moves = {0};
+        row.messages = {{query_delegate_manipulator_accepted_events, delegateFolding}};
     } else {
         row.messages = {{query_delegate_manipulator_accepted_events, delegateDrag}};
     }
