@@ -79,7 +79,7 @@ template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& 
     // A solid hides the edges behind its faces, but they may shine through where there is no other one.
     const int kind = what == MK_EDGE && !showsSurface(object) ? MK_ANY_EDGE : what;
     int answer = mk().MKPickNetElement3(solid.handle, kind, &ray, &picked);
-    if (what == MK_EDGE && answer == 0) answer = mk().MKPickNetElement3(solid.handle, MK_ANY_EDGE, &ray, &picked);
+    if (kind == MK_EDGE && answer == 0) answer = mk().MKPickNetElement3(solid.handle, MK_ANY_EDGE, &ray, &picked);
     found = remember<what>(solid.handle, picked);
     return answer;
 }

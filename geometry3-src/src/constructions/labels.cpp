@@ -184,19 +184,19 @@ template <class Place> struct Anchor : Place {
 int getPointInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
 {
     DESubplane3Info info{};
-    sDEObject* volume = DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0));
-    if (!isA(volume, transfo3) || !readSupport(object, info) ||
-        (info.type != DEGeneralSubplane && info.type != DEHalfPlane))
-        return getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
-    PlaceOnPlane inView;
-    inView = anchor;
+    const bool isEndless = readSupport(object, info) && (info.type == DEGeneralSubplane || info.type == DEHalfPlane);
+    sDEObject* volume =
+        isEndless ? DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0)) : nullptr;
+    if (!isA(volume, transfo3)) return getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
     sMKTransfo3* handle = nullptr;
     const PlaneSubset3 shown;
-    if (DEProcessMessage(volume, get_mk_handle, &handle) < 0 || mk().MKSetToFullPlaneSubset3(shown) < 0 ||
-        mk().MKClipPlaneSubset3(shown, info.plane, handle) < 0 ||
-        mk().MKProjectParameterOnPlaneSubset3(inView.pos, shown, info.plane) < 0)
-        return -1;
-    return getPointAt<PlaceOnPlane>(object, inView, anchor.point);
+    const PlaneParameter3& inView = anchor.inside.get();
+    const bool isFound = DEProcessMessage(volume, get_mk_handle, &handle) >= 0 &&
+                         mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
+                         mk().MKClipPlaneSubset3(shown, info.plane, handle) >= 0 &&
+                         mk().MKCopyPlaneParameter3(anchor.pos, inView) >= 0 &&
+                         mk().MKProjectParameterOnPlaneSubset3(inView, shown, info.plane) >= 0;
+    return isFound ? mk().MKGetPointFromPlaneParameter3(inView, info.plane, anchor.point) : -1;
 }
 template <class Place> int getPointInView(sDEObject*, sDEObject* object, Anchor<Place>& anchor)
 {

@@ -141,22 +141,25 @@ int areCoplanar(const Picks& picks)
     return rank < 0 ? -1 : rank <= 3 ? 1 : picks.refuse("outside_plane");
 }
 
-int leadsOutOfPlane(const Picks& picks)
+static sMKPlane3* planeOfBase(sDEObject* base)
 {
     DEConic3Info conic{};
+    return DEProcessMessage(base, get_conic3_info, &conic) > 0 ? conic.plane : getMKPlane3(base);
+}
+
+int leadsOutOfPlane(const Picks& picks)
+{
     const Point3 foot;
     if (!picks[0] || !picks[1]) return 1;
-    sMKPlane3* plane = DEProcessMessage(picks[0], get_conic3_info, &conic) > 0 ? conic.plane : getMKPlane3(picks[0]);
-    const bool leaves = mk().MKGetPointByLineAndPlane3(plane, getMKLine3(picks[1]), foot) > 0 && placeOf(foot);
+    const bool leaves =
+        mk().MKGetPointByLineAndPlane3(planeOfBase(picks[0]), getMKLine3(picks[1]), foot) > 0 && placeOf(foot);
     return leaves ? 1 : picks.refuse("along_base");
 }
 
 int isApexOffBase(const Picks& picks)
 {
     if (!picks[0] || !picks[1]) return 1;
-    DEConic3Info conic{};
-    sMKPlane3* base = DEProcessMessage(picks[0], get_conic3_info, &conic) > 0 ? conic.plane : getMKPlane3(picks[0]);
-    const int isIn = mk().MKIsPointOnPlane3(getMKPoint3(picks[1]), base);
+    const int isIn = mk().MKIsPointOnPlane3(getMKPoint3(picks[1]), planeOfBase(picks[0]));
     return isIn < 0 ? -1 : isIn ? picks.refuse("flat_apex") : 1;
 }
 

@@ -148,8 +148,9 @@ bool keepAsValue(sTKHandle& text, const QString& typed)
     const bool isSingle = item && item->partCount() == 1 && !text.document().item(only + 1);
     const int part = isSingle ? item->editablePartAt({}) : 0;
     const QString value = typed.mid(typed.lastIndexOf(u'=') + 1).trimmed();
-    const bool isNumber = !value.isEmpty() && (value[0].isDigit() || (value.size() > 1 && value[1].isDigit()));
-    return part && isNumber && (keepWithCaption(text, only, part, typed) || keepPart(text, only, part, value));
+    static const QRegularExpression number(u"^[-+.\u2212]?\\d"_s);
+    return part && number.match(value).hasMatch() &&
+           (keepWithCaption(text, only, part, typed) || keepPart(text, only, part, value));
 }
 
 } // namespace

@@ -260,11 +260,13 @@ Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
     if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return Sooner;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
-    const auto isBehind = [&](sDEObject* solid) {
-        return place && isCovered(*place, picks, [&](sDEObject* one) { return isA(one, polynet3) && one != solid; });
+    const auto isBehind = [&](bool isOwn) {
+        return place && isCovered(*place, picks, [&](sDEObject* one) {
+                   return (one == entry.objects[0]) == isOwn && isA(one, polynet3);
+               });
     };
-    const bool isBehindOther = isBehind(entry.objects[0]);
-    if (!isBehindOther && !isBehind(nullptr)) return Sooner;
+    const bool isBehindOther = isBehind(false);
+    if (!isBehindOther && !isBehind(true)) return Sooner;
     return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex || isBehindOther ? Sooner : Edges;
 }
 

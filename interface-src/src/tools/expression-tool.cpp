@@ -487,8 +487,8 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
     if (!appendStringValue(view, L"expression_label_string", markup)) markup = value_markup;
-    return makeFreeLabel(view, rep.result, rep.dropped.value_or(placeForResult(*documentOf(DEGetOwner(view)), view)),
-                         markup);
+    const DELabelOffset place = rep.dropped ? *rep.dropped : placeForResult(*documentOf(DEGetOwner(view)), view);
+    return makeFreeLabel(view, rep.result, place, markup);
 }
 
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)

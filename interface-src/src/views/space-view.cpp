@@ -239,11 +239,12 @@ int steer(sDEObject* object, SteeringDrag& drag, DEProcessManipulatorInput& inpu
     DEProcessMessage(lensOf(object), get_lens_scale, &magnification);
     const double unitsPerPixel = magnification > 0 ? event.unitsPerPixelX / magnification : 0;
     const int right = event.x - std::exchange(drag.x, event.x), down = event.y - std::exchange(drag.y, event.y);
-    if (shifts(event) && !relationOf(object, projection)) {
+    const bool isFixed = !relationOf(object, projection);
+    if (shifts(event) && isFixed) {
         event.cursor = DEPanningCursor;
         return shiftCamera(object, right * unitsPerPixel, down * unitsPerPixel);
     }
-    if (!relationOf(object, projection)) input.tip = resourceID(L"fixed_side_refusal_string");
+    if (isFixed) input.tip = resourceID(L"fixed_side_refusal_string");
     for (SteeringDrag::Part& part : drag.parts) {
         if (!part.data) return -1;
         auto& shared = *static_cast<DEViewDrag*>(part.data);
