@@ -82,7 +82,9 @@ const Construction half_planes[] = {
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_subplane, subplane3}},
      .compute = byPoints,
-     .tool = {.help = {"half_plane_by_x", "by_x", "and_by_x"}, .preview = showFirstTwo<line_by_two_points3>},
+     .tool = {.help = {"half_plane_by_x", "by_x", "and_by_x"},
+              .apart = "one_line",
+              .preview = showFirstTwo<line_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {isSameHalfPlane, followsInputs<plane3>}},
 };

@@ -89,7 +89,7 @@ const Construction polygons[] = {
      .in = {{in_points, isA<point3>, 3}},
      .out = {{out_subplane, subplane3}},
      .compute = triangle,
-     .tool = {.help = {"triangle_by_x", "by_x", "and_by_x"}, .preview = showFirstSide},
+     .tool = {.help = {"triangle_by_x", "by_x", "and_by_x"}, .apart = "one_line", .preview = showFirstSide},
      .on = {0, 1, 2},
      .belongs = {about<containsTriangles, allInputsBelong>},
      .moves = {0, 1, 2}},

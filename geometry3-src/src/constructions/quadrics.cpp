@@ -89,7 +89,7 @@ const Construction spheres[] = {
          [](sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPoint3* d, DEQuadric3Info& out) {
              return asSphere(out, mk().MKGetSphereByFourPoints3(a, b, c, d, out.quadric));
          },
-     .tool = {.help = {"sphere_by_x", "by_x", "by_x", "and_by_x"}},
+     .tool = {.help = {"sphere_by_x", "by_x", "by_x", "and_by_x"}, .apart = "one_plane"},
      .on = {0, 1, 2, 3},
      .belongs = {sameInputsInAnyOrder},
      .moves = {0, 1, 2, 3},

@@ -216,8 +216,9 @@ int refuseEntry(const Picks& picks, int entry)
     sDEObject* object = DEDereference(picks.input.objects[entry]);
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_flat_faces");
-    // Such as a second sphere, which meets the first one in a circle.
-    return entry > 0 && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;
+    // Such as a second sphere, which meets the first one in a circle. A tool for points gets a new point on it instead.
+    const bool isCrossing = entry > 0 && !isA<point3>(DEDereference(picks.input.objects[0]));
+    return isCrossing && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;
 }
 
 } // namespace
