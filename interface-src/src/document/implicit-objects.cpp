@@ -302,7 +302,7 @@ Objects pickAgain(const Document& document, DERenderDocumentWorkspace request)
 }
 
 // A point on an edge comes with the edge, which may exist already.
-void reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
+bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
 {
     const std::span supports = std::span(entry.implicit).subspan(1);
     bool replaced = false;
@@ -318,10 +318,11 @@ void reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
         DEDestroyObject(std::exchange(slot, nullptr));
         replaced = true;
     }
-    if (!replaced) return;
+    if (!replaced) return false;
     std::fill(std::remove(supports.begin(), supports.end(), nullptr), supports.end(), nullptr);
     askRelation(entry.implicit[0], set_position_from_pick_vector, &picks);
     askRelation(entry.implicit[0], operate, nullptr);
+    return true;
 }
 
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant.
@@ -432,11 +433,12 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         if (!isSeen || (entry.type == DEPickVertex && isBehindLine(entry.implicit[0], picks)) ||
             isHiddenOnAxis(entry, picks)) {
             destroyImplicitObjects(entry);
-        } else if (sDEObject* existing = findExistingDouble(entry.implicit[0])) {
-            useExisting(entry, existing);
-        } else {
-            reuseSupports(*this, picks, entry);
+            continue;
         }
+        sDEObject* existing = findExistingDouble(entry.implicit[0]);
+        // Where a line meets a solid, the point is known by the line and the edge or face.
+        if (!existing && reuseSupports(*this, picks, entry)) existing = findExistingDouble(entry.implicit[0]);
+        if (existing) useExisting(entry, existing);
     }
     std::vector<std::pair<Rank, DEPickInfo>> ranked;
     for (size_t i = 0; i < ranks.size(); ++i) ranked.emplace_back(ranks[i], picks.entries[i]);

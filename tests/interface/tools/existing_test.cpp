@@ -413,6 +413,24 @@ TEST_F(Existing, WhereALineStandsOnTheGroundIsAPointAlready)
     EXPECT_EQ(all(point3).size(), points);
 }
 
+TEST_F(Existing, WhereALineMeetsASolidIsOnePoint)
+{
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{-3, -3, 0}, Vec{-0.5, 0.6, 0}});
+    cube();
+    build(L"line_by_two_points3", {Vec{3, 0.25, 0}, Vec{2, 0.25, 0}});
+    const Vec onFace{-0.5, 0.6, std::sqrt(2) * length(Vec{1, 1.5, 0})}, onEdge{1.25, 0.25, 0};
+    for (const Vec& place : {onFace, onEdge}) {
+        build(L"free_point_in_space3", {place});
+        ASSERT_TRUE(isAt(newest(point3), place, 0.1));
+        const size_t points = all(point3).size();
+        useTool(L"free_point_in_space3");
+        move(place);
+        EXPECT_EQ(tip(), "this point is there already");
+        click(place);
+        EXPECT_EQ(all(point3).size(), points);
+    }
+}
+
 // The fourth corner of a wall lies on a plane that nobody has drawn.
 TEST_F(Existing, ThePlaneOfAWallIsNeitherShownByToolsNorTakenByDelete)
 {
