@@ -270,12 +270,16 @@ Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
     return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex || isBehindOther ? Sooner : Edges;
 }
 
+bool isAxis(sDEObject* one)
+{
+    return isA(one, vector3) && belongsToPage(one);
+}
+
 // Where the axes meet each other, the ground and the faces of the figure, which another one may hide.
 bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
 {
     if (!entry.objects[1]) return false;
     const bool isOnFace = entry.type == DEPickFaceAndCurve || entry.type == DEPickCurveAndSurface;
-    const auto isAxis = [](sDEObject* one) { return isA(one, vector3) && belongsToPage(one); };
     const auto isCurvedCover = [&](const DEPickInfo& other) {
         return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
     };
@@ -325,7 +329,8 @@ bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
     return true;
 }
 
-// Where several lines nearly meet, the crossing that is nearest to the pointer is meant.
+// Where several lines nearly meet, the crossing that is nearest to the pointer is meant. A line that comes through the
+// ground on an axis meets the ground: it would miss the axis as soon as it is moved.
 void sortCrossings(const DEPickVector& picks)
 {
     const auto isCrossing = [](const DEPickInfo& entry) {
@@ -337,7 +342,8 @@ void sortCrossings(const DEPickVector& picks)
                              [&](const DEPickInfo& entry) {
                                  constexpr double step = 0.01; // or rounding would decide
                                  const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-                                 return place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL;
+                                 return std::pair(place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL,
+                                                  std::ranges::any_of(entry.objects, isAxis));
                              });
 }
 

@@ -250,6 +250,23 @@ TEST_F(Existing, TheOriginIsMeantThroughAPlaneButNotThroughASolid)
     EXPECT_EQ(tip(), "Segment from a new point (on the face)...");
 }
 
+TEST_F(Existing, ALineThatStandsOnAnAxisMeetsTheGround)
+{
+    const Vec way{-1, 0.5, 0};
+    for (const Vec& foot : {Vec{0, 0, 0}, Vec{0.5, 0, 0}, Vec{1, 0, 0}, Vec{0, 1, 0}}) {
+        const Vec apex = foot + Vec{0, 0, 3};
+        sDEObject* top = pointAt(apex);
+        build(L"line_perpendicular_to_plane_by_point3", {Vec{4, 3, 0}, apex});
+        build(L"free_point_in_space3", {foot});
+        sDEObject* end = newest(point3);
+        ASSERT_NE(end, top);
+        useTool(L"arrow_tool");
+        drag(apex, apex + way);
+        EXPECT_TRUE(isAt(end, foot + way, 0.15)) << foot.x;
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
