@@ -190,7 +190,12 @@ int startDrag(DEProcessManipulatorInput& input)
     auto drag = std::make_unique<ArrowDrag>();
     if (!grabView(*drag, input)) {
         const Grab grab = event.pickVector ? grabObject(*drag, input) : Forbidden;
-        if (grab == Missed) hiliteFreePoints(input.document, asksForFreePoints(event));
+        if (grab == Missed) {
+            hiliteFreePoints(input.document, asksForFreePoints(event));
+            // A pencil is dragged from one end of a segment to the other.
+            const bool draws = isA(askObject(input.document, get_active_tool), construction_tool);
+            if (draws && !drag->refusal) drag->refusal = resourceID(L"click_refusal_string");
+        }
         if (grab != Grabbed) {
             if (drag->refusal) input.data = drag.release();
             return DEInputNotTaken; // it may still be a click

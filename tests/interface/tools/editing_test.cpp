@@ -256,6 +256,13 @@ TEST_F(Editing, WhatCantBeDraggedSaysWhy)
     pointer(DEDragStartEvent, Vec{0, 0, 0});
     pointer(DEDragMoveEvent, way);
     EXPECT_EQ(tip(), "this point is the origin, and stays there");
+
+    useTool(L"segment_by_two_points3");
+    pointer(DEDragStartEvent, C);
+    pointer(DEDragMoveEvent, C + way);
+    EXPECT_EQ(tip(), "Click instead of dragging");
+    pointer(DEDragEndEvent, C + way);
+    EXPECT_EQ(undoSteps(), 0);
 }
 
 TEST_F(Editing, AViewFromAFixedSideSaysWhyItDoesntTurn)
