@@ -180,13 +180,6 @@ int cylinderAlongVector(const DEConic3Info& base, const DEVector3Info& vector, D
            mk().MKGetCylinderProductOfConicByVector3(base.conic, vector.vec, out.quadric) > 0;
 }
 
-// A ray has no second end for a cylinder.
-bool isAxis(sDEObject* object)
-{
-    DESubline3Info axis{};
-    return isSegment(object) || (getSubline3Info(object, &axis) && axis.type == DEGeneralSubline);
-}
-
 int isOffTheAxis(const Picks& picks)
 {
     if (!picks[0] || !picks[1]) return 1;

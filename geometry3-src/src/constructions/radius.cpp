@@ -6,15 +6,6 @@ using namespace names;
 
 namespace de {
 
-bool isRadius(sDEObject* object)
-{
-    double value = -1;
-    sMKReal* number = nullptr;
-    if (!isFinite(object)) return isSegment(object);
-    return DEProcessMessage(object, get_mk_handle, &number) > 0 && number &&
-           mk().MKGetRealDoubleValue(number, &value) >= 0 && value > 0;
-}
-
 sMKReal* radiusOf(sDEObject* object, const Real& length)
 {
     DESubline3Info part{};

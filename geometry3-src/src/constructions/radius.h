@@ -5,8 +5,7 @@
 
 namespace de {
 
-bool isRadius(sDEObject* object); // of more than nothing
-// What stands behind it, or `length`, which then takes the length; null without one.
+// What stands behind a radius, or `length`, which then takes the length; null without one.
 sMKReal* radiusOf(sDEObject* object, const Real& length);
 
 // Answers get_objects_on for in_center and in_radius: when the radius is the segment from the centre to a point, this

@@ -208,11 +208,30 @@ sDEObject* planeAround(sDEObject* picked)
     return origins.contains(plane) ? plane : picked;
 }
 
+// What has to be there already, as no click on a place makes it.
+constexpr std::pair<Takes, std::string_view> made_before[] = {{hasLine, "line"},        {isAxis, "line"},
+                                                              {isA<vector3>, "vector"}, {hasPlane, "plane"},
+                                                              {isRadius, "radius"},     {isFinite, "number"}};
+
+void tellWhatComesNext(const Picks& picks)
+{
+    for (int step = 0; step < picks.construction.inputs; ++step) {
+        const int place = placeAt(picks.construction, step);
+        if (isFilled(picks, place)) continue;
+        const Takes takes = roleOf(picks.construction, place).takes;
+        const auto* awaited = std::ranges::find(made_before, takes, [](const auto& one) { return one.first; });
+        if (awaited != std::end(made_before)) picks.input.awaited = textId(awaited->second, "comes_next");
+        return;
+    }
+}
+
 // Tells why, where the user might well expect something to come of the entry.
 int refuseEntry(const Picks& picks, int entry)
 {
     const auto takesFlatFaces = [](const Role& role) { return role.takes == static_cast<Takes>(isConvexSolid); };
     const std::string_view apart = picks.construction.tool.apart;
+    // What may meet is of too many kinds to name one.
+    if (entry > 0 && entry == picks.count() - 1 && apart.empty()) tellWhatComesNext(picks);
     sDEObject* object = DEDereference(picks.input.objects[entry]);
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_flat_faces");

@@ -51,6 +51,21 @@ bool isSegment(sDEObject* object)
     return getSubline3Info(object, &info) && (info.type == DESegment || info.type == DEVector);
 }
 
+bool isAxis(sDEObject* object)
+{
+    DESubline3Info axis{};
+    return isSegment(object) || (getSubline3Info(object, &axis) && axis.type == DEGeneralSubline);
+}
+
+bool isRadius(sDEObject* object)
+{
+    double value = -1;
+    sMKReal* number = nullptr;
+    if (!isFinite(object)) return isSegment(object);
+    return DEProcessMessage(object, get_mk_handle, &number) > 0 && number &&
+           mk().MKGetRealDoubleValue(number, &value) >= 0 && value > 0;
+}
+
 bool isConvex(sDEObject* object)
 {
     DESubline3Info line{};

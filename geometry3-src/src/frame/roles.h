@@ -19,6 +19,8 @@ bool hasLine(sDEObject* object);   // a line, segment, ray or vector that has a 
 bool hasPlane(sDEObject* object);  // a plane, or a flat figure, which stands for its plane
 bool isSegment(sDEObject* object); // a segment or vector that isn't reduced to a point
 bool isFinite(sDEObject* object);  // a number, and not infinite or undefined
+bool isRadius(sDEObject* object);  // such a number, or the length of a segment or vector; of more than nothing
+bool isAxis(sDEObject* object);    // of a cylinder, for which a ray has no second end
 bool isConvex(sDEObject* object);  // contains every segment, triangle or hull between its points
 bool hasConic(sDEObject* object);  // a conic, or an arc, which stands for its circle
 inline bool isRound(const DESubconic3Info& conic)

@@ -172,7 +172,8 @@ class Turn {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
             if (begun_) return DEInputNotTaken;
-            tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : refusal_.value_or(0)};
+            const int reason = refusal_.value_or(0) ? *refusal_ : clickedAgain_ ? 0 : awaited_;
+            tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : reason};
             if (tip_.text && !isClick_) showTip();
             if (isClick_ && event_.kind != DECommitEvent && meantAnother()) {
                 document_.labelTarget = nullptr;
@@ -259,6 +260,7 @@ class Turn {
             if (isChosen && !refusal_) refusal_ = input.refusal;
             if (!isChosen) refusalOfNew_ = input.refusal;
         }
+        if (answer_ == DEEntryRefused && input.awaited) awaited_ = input.awaited;
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }
@@ -701,6 +703,7 @@ class Turn {
     bool isLevel_ = false;              // the plane to which the tool is bound
     std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
     std::optional<int> refusalOfNew_;   // why a new point was, which may lie elsewhere
+    int awaited_ = 0;                   // what the tool waits for, when nothing under the pointer is that
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
     std::optional<Tooltip> begun_;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 using namespace names;
 
@@ -75,14 +76,16 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
     if (attempt.answer == DEConstructionComplete && input.existing) showExisting(input, attempt);
 }
 
-// Of equal answers the first one counts.
+// Of equal answers the first one counts. When the prototypes wait for different things, nobody can say what comes next.
 int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
 {
     Attempt best;
+    std::set<int> awaited;
     DEProcessConstructorInput offer = input;
     for (sDEObject* prototype : membersOf(tool)) {
         Attempt attempt;
         ask(prototype, input, offer, attempt);
+        if (const int next = std::exchange(offer.awaited, 0)) awaited.insert(next);
         if (attempt.answer <= best.answer) continue;
         best.answer = attempt.answer;
         std::swap(best.created, attempt.created);
@@ -93,6 +96,7 @@ int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
         if (best.answer >= DEConstructionComplete) break;
     }
     input.refusal = offer.refusal;
+    input.awaited = awaited.size() == 1 ? *awaited.begin() : 0;
     if (input.created) handOver(input.created, std::exchange(best.created, {}));
     if (input.hints) handOver(input.hints, std::exchange(best.hints, {}));
     return best.answer;

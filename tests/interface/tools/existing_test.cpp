@@ -171,6 +171,50 @@ TEST_F(Existing, AnApexIsRaisedWithShift)
     }
 }
 
+// Who turns a figure about a point, or raises a prism, finds out what is missing.
+TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
+{
+    const Vec ground{-3, -3, 0}, inSquare{0.5, 0.5, 0}, dot{-3, 1, 0}, end{3, -2, 0};
+    build(L"square_tool", {ground, {0, 0, 0}, {1.5, 0, 0}});
+    build(L"segment_by_two_points3", {end, {3, 2, 0}});
+    pointAt(dot);
+    const std::string line = "A line, segment or vector comes next",
+                      vector = "A vector comes next. The tool “Vector” draws one.",
+                      radius = "A segment, vector or number comes next, as the radius",
+                      number = "A number comes next. The tool “Number or equation” writes one.";
+    const struct {
+        std::wstring tool;
+        std::vector<Vec> clicks;
+        std::string awaited;
+    } cases[] = {{L"object_image_by_line_reflection3", {inSquare}, line},
+                 {L"object_image_by_axis_and_angle_rotation3", {inSquare}, line},
+                 {L"object_image_by_axis_and_angle_rotation3", {{3, 0, 0}, inSquare}, number},
+                 {L"cylinder_by_axis_and_point3", {{-2, 3, 0}}, line},
+                 {L"polynet_product_of_subplane_and_vector3", {inSquare}, vector},
+                 {L"sphere_by_center_and_radius3", {{-2, 3, 0}}, radius},
+                 {L"circle_on_plane_by_center_and_radius3", {ground, {-2, 3, 0}}, radius}};
+    for (const auto& [tool, clicks, awaited] : cases) {
+        useTool(tool);
+        for (const Vec& place : clicks) click(place);
+        for (const Vec& place : {ground, dot}) {
+            move(place);
+            EXPECT_EQ(tip(), awaited) << narrow(tool) << ", " << place.y;
+        }
+        if (awaited != line) continue;
+        move(end);
+        EXPECT_NE(tip().find("this segment"), std::string::npos) << narrow(tool);
+    }
+    const Vec inTheAir{0, 0, 6};
+    useTool(L"object_image_by_plane_reflection3");
+    click(dot);
+    move(inTheAir);
+    EXPECT_EQ(tip(), "A plane or polygon comes next");
+    useTool(L"line_perpendicular_to_plane_by_point3"); // which takes planes and lines
+    click(dot);
+    move(inTheAir);
+    EXPECT_EQ(tip(), "");
+}
+
 TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
 {
     cube();
