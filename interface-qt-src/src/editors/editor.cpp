@@ -94,6 +94,14 @@ int valueBeside(TextDocument& document, QPoint point, bool hasName)
     return nearest;
 }
 
+// An empty formula is shown as a blank, so that it can be clicked.
+QString typedIn(const Value::Part& part)
+{
+    const auto& [attributes, shown] = part;
+    const QString typed = attributes.contains(u"typed"_s) ? withoutEntities(attributes[u"typed"_s]) : shown;
+    return typed.trimmed().isEmpty() ? QString() : typed;
+}
+
 ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint point, bool isBeside)
 {
     const LiveItem* item = document.item(id);
@@ -102,17 +110,32 @@ ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint poin
     if (!part || !item->isEditable(part)) return nullptr;
     auto* line = new ZyvLineEdit(area);
     line->mPart = part;
-    const auto& [attributes, shown] = item->part(part);
-    const QString typed = attributes.contains(u"typed"_s) ? withoutEntities(attributes[u"typed"_s]) : shown;
-    // An empty formula is shown as a blank, so that it can be clicked.
-    line->tkSetText(typed.trimmed().isEmpty() ? QString() : typed,
-                    typed == shown ? item->positionIn(part, place, false) : static_cast<int>(typed.size()));
+    const QString typed = typedIn(item->part(part));
+    line->tkSetText(typed, typed == item->part(part).source ? item->positionIn(part, place, false)
+                                                            : static_cast<int>(typed.size()));
     return line;
+}
+
+constexpr int only = 1;
+
+// The part of "a = 60" that was typed as a number, when it is all that the caption stands for: both are one line.
+int numberInLine(TextDocument& document, const QString& caption)
+{
+    const LiveItem* item = caption.trimmed().endsWith(u'=') ? document.item(only) : nullptr;
+    return item && item->partCount() == 1 && !document.item(only + 1) ? item->editablePartAt({}) : 0;
+}
+
+// An editor may show none of them.
+const LiveItem* storedItem(sTKHandle& text, int id)
+{
+    TextDocument& stored = text.stored();
+    stored.arranged();
+    return stored.item(id);
 }
 
 bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 {
-    const LiveItem* item = text.document().item(id);
+    const LiveItem* item = storedItem(text, id);
     if (!item) return false;
     const std::wstring facet = item->part(part).attributes.value(u"facet"_s).toStdWString();
     const std::wstring value = typed.toStdWString();
@@ -140,17 +163,22 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
     return true;
 }
 
-// A number that is typed over the caption of another one, or behind it, takes the place of that.
-bool keepAsValue(sTKHandle& text, const QString& typed)
+// Of "a = 60" a number alone is another value, and words alone are another caption.
+bool keepLine(sTKHandle& text, int part, const QString& typed)
 {
-    constexpr int only = 1;
-    const LiveItem* item = text.document().item(only);
-    const bool isSingle = item && item->partCount() == 1 && !text.document().item(only + 1);
-    const int part = isSingle ? item->editablePartAt({}) : 0;
-    const QString value = typed.mid(typed.lastIndexOf(u'=') + 1).trimmed();
     static const QRegularExpression number(u"^[-+.\u2212]?\\d"_s);
-    return part && number.match(value).hasMatch() &&
-           (keepWithCaption(text, only, part, typed) || keepPart(text, only, part, value));
+    const QString markup = toQString(text.markup()), caption = labelName(markup);
+    const qsizetype sign = typed.lastIndexOf(u'=');
+    const QString value = typed.mid(sign + 1).trimmed();
+    const bool isSame = value == typedIn(storedItem(text, only)->part(part)).trimmed();
+    if (isSame || value.isEmpty() || (sign < 0 && !number.match(value).hasMatch())) {
+        const QString words = isSame ? typed.left(typed.lastIndexOf(value)) : typed;
+        text.setMarkup(labelMarkup(words + labelTail(markup)).toStdWString());
+        return true;
+    }
+    return typed.startsWith(caption) ? keepPart(text, only, part, typed.mid(caption.size()))
+           : sign < 0                ? keepPart(text, only, part, value)
+                                     : keepWithCaption(text, only, part, typed);
 }
 
 } // namespace
@@ -180,7 +208,9 @@ int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
             mode = value;
         else {
             auto* line = new ZyvLineEdit(area);
-            line->tkSetText(name, document.positionAt(point));
+            line->mPart = numberInLine(document, name);
+            const QString number = line->mPart ? typedIn(document.item(only)->part(line->mPart)) : QString();
+            line->tkSetText(name + number, document.positionAt(point));
             editor = line;
         }
     } else if (!(editor = editPart(area, document, mode, point, false)))
@@ -210,10 +240,12 @@ int TKIKeepEdit(sTKHandle& text)
     if (!editor || !editor->tkHasTextChanged()) return 0;
     const QString typed = editor->tkGetText();
     const int mode = editor->mInternalID;
-    if (mode > 0 && !keepPart(text, mode, editor->mPart, typed) && !keepWithCaption(text, mode, editor->mPart, typed))
-        return typed.trimmed().isEmpty() ? 0 : -1;
+    const int part = editor->mPart;
+    const bool isKept = mode > 0 ? keepPart(text, mode, part, typed) || keepWithCaption(text, mode, part, typed)
+                                 : !part || keepLine(text, part, typed);
+    if (!isKept) return typed.trimmed().isEmpty() ? 0 : -1;
     if (mode == WholeText) text.setMarkup(typed.toStdWString());
-    if (mode == LabelName && !keepAsValue(text, typed))
+    if (mode == LabelName && !part)
         text.setMarkup(labelMarkup(typed + labelTail(toQString(text.markup()))).toStdWString());
     editor->tkKept();
     return typed.isEmpty() ? 2 : 1;

@@ -21,7 +21,7 @@ enum EditMode { WholeText = -1, LabelName = -2, Formula = -3 };
 class DE_EXPORT TKEditor {
   public:
     int mInternalID = WholeText;
-    int mPart = 0;                // of the live item's value
+    int mPart = 0;                // of the live item's value; with a label's name, that of the number in the same line
     sDEObject* mObject = nullptr; // the view that shows the text; null for an attached editor
     sTKHandle* mText = nullptr;   // null once the editor is closed
 

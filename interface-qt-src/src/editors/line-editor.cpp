@@ -81,8 +81,10 @@ void ZyvLineEdit::mirror(TextDocument& document)
         markup = typedFormulaMarkup(typed);
         caret = shownPosition(typed, caret);
         anchor = shownPosition(typed, anchor);
-    } else
-        markup = labelMarkup(typed.replace(u' ', QChar::Nbsp) + labelTail(toQString(mText->markup())));
+    } else {
+        const QString tail = mPart ? QString() : labelTail(toQString(mText->markup()));
+        markup = labelMarkup(typed.replace(u' ', QChar::Nbsp) + tail);
+    }
     if (std::exchange(shown_, markup) != markup) document.setText(markup);
     QTextDocument& shown = document.arranged();
     document.cursor = QTextCursor(&shown);

@@ -694,7 +694,7 @@ TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
     key(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(editAt(10), "60");
     TKSetLabelText(de::getTextHandle(label), ("r = " + markupOf(label)).toStdWString().c_str());
-    EXPECT_EQ(editAt(8), "r = ");
+    EXPECT_EQ(editAt(8), "r = 60") << "the caption and the number are one line";
     EXPECT_EQ(editAt(60), "60");
     // So does who has ended its caption, with Return or another click.
     for (const bool withReturn : {true, false}) {
@@ -736,13 +736,24 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         key(Qt::Key_Escape);
     }
 
-    // A number that is typed over the caption, or behind it, changes the value.
-    for (const auto& [typed, caption, shown] :
-         {std::tuple("7cm", "a = ", L"7cm"), {"b = 8cm", "b = ", L"8cm"}, {"side 1 = ", "side 1 = ", L"8cm"}}) {
+    // On the caption, both are edited in one line. What isn't typed anew stays.
+    constexpr Qt::Key all_of_it{};
+    const struct {
+        Qt::Key before;
+        const char *typed, *caption;
+        const wchar_t* shown;
+    } cases[] = {
+        {all_of_it, "7cm", "a = ", L"7cm"},
+        {all_of_it, "b = 8cm", "b = ", L"8cm"},
+        {all_of_it, "side 1 = ", "side 1 = ", L"8cm"},
+        {Qt::Key_End, "+1cm", "side 1 = ", L"8cm+1cm"},
+        {Qt::Key_Home, "in", "inside 1 = ", L"8cm+1cm"},
+    };
+    for (const auto& [before, typed, caption, shown] : cases) {
         mouse(QTest::MouseDClick, area(), inLabel(label, 4));
         settle();
         ASSERT_TRUE(line());
-        line()->selectAll();
+        before ? key(before) : line()->selectAll();
         type(typed);
         key(Qt::Key_Return);
         EXPECT_TRUE(markupOf(label).startsWith(QString(caption) + "<zvobject")) << typed;
