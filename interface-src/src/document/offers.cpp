@@ -275,6 +275,14 @@ class Turn {
         return getNameLabel(newest);
     }
 
+    // What the reading is to the eye: a point, a line, a surface or a text.
+    static int kindOf(const DEPickInfo& entry)
+    {
+        if (entry.type == DEPickVertex) return DEPointPrimitive;
+        if (entry.type == DEPickEdge) return DECurvePrimitive;
+        return DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
+    }
+
     // One that this event would make at a place of the user's choice.
     static bool isNewPoint(sDEObject* candidate) { return candidate && !DEGetID(candidate) && isFreePoint(candidate); }
 
@@ -305,8 +313,8 @@ class Turn {
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere
-            // means that, or a new point there.
-            const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
+            // means that, or a new point there. Beside a number, a corner or an edge may be meant, but no surface.
+            const int kind = kindOf(entry);
             if (!bound_ && (kind > meant || (meant < DETextPrimitive && isNewPoint(candidate)))) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {

@@ -1077,6 +1077,21 @@ TEST_F(Existing, ACornerOfASolidIsFoundFromAsFarAsADot)
     EXPECT_EQ(tip(), "Segment from a new point (on the plane)...");
 }
 
+TEST_F(Existing, ANumberThatLiesOnASolidLeavesItsCornersToOtherTools)
+{
+    const Vec corner{1.5, -1, 0}, onSolid{0.8, 0.2, 1.2};
+    cube();
+    sDEObject* label = build(L"volume_of_object3", {onSolid}, glabel);
+    useTool(L"arrow_tool");
+    drag(spotOfLabel(label), corner);
+    const Spot number = spotOfLabel(label);
+    useTool(L"distance_between_two_objects3");
+    move(corner);
+    EXPECT_EQ(tip(), "Distance between this vertex...");
+    move(Spot{number.x + 15, number.y});
+    EXPECT_EQ(tip(), "A distance needs two points, a point and a line or plane, or two lines");
+}
+
 TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
 {
     const double rows[] = {3.6, 3.9};
