@@ -4,6 +4,7 @@
 #include "graphics/rich-text.h"
 
 #include "zyvde-class.h"
+#include "zyvde-vectors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -256,6 +257,42 @@ class Surroundings {
     std::vector<Stretch> lines_;
 };
 
+// Numbers beside each other hang at one place, if their objects have one in common. Otherwise they would run into each
+// other when the figure is dragged or turned.
+void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
+{
+    constexpr double near = 1, same = 0.02;
+    sDEObject* relation = DEGetControllingRelation(label);
+    const auto distanceTo = [&](const DELabelOffset& anchor) {
+        const std::optional<LabelPlace> own = placeIn(view, label);
+        return own ? std::hypot(own->anchor.x - anchor.x, own->anchor.y - anchor.y) : HUGE_VAL;
+    };
+    double nearest = near;
+    DELabelOffset neighbour{};
+    DELabelAnchor point{};
+    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
+        for (sDEObject* shown : usersOf(layer)) {
+            sDEObject* other = isA(shown, glabel) && shown != label ? DEGetControllingRelation(shown) : nullptr;
+            if (!DEGetAttributeElement(other, in_target, 0) || isFixed(other)) continue;
+            const std::optional<LabelPlace> place = placeIn(view, shown);
+            const double distance = place ? distanceTo(place->anchor) : HUGE_VAL;
+            if (distance >= nearest || !findShownLabelAnchor(other, view, point)) continue;
+            nearest = distance;
+            neighbour = place->anchor;
+        }
+    if (nearest == near) return;
+    const auto moveTo = [&](DEPickVector ray) {
+        DEProcessMessage(relation, move_label_anchor, &ray);
+        DEProcessMessage(relation, operate, nullptr);
+    };
+    const Vec place{point.x, point.y, point.z}, way = vec(click.direction);
+    const Vec origin = place - dot(place - vec(click.origin), way) * way;
+    DEPickVector through = click;
+    std::copy_n(&origin.x, 3, through.origin);
+    moveTo(through);
+    if (distanceTo(neighbour) > same) moveTo(click);
+}
+
 // Where the surface was clicked that the label is for.
 std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
 {
@@ -276,6 +313,8 @@ bool buriesText(sDEObject* name, sDEObject* view)
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
+    if (click && click->pickVector && !isFixed(DEGetControllingRelation(label)))
+        joinNeighbour(label, view, *click->pickVector);
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place) return;
     const Ruler ruler;

@@ -1077,6 +1077,24 @@ TEST_F(Existing, ACornerOfASolidIsFoundFromAsFarAsADot)
     EXPECT_EQ(tip(), "Segment from a new point (on the plane)...");
 }
 
+TEST_F(Existing, NumbersBesideEachOtherStayApartWhenTheFigureGrows)
+{
+    cube();
+    sDEObject* length = build(L"length_of_object3", {Vec{1.5, -1, 1.4}}, glabel);
+    sDEObject* volume = build(L"volume_of_object3", {Vec{1.4, -0.5, 1.1}}, glabel);
+    const auto way = [&] {
+        const Spot from = spotOfLabel(length), to = spotOfLabel(volume);
+        return std::pair(to.x - from.x, to.y - from.y);
+    };
+    const auto [right, down] = way();
+    const Spot before = spotOfLabel(length);
+    useTool(L"arrow_tool");
+    drag(Vec{1, 1.5, 0}, Vec{2, 3, 0});
+    ASSERT_GT(std::abs(spotOfLabel(length).y - before.y), 20);
+    EXPECT_NEAR(way().first, right, 1);
+    EXPECT_NEAR(way().second, down, 1);
+}
+
 TEST_F(Existing, ANumberThatLiesOnASolidLeavesItsCornersToOtherTools)
 {
     const Vec corner{1.5, -1, 0}, onSolid{0.8, 0.2, 1.2};
