@@ -5,6 +5,7 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
+#include "editing/faces.h"
 #include "tools/selection-move.h"
 #include "tools/tool.h"
 
@@ -674,9 +675,10 @@ class Turn {
             if (!solid) continue;
             inheritLooks(solid, made);
             if (!isClick_ || answer_ != DEConstructionComplete || !document_.getHiddenLayer()) continue;
+            sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
             putOnLayer(solid, document_.getHiddenLayer());
-            for (sDEObject* face : facesNotOn(DEGetAttributeElement(made, out_polynet, 0), solid))
-                putOnLayer(face, document_.getHiddenLayer());
+            if (isA(made, polynet_free_folding_from_polynet3)) moveDrawings(solid, result);
+            for (sDEObject* face : facesNotOn(result, solid)) putOnLayer(face, document_.getHiddenLayer());
         }
     }
 

@@ -4,6 +4,7 @@
 #include "document.h"
 
 #include "editing/copy-paste.h"
+#include "editing/faces.h"
 #include "tools/history.h"
 
 using namespace names;

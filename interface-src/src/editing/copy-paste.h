@@ -66,8 +66,6 @@ DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects);
 DE_EXPORT int deleteObject(sDEObject* object);
 // The solid that is hidden while the relation shows a part of it, or its net; null for all other relations.
 sDEObject* solidReplacedBy(sDEObject* relation);
-// The faces of a solid that were picked out, to be coloured for example, but for those that the part still has whole.
-Objects facesNotOn(sDEObject* part, sDEObject* solid);
 // Shows or hides the object together with its name.
 void putOnLayer(sDEObject* object, sDEObject* layer);
 

@@ -941,6 +941,50 @@ TEST_F(Existing, TheEdgesOfAPickedOutFaceCanBeColoured)
     EXPECT_NE(rim.surfaceColor1, edges.surfaceColor1);
 }
 
+TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0},
+        onFront{1.35, -0.25, 1.5};
+    sDEObject* solid = cube();
+    sDEObject* front = build(L"edges_and_faces_tool", {onFront}, subplane3);
+    sDEObject* dot = build(L"free_point_in_space3", {onFront}, point3);
+    const auto draw = [&](const Vec& from, const Vec& to) {
+        build(L"segment_by_two_points3", {from, to});
+        return de::elementsOf(makerOfNewest(subline3), in_points);
+    };
+    const de::Objects onFace = draw(left + up, right), across = draw(left, up - left);
+    sDEObject* onTop = build(L"cube_tool", {up}, polynet3);
+    const de::OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
+    de::setState(middle.get(), DEDefined);
+    const auto places = [&] {
+        EXPECT_GT(DEProcessMessage(onTop, get_barycenter, middle.get()), 0);
+        std::vector<Vec> all;
+        for (sDEObject* point : {dot, onFace[0], onFace[1], across[0], across[1], middle.get()})
+            all.push_back(placeOf(point));
+        return all;
+    };
+    const std::vector<Vec> before = places();
+    const std::wstring closed = contents();
+
+    build(L"polynet_free_folding_from_polynet3", {onFront});
+    EXPECT_FALSE(rep().isInSight(solid));
+    EXPECT_TRUE(rep().isInSight(front));
+    const std::vector<Vec> open = places();
+    EXPECT_GT(length(open[0] - before[0]), 0.05);
+    for (int end : {1, 2}) EXPECT_NEAR(length(open[0] - open[end]), length(before[0] - before[end]), 1e-9) << end;
+    for (int held : {3, 4, 5}) EXPECT_EQ(open[held], before[held]) << "the ends of a segment through it; a cube on top";
+
+    undo();
+    EXPECT_EQ(contents(), closed);
+    redo();
+    de::deleteObject(newest(polynet3));
+    DEProcessTasks(0);
+    EXPECT_TRUE(rep().isInSight(solid));
+    EXPECT_TRUE(rep().isInSight(front));
+    const std::vector<Vec> after = places();
+    for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
+}
+
 // The solid would give way to nothing.
 TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
 {

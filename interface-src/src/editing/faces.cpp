@@ -1,0 +1,204 @@
+// What becomes of the faces of a solid that were coloured or drawn on when another solid takes its place.
+//
+// A part that was cut off shows those that it still has whole. A net takes all of them along, with what was drawn on
+// them, and gives them back when it is deleted. Corners and edges go with a face, too. But a net has them more than
+// once, so those on which something through the solid was built, like a diagonal or a section, stay with it in space.
+// So does all on which another solid stands.
+
+#include "faces.h"
+
+#include "copy-paste.h"
+
+#include "zyvde-geometry3.h"
+#include "zyvde-kernel.h"
+#include "zyvde-vectors.h"
+
+#include <algorithm>
+#include <list>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+using Places = std::vector<Vec>;
+
+Vec placeOf(sMKPoint3* point)
+{
+    double place[4] = {0, 0, 0, 1};
+    mk().MKGetPointDoubleCoordinates3(point, place);
+    return 1 / place[3] * vec(place);
+}
+
+// The corners of every face.
+std::vector<Places> facesOf(sDEObject* solid)
+{
+    DEPolynet3Info net{};
+    if (!isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &net) <= 0) return {};
+    std::vector<Places> faces(mk().MKGetNetNFaces(net.handle));
+    const Point3 corner;
+    for (int i = 0; i < std::ssize(faces); ++i)
+        while (mk().MKGetNetVertex3(net.handle, i, static_cast<int>(faces[i].size()), corner) > 0)
+            faces[i].push_back(placeOf(corner));
+    return faces;
+}
+
+// Of a polygon, a segment or a point.
+Places cornersOf(sDEObject* object)
+{
+    Places corners;
+    DESubplane3Info polygon{};
+    DESubline3Info segment{};
+    const Point3 corner;
+    if (isA(object, subplane3) && DEProcessMessage(object, get_subplane3_info, &polygon) > 0) {
+        int count = 0;
+        mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count);
+        for (int i = 0; i < count && mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, i, corner) > 0; ++i)
+            corners.push_back(placeOf(corner));
+    } else if (isA(object, subline3) && DEProcessMessage(object, get_subline3_info, &segment) > 0) {
+        for (sMKPoint3* end : std::span(segment.points, segment.count)) corners.push_back(placeOf(end));
+    } else if (auto* point = handleOf<sMKPoint3>(object)) {
+        corners.push_back(placeOf(point));
+    }
+    return corners;
+}
+
+// Where the corners stand among those of the face; nothing when it hasn't got all of them.
+std::vector<size_t> findOn(const Places& face, const Places& corners)
+{
+    constexpr double tolerance = 1e-6;
+    std::vector<size_t> found;
+    for (const Vec& corner : corners) {
+        const auto same = std::ranges::find_if(face, [&](const Vec& own) { return length(own - corner) < tolerance; });
+        if (same == face.end()) return {};
+        found.push_back(same - face.begin());
+    }
+    return found;
+}
+
+// A face, edge or corner that was picked, by the relation that found it on its solid.
+struct Part {
+    sDEObject* relation;
+    Places corners;
+    ObjectSet built; // on it, and it itself
+};
+
+std::vector<Part> partsOf(sDEObject* solid)
+{
+    std::vector<Part> parts;
+    for (sDEObject* user : usersOf(solid)) {
+        if (!isA(user, face_of_polynet3) && !isA(user, edge_of_polynet3) && !isA(user, vertex_of_polynet3)) continue;
+        for (sDEObject* made : outputsOf(user)) {
+            Part& part = parts.emplace_back(user, cornersOf(made), ObjectSet(Objects{user}));
+            DEExtendSetToOutputs(part.built);
+        }
+    }
+    return parts;
+}
+
+// Numbers and names don't hold a figure together.
+bool isDrawn(sDEObject* object)
+{
+    return isA(object, gobject) && !isA(object, glabel);
+}
+
+// Parts of a solid on which something common was built.
+struct Group {
+    std::vector<const Part*> parts;
+    ObjectSet built;
+    Places corners;
+
+    void add(const Group& other)
+    {
+        parts.insert(parts.end(), other.parts.begin(), other.parts.end());
+        corners.insert(corners.end(), other.corners.begin(), other.corners.end());
+        for (sDEObject* one : other.built.objects()) built.insert(one);
+    }
+    bool isLinkedTo(const Group& other) const
+    {
+        return std::ranges::any_of(built.objects(),
+                                   [&](sDEObject* one) { return isDrawn(one) && other.built.contains(one); });
+    }
+    bool carriesSolid() const
+    {
+        return std::ranges::any_of(built.objects(),
+                                   [](sDEObject* one) { return isA(one, polynet3) || isA(one, quadric3); });
+    }
+    // Whether something else in the figure holds it in its place.
+    bool isHeld() const
+    {
+        const auto isPart = [&](sDEObject* one) { return std::ranges::count(parts, one, &Part::relation) > 0; };
+        return std::ranges::any_of(built.objects(), [&](sDEObject* one) {
+            return !isPart(one) && std::ranges::any_of(inputsOf(one), [&](sDEObject* input) {
+                return isDrawn(input) && !built.contains(input);
+            });
+        });
+    }
+};
+
+std::list<Group> groupsOf(const std::vector<Part>& parts)
+{
+    std::list<Group> groups;
+    for (const Part& part : parts) {
+        Group group{{&part}, ObjectSet(part.built.objects()), part.corners};
+        for (auto other = groups.begin(); other != groups.end();) {
+            if (!group.isLinkedTo(*other)) {
+                ++other;
+                continue;
+            }
+            group.add(*other);
+            other = groups.erase(other);
+        }
+        groups.push_back(std::move(group));
+    }
+    return groups;
+}
+
+} // namespace
+
+Objects facesNotOn(sDEObject* part, sDEObject* solid)
+{
+    const std::vector<Places> left = facesOf(part);
+    Objects faces;
+    for (sDEObject* user : usersOf(solid))
+        for (sDEObject* face : isA(user, face_of_polynet3) ? outputsOf(user) : Objects()) {
+            const auto isWhole = [&](const Places& one) { return !findOn(one, cornersOf(face)).empty(); };
+            if (!hasState(face, DENoDisplay) && std::ranges::none_of(left, isWhole)) faces.push_back(face);
+        }
+    return faces;
+}
+
+void moveDrawings(sDEObject* from, sDEObject* to)
+{
+    DEProcessTasks(0);
+    const std::vector<Places> before = facesOf(from), after = facesOf(to);
+    if (before.size() != after.size()) return;
+    const std::vector<Part> parts = partsOf(from);
+    for (const Group& group : groupsOf(parts)) {
+        if (group.carriesSolid()) continue;
+        // Of several faces that have all of its corners, the one that moves least: it may stay on the ground.
+        size_t home = before.size();
+        double shortest = HUGE_VAL;
+        for (size_t face = 0; face < before.size(); ++face) {
+            const double way = length(after[face][0] - before[face][0]);
+            if (way + 1e-6 > shortest || findOn(before[face], group.corners).empty()) continue;
+            home = face;
+            shortest = way;
+        }
+        const bool goesAlong = home < before.size() && !group.isHeld();
+        for (const Part* part : group.parts) {
+            const bool isFace = isA(part->relation, face_of_polynet3);
+            if (!isFace && (!goesAlong || part->corners.empty())) continue;
+            setElement(part->relation, in_polynet, to);
+            if (isFace) continue;
+            std::vector<double> places;
+            for (const size_t corner : findOn(before[home], part->corners))
+                std::ranges::copy(after[home][corner].homogeneous(), std::back_inserter(places));
+            DEProcessMessage(part->relation, set_position_from_coordinates, places.data());
+        }
+    }
+    DEProcessTasks(0);
+}
+
+} // namespace de
