@@ -1,6 +1,9 @@
 // Painting and picking a net view: a copy of the net is unfolded, turned so that it fits the view, and drawn in
 // its true size without light or depth.
 
+#include "device.h"
+#include "editing/copy-paste.h"
+#include "editing/faces.h"
 #include "gl.h"
 #include "pick.h"
 #include "shapes/shapes.h"
@@ -9,6 +12,7 @@
 #include "zyvde-interface-names.h"
 #include "zyvde-kernel.h"
 
+#include <list>
 #include <numbers>
 #include <tuple>
 
@@ -101,17 +105,91 @@ Matrix placementOf(const Store2DMKDevice& net, int turn, const DEViewValues& siz
     return {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
 }
 
-Mesh meshOf(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
+Mesh meshOfFaces(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
 {
-    constexpr int border = 8; // the flag of an edge that is cut, not folded
     Mesh mesh;
     const Brush faces{mesh, std::to_array(values.surfaceColor1.colors[0])};
     for (const auto& vertex : net.triangles) mesh.triangles.push_back(faces.corner(vertex.place, {}));
+    return mesh;
+}
+
+Mesh meshOfEdges(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
+{
+    constexpr int border = 8; // the flag of an edge that is cut, not folded
+    Mesh mesh;
     const Brush lines{mesh, std::to_array(values.curveColor1.colors[0])};
     for (size_t i = 0; i + 1 < net.edges.size(); i += 2)
         glRender2DSegment(lines, net.edges[i].place, net.edges[i + 1].place, net.edges[i].flags & border ? 0.05 : 0.03,
                           8);
     return mesh;
+}
+
+// ---------------------------------------------------------------------------------------------- drawn on the faces
+
+using Face = std::vector<Vec>;
+
+// Along the first edge of the face, across it, and out of its plane.
+Matrix frameOf(const Face& face)
+{
+    const Vec along = unit(face[1] - face[0]);
+    Vec normal;
+    for (const Vec& corner : face) normal = normal + cross(along, corner - face[0]);
+    const Vec out = unit(normal), across = cross(out, along);
+    const Vec& origin = face[0];
+    return {{along.x, along.y, along.z, 0, across.x, across.y, across.z, 0, out.x, out.y, out.z, 0, origin.x, origin.y,
+             origin.z, 1}};
+}
+
+// An object that was drawn on a face of the solid, and where it comes to lie in the view.
+struct Drawn {
+    bool isWholeFace;
+    Camera camera;
+    Drawing drawing{};
+
+    // Not when it rises from the face, or reaches far beyond.
+    bool liesOn(const Face& face) const
+    {
+        constexpr double margin = 0.3;
+        const Vec normal = vec(&frameOf(face).cells[8]);
+        const auto way = [&](const Vec& place) { return length(place - face[0]); };
+        const double size = way(std::ranges::max(face, {}, way));
+        const auto isOn = [&](const Corner& corner) {
+            const Vec place = vec(corner.place);
+            return std::fabs(dot(normal, place - face[0])) < margin && way(place) < size + margin;
+        };
+        const auto areOn = [&](const Batch& batch) { return std::ranges::all_of(batch.mesh.corners, isOn); };
+        return std::ranges::all_of(drawing.surfaces.batches, areOn) &&
+               std::ranges::all_of(drawing.visible.batches, areOn);
+    }
+    void paint(const Pass& pass) const
+    {
+        for (const Batch& batch : pass.batches) gl::drawFlat(batch.mesh, camera.both, camera.viewport);
+    }
+};
+
+std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info, const Matrix& placement,
+                         const DEGLRenderView& request)
+{
+    std::list<Drawn> all;
+    DEPolynet3Info now{};
+    if (!isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &now) <= 0) return all;
+    const std::vector<Face> faces = facesOf(now.handle), flatFaces = facesOf(flat);
+    DEGView3Info view{};
+    view.view = info;
+    std::ranges::copy(Matrix::scaling(1e-3, 1e-3, 1e-3).cells, view.clippingMatrix);
+    std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
+    for (const auto& [object, face] : drawnOnFaces(solid)) {
+        const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
+        if (!toFace || face >= flatFaces.size()) continue;
+        Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
+                                        Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
+                                               placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
+        DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
+        device.drawSurfaces(object, 0, 0);
+        device.drawLines(object, 0);
+        if (!drawn.liesOn(faces[face])) all.pop_back();
+    }
+    return all;
 }
 
 bool layFlat(sDEObject* net, Net3& flat, Store2DMKDevice& outline)
@@ -154,8 +232,8 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, int turn, const DEGLRen
     Store2DMKDevice outline;
     if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 || !layFlat(net, flat, outline))
         return false;
-    const Matrix toClip =
-        viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * placementOf(outline, turn, info.values);
+    const Matrix placement = placementOf(outline, turn, info.values);
+    const Matrix toClip = viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * placement;
 
     if (DEPickVector* pick = request.pickVector) {
         setPickVectorFromGLProjection(toClip, *pick);
@@ -169,7 +247,18 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, int turn, const DEGLRen
     DEProcessMessage(net, get_graphic_attributes_values, &values);
     addDefaults(values);
     gl::clear(request.viewport, std::to_array(info.attrValues.background_color));
-    gl::drawFlat(meshOf(outline, values), toClip, request.viewport);
+    gl::drawFlat(meshOfFaces(outline, values), toClip, request.viewport);
+    // A net that was deleted in the figure has given its drawings back to the solid.
+    std::list<Drawn> drawn = drawnOn(net, flat, info, placement, request);
+    drawn.splice(drawn.end(), drawnOn(solidReplacedBy(DEGetControllingRelation(net)), flat, info, placement, request));
+    for (const Drawn& one : drawn) one.paint(one.drawing.surfaces);
+    gl::drawFlat(meshOfEdges(outline, values), toClip, request.viewport);
+    std::vector<const Label*> labels;
+    for (const Drawn& one : drawn) {
+        if (!one.isWholeFace) one.paint(one.drawing.visible);
+        for (const LabelLooks& label : one.drawing.labels) labels.push_back(&label.visible);
+    }
+    drawLabels(std::move(labels), request.viewport, false);
     return true;
 }
 

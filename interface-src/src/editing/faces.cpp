@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <list>
+#include <map>
 
 using namespace names;
 
@@ -31,17 +32,11 @@ Vec placeOf(sMKPoint3* point)
     return 1 / place[3] * vec(place);
 }
 
-// The corners of every face.
-std::vector<Places> facesOf(sDEObject* solid)
+std::vector<Places> facesNow(sDEObject* solid)
 {
     DEPolynet3Info net{};
-    if (!isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &net) <= 0) return {};
-    std::vector<Places> faces(mk().MKGetNetNFaces(net.handle));
-    const Point3 corner;
-    for (int i = 0; i < std::ssize(faces); ++i)
-        while (mk().MKGetNetVertex3(net.handle, i, static_cast<int>(faces[i].size()), corner) > 0)
-            faces[i].push_back(placeOf(corner));
-    return faces;
+    const bool isSolid = isDefined(solid) && DEProcessMessage(solid, get_polynet3_info, &net) > 0;
+    return isSolid ? facesOf(net.handle) : std::vector<Places>();
 }
 
 // Of a polygon, a segment or a point.
@@ -103,6 +98,12 @@ bool isDrawn(sDEObject* object)
     return isA(object, gobject) && !isA(object, glabel);
 }
 
+// As numbers do that were dragged away from their object.
+bool belongsToView(sDEObject* label)
+{
+    return DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
+}
+
 // Parts of a solid on which something common was built.
 struct Group {
     std::vector<const Part*> parts;
@@ -157,9 +158,42 @@ std::list<Group> groupsOf(const std::vector<Part>& parts)
 
 } // namespace
 
+std::vector<Places> facesOf(sMKNet3* solid)
+{
+    std::vector<Places> faces(mk().MKGetNetNFaces(solid));
+    const Point3 corner;
+    for (int i = 0; i < std::ssize(faces); ++i)
+        while (mk().MKGetNetVertex3(solid, i, static_cast<int>(faces[i].size()), corner) > 0)
+            faces[i].push_back(placeOf(corner));
+    return faces;
+}
+
+std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
+{
+    std::map<sDEObject*, Places> corners; // of the parts on which an object was built
+    for (const Part& part : partsOf(solid))
+        for (sDEObject* object : part.built.objects())
+            if (canBeSelected(object) && !belongsToView(object))
+                std::ranges::copy(part.corners, std::back_inserter(corners[object]));
+    const std::vector<Places> faces = facesNow(solid);
+    std::vector<DrawnOnFace> drawn;
+    for (const auto& [object, places] : corners) {
+        const auto has = [&](const Places& face) { return !findOn(face, places).empty(); };
+        const auto face = std::ranges::find_if(faces, has);
+        if (face != faces.end()) drawn.push_back({object, size_t(face - faces.begin())});
+    }
+    const auto order = [](const DrawnOnFace& one) {
+        const int dimension = DEProcessMessage(one.object, get_primitive_dimension, nullptr);
+        return std::tuple(-dimension, !isA(DEGetControllingRelation(one.object), face_of_polynet3),
+                          -DEGetID(one.object));
+    };
+    std::ranges::sort(drawn, {}, order);
+    return drawn;
+}
+
 Objects facesNotOn(sDEObject* part, sDEObject* solid)
 {
-    const std::vector<Places> left = facesOf(part);
+    const std::vector<Places> left = facesNow(part);
     Objects faces;
     for (sDEObject* user : usersOf(solid))
         for (sDEObject* face : isA(user, face_of_polynet3) ? outputsOf(user) : Objects()) {
@@ -172,7 +206,7 @@ Objects facesNotOn(sDEObject* part, sDEObject* solid)
 void moveDrawings(sDEObject* from, sDEObject* to)
 {
     DEProcessTasks(0);
-    const std::vector<Places> before = facesOf(from), after = facesOf(to);
+    const std::vector<Places> before = facesNow(from), after = facesNow(to);
     if (before.size() != after.size()) return;
     const std::vector<Part> parts = partsOf(from);
     for (const Group& group : groupsOf(parts)) {

@@ -1,6 +1,8 @@
 // What 3D views and net views show.
 #include "studio-fixture.h"
 
+#include "editing/copy-paste.h"
+
 using namespace names;
 using de::Vec;
 
@@ -542,6 +544,35 @@ TEST_F(PictureTest, ANetLiesFlatInItsTrueSize)
     EXPECT_TRUE(turns());
     DEProcessMessage(flat, keep_net_turn, nullptr);
     EXPECT_FALSE(turns());
+}
+
+TEST_F(PictureTest, ThePageOfANetShowsWhatWasDrawnOnItsSides)
+{
+    const Vec onSide{2, 2, 2.5};
+    make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}});
+    sDEObject* side = build(L"edges_and_faces_tool", {onSide}, subplane3);
+    de::setElement(side, surface_color1, named(L"red"));
+    sDEObject* dot = build(L"free_point_in_space3", {Vec{2, 1.5, 2}}, point3);
+    de::setElement(dot, point_color, named(L"green"));
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {onSide}, polynet3);
+    sDEObject* flat = DECreateObject(gnetview3, doc, nullptr);
+    de::setElement(flat, target_polynet, net);
+    de::setElement(activePage(), views, flat);
+    rep().setActiveView(flat);
+    frame(400, 300, 30);
+    const auto expectSide = [&](const char* when) {
+        const auto areaOf = [drawn = picture()](sDEObject* colour) {
+            DEColor value{};
+            DEProcessMessage(colour, get_color_value, &value);
+            const Pixel wanted{value[0], value[1], value[2], 255};
+            return std::ranges::count(drawn.pixels, wanted) / 900.0;
+        };
+        EXPECT_NEAR(areaOf(named(L"red")), 6 - 0.4, 0.2) << "without its edges and the dot, " << when;
+        EXPECT_NEAR(areaOf(named(L"green")), 0.05, 0.03) << when;
+    };
+    expectSide("unfolded");
+    de::deleteObject(net);
+    expectSide("deleted in the figure");
 }
 
 } // namespace
