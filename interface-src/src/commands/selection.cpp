@@ -59,6 +59,13 @@ sDEObject* getTargetNet(const Document& document)
 {
     Objects nets = document.selection();
     if (nets.empty()) nets = membersOf(document.object, polynet3);
+    // Of a net that is coloured all over only the sides can be clicked.
+    ObjectSet meant;
+    for (sDEObject* one : nets) {
+        sDEObject* side = DEGetControllingRelation(one);
+        meant.insert(isA(side, face_of_polynet3) ? DEGetAttributeElement(side, in_polynet, 0) : one);
+    }
+    nets = meant.objects();
     std::erase_if(nets, [](sDEObject* one) {
         DEPolynet3Info info{};
         return hasState(one, DENoSerialize) || DEProcessMessage(one, get_polynet3_info, &info) <= 0 ||

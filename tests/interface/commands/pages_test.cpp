@@ -399,6 +399,10 @@ TEST_F(Pages, ANetPageIsOfTheNetThatTheUserMeans)
     EXPECT_EQ(askObject(doc, get_target_net), nullptr) << "either could be meant";
     choose({net});
     EXPECT_EQ(askObject(doc, get_target_net), net);
+    sDEObject* side = build(L"edges_and_faces_tool", {Vec{3.5, 0.5, 0.7}}, subplane3);
+    choose({side});
+    EXPECT_EQ(askObject(doc, get_target_net), net);
+    choose({net});
     run(L"edit_hide_show");
     EXPECT_EQ(askObject(doc, get_target_net), secondNet);
 }
