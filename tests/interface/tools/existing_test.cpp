@@ -941,6 +941,21 @@ TEST_F(Existing, TheEdgesOfAPickedOutFaceCanBeColoured)
     EXPECT_NE(rim.surfaceColor1, edges.surfaceColor1);
 }
 
+TEST_F(Existing, AColouredSolidIsCutThroughItsFaces)
+{
+    const Vec onFront{1.25, 0.25, 1.2};
+    cube();
+    for (const bool isColoured : {false, true}) {
+        if (isColoured) build(L"edges_and_faces_tool", {onFront});
+        for (const wchar_t* tool :
+             {L"polynet_intersection_with_visible_half_space3", L"polynet_intersection_with_half_space3"}) {
+            useTool(tool);
+            move(onFront);
+            EXPECT_EQ(tip(), "Cut this cube...") << isColoured;
+        }
+    }
+}
+
 TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
 {
     const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0},
