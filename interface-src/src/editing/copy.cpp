@@ -168,8 +168,8 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
     return figure.empty() ? selection : figure;
 }
 
-// A copy has the names of the figure and of its corners.
-Objects withNames(const Objects& selection, const ObjectSet& figure)
+// A copy has the names of the figure and of its corners, and the faces and edges that were picked out to be coloured.
+Objects withLooks(const Objects& selection, const ObjectSet& figure)
 {
     ObjectSet all(selection);
     const auto addName = [&](sDEObject* object) {
@@ -178,9 +178,14 @@ Objects withNames(const Objects& selection, const ObjectSet& figure)
     };
     for (sDEObject* object : figure.objects()) {
         addName(object);
-        for (sDEObject* user : usersOf(object))
-            if (isA(user, vertex_of_polynet3) || isA(user, vertex_of_subplane3))
-                std::ranges::for_each(outputsOf(user), addName);
+        for (sDEObject* user : usersOf(object)) {
+            const bool isColoured = isA(user, face_of_polynet3) || isA(user, edge_of_polynet3);
+            if (!isColoured && !isA(user, vertex_of_polynet3) && !isA(user, vertex_of_subplane3)) continue;
+            for (sDEObject* part : outputsOf(user)) {
+                addName(part);
+                if (isColoured && canBeSelected(part)) all.insert(part);
+            }
+        }
     }
     return all.objects();
 }
@@ -474,7 +479,7 @@ bool copyDynamicObjects(sDEObject* document, const Objects& chosen, sDEObject* c
     DE_REQUIRE(document && clipboard, false);
     DEProcessTasks(0);
     Copy elsewhere = findFigure(document, chosen, false);
-    const Objects selection = withNames(chosen, elsewhere.objects);
+    const Objects selection = withLooks(chosen, elsewhere.objects);
     if (selection.size() > chosen.size()) elsewhere = findFigure(document, selection, false);
     const ObjectSet selected(selection);
     const auto store = [&](const Copy& copy, bool isAtHome) {

@@ -1213,6 +1213,23 @@ TEST_F(Clipboard, ASolidTakesTheNamesOfItsCornersAlong)
         EXPECT_EQ(std::ranges::count(only(pasted, point3), getLabelTarget(label)), 1);
 }
 
+TEST_F(Clipboard, ASolidTakesItsColouredFacesAlong)
+{
+    sDEObject* solid = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3);
+    sDEObject* front = build(L"edges_and_faces_tool", {Vec{1.25, 0.25, 1.2}}, subplane3);
+    sDEObject* top = build(L"edges_and_faces_tool", {Vec{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}}, subplane3);
+    ASSERT_NE(front, top);
+    setElement(top, surface_color1, named(L"red"));
+    for (sDEObject* clicked : {solid, front}) {
+        choose({clicked});
+        EXPECT_EQ(run(L"edit_copy"), 1);
+        const Objects faces = only(pasteInPlace(), subplane3);
+        EXPECT_EQ(faces.size(), 2u);
+        EXPECT_EQ(std::ranges::count(faces, named(L"red"), [](sDEObject* face) { return looksOf(face).surfaceColor1; }),
+                  1);
+    }
+}
+
 TEST_F(Clipboard, ATextTakesTheValuesOfItsFigureAlong)
 {
     sDEObject* segment = addSegment(a, b);
