@@ -131,11 +131,7 @@ using Face = std::vector<Vec>;
 // Along the first edge of the face, across it, and out of its plane.
 Matrix frameOf(const Face& face)
 {
-    const Vec along = unit(face[1] - face[0]);
-    Vec normal;
-    for (const Vec& corner : face) normal = normal + cross(along, corner - face[0]);
-    const Vec out = unit(normal), across = cross(out, along);
-    const Vec& origin = face[0];
+    const Vec along = unit(face[1] - face[0]), out = normalOf(face), across = cross(out, along), &origin = face[0];
     return {{along.x, along.y, along.z, 0, across.x, across.y, across.z, 0, out.x, out.y, out.z, 0, origin.x, origin.y,
              origin.z, 1}};
 }
@@ -150,7 +146,7 @@ struct Drawn {
     bool liesOn(const Face& face) const
     {
         constexpr double margin = 0.3;
-        const Vec normal = vec(&frameOf(face).cells[8]);
+        const Vec normal = normalOf(face);
         const auto way = [&](const Vec& place) { return length(place - face[0]); };
         const double size = way(std::ranges::max(face, {}, way));
         const auto isOn = [&](const Corner& corner) {

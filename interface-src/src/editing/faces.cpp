@@ -1,9 +1,9 @@
 // What becomes of the faces of a solid that were coloured or drawn on when another solid takes its place.
 //
-// A part that was cut off shows those that it still has whole. A net takes all of them along, with what was drawn on
-// them, and gives them back when it is deleted. Corners and edges go with a face, too. But a net has them more than
-// once, so those on which something through the solid was built, like a diagonal or a section, stay with it in space.
-// So does all on which another solid stands.
+// A part that was cut off gets faces of the same colours, which follow the cut. A net takes all of them along, with
+// what was drawn on them, and gives them back when it is deleted. Corners and edges go with a face, too. But a net has
+// them more than once, so those on which something through the solid was built, like a diagonal or a section, stay with
+// it in space. So does all on which another solid stands.
 
 #include "faces.h"
 
@@ -70,6 +70,34 @@ std::vector<size_t> findOn(const Places& face, const Places& corners)
         found.push_back(same - face.begin());
     }
     return found;
+}
+
+Vec middleOf(const Places& places)
+{
+    Vec sum;
+    for (const Vec& place : places) sum = sum + place;
+    return 1.0 / std::ssize(places) * sum;
+}
+
+bool areInOnePlane(const Places& face, const Places& other)
+{
+    constexpr double tolerance = 1e-6;
+    const Vec normal = normalOf(face);
+    return std::ranges::all_of(other,
+                               [&](const Vec& corner) { return std::fabs(dot(normal, corner - face[0])) < tolerance; });
+}
+
+// From outside, straight to the middle of a convex solid.
+DEPickVector rayThrough(const Places& face, const std::vector<Places>& solid)
+{
+    Places middles;
+    std::ranges::transform(solid, std::back_inserter(middles), middleOf);
+    const Vec way = direction(middleOf(middles) - middleOf(face)).value_or(Vec{}), origin = middleOf(face) - way;
+    DEPickVector ray{};
+    ray.rayValid = 1;
+    std::copy_n(&origin.x, 3, ray.origin);
+    std::copy_n(&way.x, 3, ray.direction);
+    return ray;
 }
 
 // A face, edge or corner that was picked, by the relation that found it on its solid.
@@ -168,6 +196,14 @@ std::vector<Places> facesOf(sMKNet3* solid)
     return faces;
 }
 
+Vec normalOf(const Places& face)
+{
+    const Vec along = face[1] - face[0];
+    Vec sum;
+    for (const Vec& corner : face) sum = sum + cross(along, corner - face[0]);
+    return direction(sum).value_or(Vec{});
+}
+
 std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
 {
     std::map<sDEObject*, Places> corners; // of the parts on which an object was built
@@ -191,16 +227,38 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
     return drawn;
 }
 
-Objects facesNotOn(sDEObject* part, sDEObject* solid)
+Objects pickedOutFaces(sDEObject* solid)
 {
-    const std::vector<Places> left = facesNow(part);
     Objects faces;
     for (sDEObject* user : usersOf(solid))
-        for (sDEObject* face : isA(user, face_of_polynet3) ? outputsOf(user) : Objects()) {
-            const auto isWhole = [&](const Places& one) { return !findOn(one, cornersOf(face)).empty(); };
-            if (!hasState(face, DENoDisplay) && std::ranges::none_of(left, isWhole)) faces.push_back(face);
-        }
+        if (isA(user, face_of_polynet3))
+            std::ranges::copy_if(outputsOf(user), std::back_inserter(faces),
+                                 [](sDEObject* face) { return !hasState(face, DENoDisplay); });
     return faces;
+}
+
+void colourLike(sDEObject* solid, sDEObject* part)
+{
+    DEProcessTasks(0);
+    const std::vector<Places> left = facesNow(part);
+    for (sDEObject* face : pickedOutFaces(solid)) {
+        const Places corners = cornersOf(face);
+        const auto same = std::ranges::find_if(left, [&](const Places& one) { return areInOnePlane(one, corners); });
+        if (same == left.end()) continue;
+        const auto make = [&](int classId) {
+            sDEObject* made = DECreateObject(classId, DEGetOwner(solid), nullptr);
+            DEAssignID(made);
+            return made;
+        };
+        sDEObject *relation = make(face_of_polynet3), *kept = make(subplane3);
+        setElement(relation, in_polynet, part);
+        setElement(relation, out_subplane, kept);
+        DEPickVector ray = rayThrough(*same, left);
+        DEProcessMessage(relation, set_position_from_pick_vector, &ray);
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(face, get_graphic_attributes_info, &looks);
+        DEProcessMessage(kept, set_graphic_attributes_info, &looks);
+    }
 }
 
 void moveDrawings(sDEObject* from, sDEObject* to)

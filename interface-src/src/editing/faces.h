@@ -9,6 +9,8 @@ namespace de {
 
 // The corners of every face.
 std::vector<std::vector<Vec>> facesOf(sMKNet3* solid);
+// Of unit length.
+Vec normalOf(const std::vector<Vec>& face);
 
 struct DrawnOnFace {
     sDEObject* object;
@@ -18,8 +20,10 @@ struct DrawnOnFace {
 // themselves, to be coloured for example, and points last.
 std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 
-// The faces that were picked out, but for those that the part still has whole.
-Objects facesNotOn(sDEObject* part, sDEObject* solid);
+// To be coloured, for example.
+Objects pickedOutFaces(sDEObject* solid);
+// Picks out what the part still has of these faces.
+void colourLike(sDEObject* solid, sDEObject* part);
 // What was drawn on a solid goes to its net, or back.
 void moveDrawings(sDEObject* from, sDEObject* to);
 
