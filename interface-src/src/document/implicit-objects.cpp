@@ -260,10 +260,14 @@ Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
     if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return Sooner;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
+    // The base of a prism belongs to it.
+    const auto belongsTo = [&](sDEObject* solid) {
+        return solid == entry.objects[0] ||
+               std::ranges::count(inputsOf(DEGetControllingRelation(solid)), entry.objects[0]) > 0;
+    };
     const auto isBehind = [&](bool isOwn) {
-        return place && isCovered(*place, picks, [&](sDEObject* one) {
-                   return (one == entry.objects[0]) == isOwn && isA(one, polynet3);
-               });
+        return place &&
+               isCovered(*place, picks, [&](sDEObject* one) { return isA(one, polynet3) && belongsTo(one) == isOwn; });
     };
     const bool isBehindOther = isBehind(false);
     if (!isBehindOther && !isBehind(true)) return Sooner;

@@ -799,6 +799,20 @@ TEST_F(Existing, AnEdgeAtTheBackOfItsSolidIsTakenWhereNoFaceIsWanted)
     expectTips("Length of this edge", "a new point (on the edge)");
 }
 
+TEST_F(Existing, TheBackOfTheBaseOnWhichASolidWasBuiltIsTakenLikeAnEdge)
+{
+    build(L"square_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}});
+    build(L"cube_tool", {Vec{0, 0, 0}}, polynet3);
+    const Vec onBackSide{-1.25, -0.25, 0};
+    for (const auto& [tool, wanted] : {std::pair(L"edges_and_faces_tool", "this face"),
+                                       {L"length_of_object3", "Perimeter of this face"},
+                                       {L"point_middle_of_two_points3", "Midpoint of this side"}}) {
+        useTool(tool);
+        move(onBackSide);
+        EXPECT_EQ(tip(), wanted);
+    }
+}
+
 TEST_F(Existing, ALetterNamesTheHiddenCornerThatSolidsShare)
 {
     const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
