@@ -276,6 +276,7 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
         return;
     }
     document.setActiveTool(placing);
+    clearDocumentSet(document.object, DELayoutSelectionSet); // a selected view has no places in space
     *rep = {nullptr, &document, isForWriting, document.getActivePage()};
     hang(*rep, objects);
     document.send(request_mouse_move_event);

@@ -833,6 +833,14 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     move({-2, 1, 0});
     click({1, -1, 0});
     EXPECT_TRUE(isAround({1, -1, 0}));
+
+    insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    run(L"edit_paste");
+    const auto end = [&] { return placeOf(inputOf(newest(subline3), in_points)); };
+    move({-3, -2, 0});
+    const Vec before = end();
+    move({-3, 1, 0});
+    EXPECT_TRUE(isNear(end() - before, {0, 3, 0}, 0.2)) << "also in a selected view";
 }
 
 TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
