@@ -33,6 +33,33 @@ bool hasViewsSelected(const Document& document)
     return !document.objectsOnActivePage(DELayoutSelectionSet).empty();
 }
 
+bool canBeChosen(const Document& document, sDEObject* member)
+{
+    return !DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) && document.isShownInReplay(member);
+}
+
+Objects figureIn(const Document& document, sDEObject* shown)
+{
+    DEViewInfo info{};
+    DEProcessMessage(shown, get_view_info, &info);
+    const std::span shownLayers(info.attributes.layers, info.attributes.nLayers);
+    Objects figure = membersOf(document.object, gobject);
+    std::erase_if(figure, [&](sDEObject* member) {
+        return !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0)) ||
+               !canBeChosen(document, member);
+    });
+    return figure;
+}
+
+// Who has clicked the frame of a view wants what it shows.
+Objects figureInSelectedViews(const Document& document)
+{
+    ObjectSet figure;
+    for (sDEObject* selected : document.objectsOnActivePage(DELayoutSelectionSet))
+        for (sDEObject* member : figureIn(document, selected)) figure.insert(member);
+    return figure.objects();
+}
+
 std::optional<int> setting(const Document& document, std::wstring_view name)
 {
     int found = 0;
@@ -65,7 +92,8 @@ int copyObjects(const Document& document, const Objects& objects)
 
 int copySelection(Document& document, const DEMenuActivated&)
 {
-    return copyObjects(document, storedSelection(document));
+    const Objects figure = figureInSelectedViews(document);
+    return copyObjects(document, figure.empty() ? storedSelection(document) : figure);
 }
 
 int copyPage(Document& document, const DEMenuActivated&)
@@ -173,20 +201,11 @@ int selectAll(Document& document, const DEMenuActivated&)
 {
     if (isA(document.activeTool, text_tool)) document.setActiveTool(nullptr); // the text is on another page
     clearDocumentSet(document.object, DESelectionSet);
-    DEViewInfo shown{};
-    const bool hasView = DEProcessMessage(document.getActiveView(), get_view_info, &shown) == 1;
-    const std::span shownLayers(shown.attributes.layers, shown.attributes.nLayers);
-    Objects all = membersOf(document.object, gobject);
-    std::erase_if(all, [&](sDEObject* member) {
-        return !std::ranges::count(shownLayers, DELookupAttributeElement(member, graphic_layers, 0, 0, 0));
-    });
+    sDEObject* shown = document.getActiveView();
+    Objects all = figureIn(document, shown);
     std::ranges::copy_if(elementsOf(document.getActivePage(), views), std::back_inserter(all),
-                         [](sDEObject* one) { return isA(one, widget); });
-    std::erase_if(all, [&](sDEObject* member) {
-        return DEGetObjectStateBits(member, DENoDisplay | DENoPicking | DENoSerialize) ||
-               !document.isShownInReplay(member);
-    });
-    if (!hasView && all.empty()) return 0;
+                         [&](sDEObject* one) { return isA(one, widget) && canBeChosen(document, one); });
+    if (!shown && all.empty()) return 0;
     // Or Delete would take the view in place of what it shows.
     clearDocumentSet(document.object, DELayoutSelectionSet);
     insertInDocumentSet(document.object, DESelectionSet, all);
@@ -318,7 +337,9 @@ const MenuCommands edit_commands{
                               !hasViewsSelected(document));
          }},
         {edit_copy_menu, copySelection,
-         [](Document& document, sDEObject*) { return enabledIf(hasFigureSelected(document)); }},
+         [](Document& document, sDEObject*) {
+             return enabledIf(hasFigureSelected(document) || !figureInSelectedViews(document).empty());
+         }},
         {document_copy_page_menu, copyPage},
         {edit_copy_bitmap_menu, nullptr,
          [](Document& document, sDEObject*) { return enabledIf(document.getActiveView()); }},

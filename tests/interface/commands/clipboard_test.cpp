@@ -843,6 +843,23 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     EXPECT_TRUE(isNear(end() - before, {0, 3, 0}, 0.2)) << "also in a selected view";
 }
 
+TEST_F(Clipboard, ASelectedViewIsCopiedWithWhatItShows)
+{
+    addSegment(a, b);
+    sDEObject* end = newest(point3);
+    choose({addPoint(c)});
+    run(L"edit_hide_show");
+    EXPECT_EQ(stateOf(L"edit_copy"), DEMenuGrayed);
+    insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
+    EXPECT_EQ(stateOf(L"edit_copy"), 0);
+    choose({end}); // clicked before
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    open(templatePath("default"));
+    const Objects pasted = pasteInPlace();
+    EXPECT_EQ(only(pasted, subline3).size(), 1u);
+    EXPECT_EQ(only(pasted, point3).size(), 2u) << "the third one is hidden";
+}
+
 TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
 {
     texts.answers[tk_edit_text] = [](void*) { return 1; };
