@@ -269,12 +269,14 @@ void moveDrawings(sDEObject* from, sDEObject* to)
     const std::vector<Part> parts = partsOf(from);
     for (const Group& group : groupsOf(parts)) {
         if (group.carriesSolid()) continue;
-        // Of several faces that have all of its corners, the one that moves least: it may stay on the ground.
+        // Of several faces that have all of its corners, the one with which they move least.
         size_t home = before.size();
         double shortest = HUGE_VAL;
         for (size_t face = 0; face < before.size(); ++face) {
-            const double way = length(after[face][0] - before[face][0]);
-            if (way + 1e-6 > shortest || findOn(before[face], group.corners).empty()) continue;
+            const std::vector<size_t> corners = findOn(before[face], group.corners);
+            double way = 0;
+            for (const size_t corner : corners) way += length(after[face][corner] - before[face][corner]);
+            if (corners.empty() || way + 1e-6 > shortest) continue;
             home = face;
             shortest = way;
         }
