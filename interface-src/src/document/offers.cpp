@@ -677,7 +677,8 @@ class Turn {
             if (!isClick_ || answer_ != DEConstructionComplete || !document_.getHiddenLayer()) continue;
             sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
             putOnLayer(solid, document_.getHiddenLayer());
-            isA(made, polynet_free_folding_from_polynet3) ? moveDrawings(solid, result) : colourLike(solid, result);
+            if (isA(made, polynet_free_folding_from_polynet3)) moveDrawings(solid, result);
+            colourLike(solid, result);
             for (sDEObject* face : pickedOutFaces(solid)) putOnLayer(face, document_.getHiddenLayer());
         }
     }

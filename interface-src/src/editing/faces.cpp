@@ -1,9 +1,8 @@
 // What becomes of the faces of a solid that were coloured or drawn on when another solid takes its place.
 //
-// A part that was cut off gets faces of the same colours, which follow the cut. A net takes all of them along, with
-// what was drawn on them, and gives them back when it is deleted. Corners and edges go with a face, too. But a net has
-// them more than once, so those on which something through the solid was built, like a diagonal or a section, stay with
-// it in space. So does all on which another solid stands.
+// The other one gets faces of the same colours, which follow a cut. A net takes along what was drawn on a single side,
+// and gives it back when it is deleted. What passes through the solid, like a diagonal, a section or a way over several
+// sides, stays in space with its points. So does all on which another solid stands.
 
 #include "faces.h"
 
@@ -72,32 +71,12 @@ std::vector<size_t> findOn(const Places& face, const Places& corners)
     return found;
 }
 
-Vec middleOf(const Places& places)
-{
-    Vec sum;
-    for (const Vec& place : places) sum = sum + place;
-    return 1.0 / std::ssize(places) * sum;
-}
-
 bool areInOnePlane(const Places& face, const Places& other)
 {
     constexpr double tolerance = 1e-6;
     const Vec normal = normalOf(face);
     return std::ranges::all_of(other,
                                [&](const Vec& corner) { return std::fabs(dot(normal, corner - face[0])) < tolerance; });
-}
-
-// From outside, straight to the middle of a convex solid.
-DEPickVector rayThrough(const Places& face, const std::vector<Places>& solid)
-{
-    Places middles;
-    std::ranges::transform(solid, std::back_inserter(middles), middleOf);
-    const Vec way = direction(middleOf(middles) - middleOf(face)).value_or(Vec{}), origin = middleOf(face) - way;
-    DEPickVector ray{};
-    ray.rayValid = 1;
-    std::copy_n(&origin.x, 3, ray.origin);
-    std::copy_n(&way.x, 3, ray.direction);
-    return ray;
 }
 
 // A face, edge or corner that was picked, by the relation that found it on its solid.
@@ -149,19 +128,14 @@ struct Group {
         return std::ranges::any_of(built.objects(),
                                    [&](sDEObject* one) { return isDrawn(one) && other.built.contains(one); });
     }
-    bool carriesSolid() const
-    {
-        return std::ranges::any_of(built.objects(),
-                                   [](sDEObject* one) { return isA(one, polynet3) || isA(one, quadric3); });
-    }
-    // Whether something else in the figure holds it in its place.
+    // By another solid, or by something else in the figure that doesn't move.
     bool isHeld() const
     {
         const auto isPart = [&](sDEObject* one) { return std::ranges::count(parts, one, &Part::relation) > 0; };
+        const auto isOutside = [&](sDEObject* input) { return isDrawn(input) && !built.contains(input); };
         return std::ranges::any_of(built.objects(), [&](sDEObject* one) {
-            return !isPart(one) && std::ranges::any_of(inputsOf(one), [&](sDEObject* input) {
-                return isDrawn(input) && !built.contains(input);
-            });
+            return isA(one, polynet3) || isA(one, quadric3) ||
+                   (!isPart(one) && std::ranges::any_of(inputsOf(one), isOutside));
         });
     }
 };
@@ -237,27 +211,28 @@ Objects pickedOutFaces(sDEObject* solid)
     return faces;
 }
 
-void colourLike(sDEObject* solid, sDEObject* part)
+void colourLike(sDEObject* solid, sDEObject* other)
 {
     DEProcessTasks(0);
-    const std::vector<Places> left = facesNow(part);
+    const bool isNet = isA(DEGetControllingRelation(other), polynet_free_folding_from_polynet3);
+    const std::vector<Places> faces = facesNow(isNet ? solid : other); // a net has them in the same order
     for (sDEObject* face : pickedOutFaces(solid)) {
         const Places corners = cornersOf(face);
-        const auto same = std::ranges::find_if(left, [&](const Places& one) { return areInOnePlane(one, corners); });
-        if (same == left.end()) continue;
+        const auto same = std::ranges::find_if(faces, [&](const Places& one) { return areInOnePlane(one, corners); });
+        if (same == faces.end()) continue;
         const auto make = [&](int classId) {
             sDEObject* made = DECreateObject(classId, DEGetOwner(solid), nullptr);
             DEAssignID(made);
             return made;
         };
-        sDEObject *relation = make(face_of_polynet3), *kept = make(subplane3);
-        setElement(relation, in_polynet, part);
-        setElement(relation, out_subplane, kept);
-        DEPickVector ray = rayThrough(*same, left);
-        DEProcessMessage(relation, set_position_from_pick_vector, &ray);
+        sDEObject *relation = make(face_of_polynet3), *coloured = make(subplane3);
+        const OwnedTree number(DECreateTreeRep(position, std::to_wstring(same - faces.begin()).c_str()));
+        DEProcessMessage(relation, parse_value_element, number.get());
+        setElement(relation, in_polynet, other);
+        setElement(relation, out_subplane, coloured);
         DEGraphicAttributesInfo looks;
         DEProcessMessage(face, get_graphic_attributes_info, &looks);
-        DEProcessMessage(kept, set_graphic_attributes_info, &looks);
+        DEProcessMessage(coloured, set_graphic_attributes_info, &looks);
     }
 }
 
@@ -268,28 +243,25 @@ void moveDrawings(sDEObject* from, sDEObject* to)
     if (before.size() != after.size()) return;
     const std::vector<Part> parts = partsOf(from);
     for (const Group& group : groupsOf(parts)) {
-        if (group.carriesSolid()) continue;
         // Of several faces that have all of its corners, the one with which they move least.
-        size_t home = before.size();
+        std::vector<size_t> corners;
+        size_t home = 0;
         double shortest = HUGE_VAL;
         for (size_t face = 0; face < before.size(); ++face) {
-            const std::vector<size_t> corners = findOn(before[face], group.corners);
+            const std::vector<size_t> found = findOn(before[face], group.corners);
             double way = 0;
-            for (const size_t corner : corners) way += length(after[face][corner] - before[face][corner]);
-            if (corners.empty() || way + 1e-6 > shortest) continue;
-            home = face;
-            shortest = way;
+            for (const size_t corner : found) way += length(after[face][corner] - before[face][corner]);
+            if (found.empty() || way + 1e-6 > shortest) continue;
+            std::tie(corners, home, shortest) = std::tuple(found, face, way);
         }
-        const bool goesAlong = home < before.size() && !group.isHeld();
+        if (corners.empty() || group.isHeld()) continue;
         for (const Part* part : group.parts) {
-            const bool isFace = isA(part->relation, face_of_polynet3);
-            if (!isFace && (!goesAlong || part->corners.empty())) continue;
             setElement(part->relation, in_polynet, to);
-            if (isFace) continue;
             std::vector<double> places;
             for (const size_t corner : findOn(before[home], part->corners))
                 std::ranges::copy(after[home][corner].homogeneous(), std::back_inserter(places));
-            DEProcessMessage(part->relation, set_position_from_coordinates, places.data());
+            if (!isA(part->relation, face_of_polynet3) && !places.empty())
+                DEProcessMessage(part->relation, set_position_from_coordinates, places.data());
         }
     }
     DEProcessTasks(0);

@@ -22,9 +22,9 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 
 // To be coloured, for example.
 Objects pickedOutFaces(sDEObject* solid);
-// Picks out what the part still has of these faces.
-void colourLike(sDEObject* solid, sDEObject* part);
-// What was drawn on a solid goes to its net, or back.
+// Picks out the same faces of a part or net of the solid, as far as it has them.
+void colourLike(sDEObject* solid, sDEObject* other);
+// What was drawn on single faces of a solid goes to its net, or back.
 void moveDrawings(sDEObject* from, sDEObject* to);
 
 } // namespace de

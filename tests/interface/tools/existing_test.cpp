@@ -997,6 +997,7 @@ TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
         return de::elementsOf(makerOfNewest(subline3), in_points);
     };
     const de::Objects onFace = draw(left + up, right), across = draw(left, up - left);
+    de::setElement(build(L"edges_and_faces_tool", {up}, subplane3), surface_color1, named(L"red"));
     sDEObject* onTop = build(L"cube_tool", {up}, polynet3);
     const de::OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
     de::setState(middle.get(), DEDefined);
@@ -1013,6 +1014,11 @@ TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
     build(L"polynet_free_folding_from_polynet3", {onFront});
     EXPECT_FALSE(rep().isInSight(solid));
     EXPECT_TRUE(rep().isInSight(front));
+    const auto isRedSide = [&](sDEObject* face) {
+        return DEGetAttributeElement(face, surface_color1, 0) == named(L"red") && rep().isInSight(face) &&
+               DEGetAttributeElement(DEGetControllingRelation(face), in_polynet, 0) == newest(polynet3);
+    };
+    EXPECT_EQ(std::ranges::count_if(all(subplane3), isRedSide), 1) << "also where a cube stands on it";
     const std::vector<Vec> open = places();
     EXPECT_GT(length(open[0] - before[0]), 0.05);
     for (int end : {1, 2}) EXPECT_NEAR(length(open[0] - open[end]), length(before[0] - before[end]), 1e-9) << end;
