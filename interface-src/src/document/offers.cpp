@@ -679,7 +679,6 @@ class Turn {
             putOnLayer(solid, document_.getHiddenLayer());
             if (isA(made, polynet_free_folding_from_polynet3)) moveDrawings(solid, result);
             colourLike(solid, result);
-            for (sDEObject* face : pickedOutFaces(solid)) putOnLayer(face, document_.getHiddenLayer());
         }
     }
 

@@ -152,7 +152,7 @@ Objects Document::solidsBeforeCut() const
         std::erase(solids, solid);
         if (static_cast<int>(step) < replay.index) continue;
         solids.push_back(solid);
-        std::ranges::copy(pickedOutFaces(solid), std::back_inserter(solids));
+        std::ranges::copy(pickedOut(solid), std::back_inserter(solids));
     }
     return solids;
 }

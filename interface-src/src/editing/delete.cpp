@@ -209,7 +209,7 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
     for (sDEObject* solid : replacedSolids) {
         if (isReplaced(solid)) continue;
         hide(solid, false);
-        for (sDEObject* face : pickedOutFaces(solid)) hide(face, false);
+        for (sDEObject* part : pickedOut(solid)) hide(part, false);
     }
     const DEKeyEvent none{DENoKey, 0, nullptr};
     DEProcessLabelInputEvent naming{named, &none};

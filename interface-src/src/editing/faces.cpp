@@ -71,12 +71,23 @@ std::vector<size_t> findOn(const Places& face, const Places& corners)
     return found;
 }
 
-bool areInOnePlane(const Places& face, const Places& other)
+// Those corners of a face that lie in the plane of another one, or on the line of an edge.
+Places cornersAlong(const Places& part, const Places& face)
 {
     constexpr double tolerance = 1e-6;
-    const Vec normal = normalOf(face);
-    return std::ranges::all_of(other,
-                               [&](const Vec& corner) { return std::fabs(dot(normal, corner - face[0])) < tolerance; });
+    const Vec normal = part.size() > 2 ? normalOf(part) : Vec{}, way = direction(part[1] - part[0]).value_or(Vec{});
+    Places found;
+    std::ranges::copy_if(face, std::back_inserter(found), [&](const Vec& corner) {
+        const Vec from = corner - part[0];
+        return (part.size() > 2 ? std::fabs(dot(normal, from)) : length(cross(way, from))) < tolerance;
+    });
+    return found;
+}
+
+// While a click is handled, there are more parts below the pointer than the tool will take.
+bool isOnlyOffered(const sDEObject* part)
+{
+    return !DEGetID(part);
 }
 
 // A face, edge or corner that was picked, by the relation that found it on its solid.
@@ -92,6 +103,7 @@ std::vector<Part> partsOf(sDEObject* solid)
     for (sDEObject* user : usersOf(solid)) {
         if (!isA(user, face_of_polynet3) && !isA(user, edge_of_polynet3) && !isA(user, vertex_of_polynet3)) continue;
         for (sDEObject* made : outputsOf(user)) {
+            if (isOnlyOffered(made)) continue;
             Part& part = parts.emplace_back(user, cornersOf(made), ObjectSet(Objects{user}));
             DEExtendSetToOutputs(part.built);
         }
@@ -201,14 +213,14 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
     return drawn;
 }
 
-Objects pickedOutFaces(sDEObject* solid)
+Objects pickedOut(sDEObject* solid)
 {
-    Objects faces;
+    Objects parts;
     for (sDEObject* user : usersOf(solid))
-        if (isA(user, face_of_polynet3))
-            std::ranges::copy_if(outputsOf(user), std::back_inserter(faces),
-                                 [](sDEObject* face) { return !hasState(face, DENoDisplay); });
-    return faces;
+        if (isA(user, face_of_polynet3) || isA(user, edge_of_polynet3))
+            std::ranges::copy_if(outputsOf(user), std::back_inserter(parts),
+                                 [](sDEObject* part) { return !hasState(part, DENoDisplay) && !isOnlyOffered(part); });
+    return parts;
 }
 
 void colourLike(sDEObject* solid, sDEObject* other)
@@ -216,23 +228,37 @@ void colourLike(sDEObject* solid, sDEObject* other)
     DEProcessTasks(0);
     const bool isNet = isA(DEGetControllingRelation(other), polynet_free_folding_from_polynet3);
     const std::vector<Places> faces = facesNow(isNet ? solid : other); // a net has them in the same order
-    for (sDEObject* face : pickedOutFaces(solid)) {
-        const Places corners = cornersOf(face);
-        const auto same = std::ranges::find_if(faces, [&](const Places& one) { return areInOnePlane(one, corners); });
+    for (sDEObject* part : pickedOut(solid)) {
+        const bool isFace = isA(part, subplane3);
+        const Places corners = cornersOf(part);
+        if (corners.size() < 2 || (isNet && !isFace)) continue; // an edge belongs to what stays in space
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(part, get_graphic_attributes_info, &looks);
+        putOnLayer(part, DEGetAttributeElement(solid, graphic_layers, 0));
+        const auto same = std::ranges::find_if(faces, [&](const Places& face) {
+            return cornersAlong(corners, face).size() == (isFace ? face.size() : 2);
+        });
         if (same == faces.end()) continue;
+
         const auto make = [&](int classId) {
             sDEObject* made = DECreateObject(classId, DEGetOwner(solid), nullptr);
             DEAssignID(made);
             return made;
         };
-        sDEObject *relation = make(face_of_polynet3), *coloured = make(subplane3);
-        const OwnedTree number(DECreateTreeRep(position, std::to_wstring(same - faces.begin()).c_str()));
-        DEProcessMessage(relation, parse_value_element, number.get());
+        sDEObject* relation = make(isFace ? face_of_polynet3 : edge_of_polynet3);
+        sDEObject* coloured = make(isFace ? subplane3 : subline3);
         setElement(relation, in_polynet, other);
-        setElement(relation, out_subplane, coloured);
-        DEGraphicAttributesInfo looks;
-        DEProcessMessage(face, get_graphic_attributes_info, &looks);
+        setElement(relation, isFace ? out_subplane : out_subline, coloured);
         DEProcessMessage(coloured, set_graphic_attributes_info, &looks);
+        if (isFace) {
+            const OwnedTree number(DECreateTreeRep(position, std::to_wstring(same - faces.begin()).c_str()));
+            DEProcessMessage(relation, parse_value_element, number.get());
+        } else {
+            std::vector<double> ends;
+            for (const Vec& end : cornersAlong(corners, *same))
+                std::ranges::copy(end.homogeneous(), std::back_inserter(ends));
+            DEProcessMessage(relation, set_position_from_coordinates, ends.data());
+        }
     }
 }
 

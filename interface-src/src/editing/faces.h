@@ -20,9 +20,9 @@ struct DrawnOnFace {
 // themselves, to be coloured for example, and points last.
 std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 
-// To be coloured, for example.
-Objects pickedOutFaces(sDEObject* solid);
-// Picks out the same faces of a part or net of the solid, as far as it has them.
+// Its faces and edges that became objects of their own, to be coloured for example.
+Objects pickedOut(sDEObject* solid);
+// They give way, like the solid, to those of its part or net, as far as it has them.
 void colourLike(sDEObject* solid, sDEObject* other);
 // What was drawn on single faces of a solid goes to its net, or back.
 void moveDrawings(sDEObject* from, sDEObject* to);
