@@ -41,7 +41,7 @@ DEViewValues sheetOf(sDEObject* view)
 
 // ---------------------------------------------------------------------------------------------- what a text covers
 
-constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap = 0.2;
+constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap = 0.2, text_gap = 0.35;
 
 // What a view shows of a line or an arrow.
 struct Stretch {
@@ -62,9 +62,9 @@ struct Box {
 
     bool meets(const Box& other) const
     {
-        // Side by side they would read as one word.
-        return y < other.y + other.height && other.y < y + height && x < other.x + other.width + gap &&
-               other.x < x + width + gap;
+        // Side by side they would read as one line.
+        return y < other.y + other.height && other.y < y + height && x < other.x + other.width + text_gap &&
+               other.x < x + width + text_gap;
     }
     double distanceTo(const DELabelOffset& point) const
     {

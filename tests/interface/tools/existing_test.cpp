@@ -1197,6 +1197,18 @@ TEST_F(Existing, NumbersBesideEachOtherStayApartWhenTheFigureGrows)
     EXPECT_NEAR(way().second, down, 1);
 }
 
+// In one line, a class would read "13.4 cm² u = 13 cm".
+TEST_F(Existing, TheNumbersOfACircleStandBelowEachOther)
+{
+    for (const double y : {-4., -1.4, 1.2, 3.8}) {
+        const Vec onCircle{2, y - 1, 0};
+        build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, Vec{2, y, 0}, Vec{3, y, 0}});
+        const Spot length = spotOfLabel(build(L"length_of_object3", {onCircle}, glabel));
+        const Spot area = spotOfLabel(build(L"area_of_object3", {onCircle}, glabel));
+        EXPECT_GT(std::abs(area.y - length.y), resolution / 3) << y;
+    }
+}
+
 TEST_F(Existing, ANumberThatLiesOnASolidLeavesItsCornersToOtherTools)
 {
     const Vec corner{1.5, -1, 0}, onSolid{0.8, 0.2, 1.2};
