@@ -210,7 +210,10 @@ const Construction angles[] = {
      .in = {{in_line, isA<line3>}, {in_plane, isA<plane3>}},
      .out = {{out_real, real}, {.attribute = out_angle_mark, .classId = angle_mark3, .optional = true}},
      .compute = betweenLineAndPlane,
-     .tool = {.help = {"angle_by_x", "angle_by_x"}, .then = {"and_x", "and_x"}, .label = "angle_by_line_and_plane"},
+     .tool = {.help = {"angle_by_x", "angle_by_x"},
+              .then = {"and_x", "and_x"},
+              .apart = "two_planes",
+              .label = "angle_by_line_and_plane"},
      .belongs = {sameInputs},
      .type = L"angle3"},
 
