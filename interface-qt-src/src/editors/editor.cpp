@@ -167,7 +167,7 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 bool keepLine(sTKHandle& text, int part, const QString& typed)
 {
     static const QRegularExpression number(u"^[-+.\u2212]?\\d"_s);
-    const QString markup = toQString(text.markup()), caption = labelName(markup);
+    const QString markup = toQString(text.markup()), caption = labelCaption(markup);
     const qsizetype sign = typed.lastIndexOf(u'=');
     const QString value = typed.mid(sign + 1).trimmed();
     const bool isSame = value == typedIn(storedItem(text, only)->part(part)).trimmed();
@@ -202,7 +202,7 @@ int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
         document.cursor.setPosition(position);
         editor = new ZyvTextEdit(area->parentWidget() ? area->parentWidget() : area);
     } else if (mode == LabelName) {
-        const QString name = labelName(toQString(text.markup()));
+        const QString name = labelCaption(toQString(text.markup()));
         const int value = valueBeside(document, point, !name.isEmpty());
         if ((editor = editPart(area, document, value, point, true)))
             mode = value;

@@ -11,8 +11,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QStringView item_start = u"<zvobject";
-// Between a name and a value behind it that would read as one number. It belongs to neither.
+// Between a name and a value behind it that would read as one number, or as a product. They belong to neither.
 constexpr QChar gap = u'\u2003';
+constexpr QStringView equals = u"\u2004=\u2004";
 
 bool resolveAttributes(QStringView text, Attributes& attributes)
 {
@@ -127,22 +128,31 @@ QString labelTail(const QString& label)
 
 QString labelMarkup(const QString& label)
 {
-    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s);
-    const QString tail = labelTail(label);
+    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s), word(u"^\\p{L}[\\p{L}\\p{N}'\u2019]*$"_s);
+    const QString tail = labelTail(label), typed = label.chopped(tail.size());
     // Of several blanks markup shows one.
-    QString name = escaped(label.chopped(tail.size())).replace(u"  "_s, u" \u00a0"_s);
+    QString name = escaped(typed).replace(u"  "_s, u" \u00a0"_s);
     name.replace(index, u"<zvsind>\\1</zvsind>"_s);
+    const std::optional<Element> value = resolveTag(tail, 0);
+    const bool isNumber = value && value->attributes.value(u"facet"_s) == u"x";
+    if (isNumber && word.match(typed).hasMatch()) return name + equals.toString() + tail;
     const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
     return endsInNumber && !tail.isEmpty() ? name + gap + tail : name + tail;
 }
 
-QString labelName(const QString& markup)
+QString labelCaption(const QString& markup)
 {
     QStringView name;
     QString front = plainText(markup.chopped(labelTail(markup).size()));
     if (front.endsWith(gap)) front.chop(1);
     for (name = front; !name.isEmpty() && name.front().isSpace();) name = name.sliced(1);
     return name.toString();
+}
+
+QString labelName(const QString& markup)
+{
+    const QString caption = labelCaption(markup);
+    return caption.endsWith(equals) ? caption.chopped(equals.size()) : caption;
 }
 
 // ---------------------------------------------------------------------------------------------- formulas

@@ -45,6 +45,8 @@ DE_EXPORT QString withLineSeparators(QString text);
 QString labelTail(const QString& label);
 DE_EXPORT QString labelMarkup(const QString& label);
 DE_EXPORT QString labelName(const QString& markup);
+// The name with the sign that has joined it to a number: "a = ".
+QString labelCaption(const QString& markup);
 
 // A formula as it is typed: the letters behind "a_" are an index, and the underscore is not shown.
 DE_EXPORT QString typedFormulaMarkup(const QString& formula);

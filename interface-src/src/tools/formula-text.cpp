@@ -116,7 +116,9 @@ std::wstring userText(std::wstring_view kernel, InputNames names)
 
 std::wstring nameInCaption(std::wstring caption)
 {
-    std::erase_if(caption, [](wchar_t c) { return std::iswspace(c) || c == L'\u00a0'; });
+    const auto isBlank = [](wchar_t c) { return std::iswspace(c) || c == L'\u00a0'; };
+    if (!caption.ends_with(L'=') && std::ranges::none_of(caption, isBlank)) caption += L'='; // which is shown there
+    std::erase_if(caption, isBlank);
     if (!caption.ends_with(L'=') || !isLetter(caption[0])) return {};
     caption.pop_back();
     // The end of "a_x" means a coordinate.

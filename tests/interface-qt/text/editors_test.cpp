@@ -597,7 +597,7 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     EXPECT_EQ(markupOf(label).toStdString(), "5\u2003" + value);
     key(Qt::Key_Backspace);
     type("d1");
-    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind>" + value);
+    EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind>\u2004=\u2004" + value);
     type(" = 2*3 = ");
     EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }

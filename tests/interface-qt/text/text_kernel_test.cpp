@@ -32,13 +32,18 @@ TEST_F(TextKernel, KeepsItsMarkupAndSaysWhenItIsStale)
 
 TEST_F(TextKernel, ALabelIsTypedAsPlainText)
 {
+    const QString number = "<zvobject index=0 facet=x></zvobject>",
+                  place = "<zvobject index=0 facet=coords></zvobject>";
     const std::pair<QString, QString> cases[] = {{"a<b & c", "a&lt;b &amp; c"},
                                                  {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
                                                  {"Point ", "Point "},
                                                  {"a  b   c", "a \u00a0b \u00a0 c"},
                                                  {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"},
                                                  {"r1" + item0, "r<zvsind>1</zvsind>" + item0},
-                                                 {"r = -" + item0, "r = -\u2003" + item0}};
+                                                 {"r = -" + item0, "r = -\u2003" + item0},
+                                                 {"r1" + number, "r<zvsind>1</zvsind>\u2004=\u2004" + number},
+                                                 {"r " + number, "r " + number},
+                                                 {"A" + place, "A" + place}};
     for (const auto& [typed, markup] : cases) {
         TKSetLabelText(text, typed.toStdWString().c_str());
         EXPECT_EQ(written(TKTextSerialize).toStdString(), markup.toStdString());

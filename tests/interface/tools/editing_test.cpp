@@ -1075,7 +1075,7 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     writeWithCaption(L"12", L"O3 = ", {100, 100});
     writeWithCaption(L"5", L"O = ", {100, 140});
     writeWithCaption(L"7", L"V_1 = ", {100, 180});
-    writeWithCaption(L"9", L"AB = ", {100, 220});
+    writeWithCaption(L"9", L"AB", {100, 220}); // the sign is shown behind it
     writeWithCaption(L"8", L"sin = ", {100, 260});
     write(L"3", {100, 300});
     sDEObject* plain = newest(glabel);
