@@ -223,7 +223,8 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     if (!input.event) return -1;
     const DEInputEvent& real = *input.event;
     const bool isKey = real.kind == DEKeyInputEvent;
-    if (isKey && real.key.kind != DEReturnKey && real.key.kind != DEEscapeKey) return DEInputNotTaken;
+    const bool isWriting = rep.isForWriting && real.key.kind == DECharacterKey; // nobody has to click first
+    if (isKey && !isWriting && real.key.kind != DEReturnKey && real.key.kind != DEEscapeKey) return DEInputNotTaken;
     Document& document = *documentOf(input.document);
     if (isKey && real.key.kind == DEEscapeKey && withdrawPlaced(document)) return DEInputTaken;
 

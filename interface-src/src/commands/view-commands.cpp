@@ -3,6 +3,7 @@
 #include "commands.h"
 
 #include "editing/copy-paste.h"
+#include "views/elements.h"
 
 #include "zyvde-tools.h"
 #include "zyvde-views.h"
@@ -32,8 +33,14 @@ int addTextBox(Document& document, sDEObject* shown)
         TKTextParse(getTextHandle(words), L"<zvobject index=0></zvobject>");
         size.width = size.height = 0.1; // drawing makes room for the button
     }
+    // In the upper right corner of the view, until the pointer comes.
+    constexpr double margin = 0.5;
+    const Rectangle sheet = rectangleOf(document.getActiveView()).value_or(Rectangle{});
+    size.x = std::max(sheet.x, sheet.x + sheet.width - size.width - margin);
+    size.y = sheet.y + margin;
+    const double top = document.topBelowTexts(size);
     DEProcessMessage(box, set_widget_values, &size);
-    moveWidgetInPage(document.object, box, target, 0, 0, false);
+    moveWidgetInPage(document.object, box, target, size.x, top, false);
     clearDocumentSet(document.object, DESelectionSet);
     insertInDocumentSet(document.object, DESelectionSet, box);
     startPlacing(document, {words, box}, !shown);

@@ -469,16 +469,7 @@ DELabelOffset placeForResult(Document& document, sDEObject* view)
 {
     constexpr double margin = 0.5, width = 3, height = 0.9;
     const Rectangle sheet = *rectangleOf(view);
-    std::vector<Rectangle> texts;
-    for (sDEObject* box : document.objectsOnPage(document.getActivePage(), membersOf(document.object, tview)))
-        texts.push_back(*rectangleOf(box));
-    std::ranges::sort(texts, {}, &Rectangle::y);
-    double top = sheet.y + margin;
-    for (const Rectangle& text : texts)
-        if (text.x < sheet.x + width && text.x + text.width > sheet.x && text.y < top + height &&
-            text.y + text.height > top)
-            top = text.y + text.height;
-    const double down = top + height - sheet.y;
+    const double down = document.topBelowTexts({width, height, sheet.x, sheet.y + margin}) + height - sheet.y;
     return down < sheet.height ? DELabelOffset{margin - sheet.width / 2, sheet.height / 2 - down} : DELabelOffset{};
 }
 

@@ -1201,6 +1201,28 @@ TEST_F(Clipboard, ATextBoxIsPlacedAndThenWrittenIn)
     EXPECT_EQ(elementsOf(activePage(), views).back(), box);
 }
 
+TEST_F(Clipboard, ALetterIsWrittenInTheNewTextBoxWhereverThePointerIs)
+{
+    texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
+    DEViewValues view{};
+    DEProcessMessage(activeView(), DEGetStringIndex(L"get_view_values", 0), &view);
+    double top = view.y;
+    for (int count = 1; count <= 2; ++count) {
+        EXPECT_EQ(run(L"normal_text_view"), 1);
+        type(L"H");
+        EXPECT_EQ(activeTool(), named(L"text_tool"));
+        EXPECT_EQ(texts.heard[tk_edit_text], count);
+        TKTextParse(getTextHandle(newest(text)), L"Hello");
+        useTool(L"arrow_tool");
+        DEWidgetValues box{};
+        DEProcessMessage(newest(tview), get_widget_values, &box);
+        EXPECT_GE(box.x, view.x);
+        EXPECT_LE(box.x + box.width, view.x + view.width);
+        EXPECT_GT(box.y, top) << "below the one before";
+        top = box.y + box.height - 0.01;
+    }
+}
+
 TEST_F(Clipboard, AFigureTakesItsNamesAlong)
 {
     for (const auto& [place, name] : {std::pair(a, L"A"), {b, L"B"}}) {
