@@ -161,8 +161,9 @@ void Document::chooseLabelTarget(bool isComplete)
         if (!labelTarget || getNameLabel(labelTarget) || isCaption) labelTarget = result;
         if (labelTarget != result) next = result;
     }
+    const bool isOld = labelTarget && !std::ranges::count(created, labelTarget);
     nameEdit = {
-        .isOld = labelTarget && !std::ranges::count(created, labelTarget), .isForCorner = isForCorner, .next = next};
+        .isOld = isOld, .isForNumber = !isOld && isA(labelTarget, glabel), .isForCorner = isForCorner, .next = next};
 }
 
 bool Document::previewsDot() const

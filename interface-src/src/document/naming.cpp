@@ -226,6 +226,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     if (!label) label = makeLabel(*this, named);
     if (!label) return false;
     TKSetLabelText(getTextHandle(label), name.c_str());
+    if (nameEdit.isForNumber) makeReadable(label, activeView);
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;
     return true;

@@ -602,6 +602,23 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }
 
+TEST_F(Editors, ANumberMakesRoomForItsCaption)
+{
+    const QPoint middle = rectOf(activeView()).center(), corner = middle + QPoint(170, 100);
+    const QPoint corners[] = {middle + QPoint(-180, 100), corner, middle + QPoint(40, -70)};
+    useTool(L"free_point_in_space3");
+    for (const QPoint& place : corners) {
+        click(place);
+        type("P");
+    }
+    useTool(L"angle_by_three_points3");
+    for (const QPoint& place : corners) click(place);
+    sDEObject* number = all(glabel).back();
+    const QPoint before = spotOfLabel(number);
+    type("b");
+    EXPECT_LT(spotOfLabel(number).x(), before.x()) << "or it would stand on the name of the corner";
+}
+
 TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
 {
     sDEObject* distance = buildDistance();
