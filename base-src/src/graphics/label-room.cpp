@@ -60,11 +60,11 @@ struct Stretch {
 struct Box {
     double x, y, width, height = letter_height; // from its lower left corner
 
-    bool meets(const Box& other) const
+    // Side by side they would read as one line.
+    bool meets(const Box& other, double aside) const
     {
-        // Side by side they would read as one line.
-        return y < other.y + other.height && other.y < y + height && x < other.x + other.width + text_gap &&
-               other.x < x + width + text_gap;
+        return y < other.y + other.height && other.y < y + height && x < other.x + other.width + aside &&
+               other.x < x + width + aside;
     }
     double distanceTo(const DELabelOffset& point) const
     {
@@ -217,9 +217,9 @@ class Surroundings {
 
     const DEViewValues& sheet() const { return sheet_; }
     bool areAroundCurve() const { return isOnCurve_; }
-    bool haveRoomFor(const Box& box) const
+    bool haveRoomFor(const Box& box, double aside = text_gap) const
     {
-        return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one); });
+        return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one, aside); });
     }
     bool strikeThrough(const Box& box) const
     {
@@ -340,7 +340,8 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         const auto found = std::ranges::find_if(places, suits);
         return found != places.end() ? std::optional(*found) : std::nullopt;
     };
-    const auto isFree = [&](const Box& box) { return others.haveRoomFor(box); };
+    constexpr double column_gap = 1; // beside a result
+    const auto isFree = [&](const Box& box) { return others.haveRoomFor(box, own ? text_gap : column_gap); };
     const auto isOwn = [&](const Box& box) {
         return isFree(box) && !others.strikeThrough(box) &&
                !(isAngle ? others.cornersClaim(box, corner) : own && others.pointsClaim(box, *own));

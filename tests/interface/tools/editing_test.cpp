@@ -1213,7 +1213,15 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     useTool(L"expression_tool");
     typeFormula(L"1+1");
     key(DEReturnKey);
-    EXPECT_NEAR(spotOfLabel(newest(glabel)).y, (top + 2.9) * resolution, 10);
+    const Spot result = spotOfLabel(newest(glabel));
+    EXPECT_NEAR(result.y, (top + 2.9) * resolution, 10);
+
+    // Beside a number that was typed there the next one would read as one line with it.
+    writeWithCaption(L"2", L"h = ", {result.x + int(2.5 * resolution), result.y + int(0.5 * resolution)});
+    useTool(L"expression_tool");
+    typeFormula(L"1+2");
+    key(DEReturnKey);
+    EXPECT_GT(spotOfLabel(newest(glabel)).y, result.y + 0.75 * resolution);
 }
 
 TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
