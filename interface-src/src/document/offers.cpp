@@ -276,14 +276,6 @@ class Turn {
         return getNameLabel(newest);
     }
 
-    // What the reading is to the eye: a point, a line, a surface or a text.
-    static int kindOf(const DEPickInfo& entry)
-    {
-        if (entry.type == DEPickVertex) return DEPointPrimitive;
-        if (entry.type == DEPickEdge) return DECurvePrimitive;
-        return DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
-    }
-
     // One that this event would make at a place of the user's choice.
     static bool isNewPoint(sDEObject* candidate) { return candidate && !DEGetID(candidate) && isFreePoint(candidate); }
 
@@ -301,6 +293,7 @@ class Turn {
         beginLifting(entries);
         std::vector<Vec> refusedPlaces;
         int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
+        bool isOnText = true;        // nothing but texts was refused so
         std::optional<int> refusalInside;
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
@@ -314,9 +307,11 @@ class Turn {
             const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
             if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
             // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere
-            // means that, or a new point there. Beside a number, a corner or an edge may be meant, but no surface.
-            const int kind = kindOf(entry);
-            if (!bound_ && (kind > meant || (meant < DETextPrimitive && isNewPoint(candidate)))) continue;
+            // means that, or a new point there. But a number may lie on the corner or edge of a solid that is meant.
+            const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
+            const bool isUnderText = isOnText && (entry.type == DEPickVertex || entry.type == DEPickEdge);
+            if (!bound_ && ((kind > meant && !isUnderText) || (meant < DETextPrimitive && isNewPoint(candidate))))
+                continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
@@ -332,8 +327,10 @@ class Turn {
                 // Nor does anybody mean what shines through a wall, if the tool has a use for that.
                 if (refusal_ && !refusalInside && place && isInsideFigure(*place, *event_.pickVector))
                     refusalInside = std::exchange(refusal_, std::nullopt);
-                if (refusal_.value_or(0) && kind >= DEPointPrimitive)
+                if (refusal_.value_or(0) && kind >= DEPointPrimitive) {
                     meant = std::min({meant, kind, int{DECurvePrimitive}});
+                    isOnText &= kind == DETextPrimitive;
+                }
                 continue;
             }
             if (place && (isInAir || (isClick_ && !document_.isLifting()))) startNewPointsAt(*place);
