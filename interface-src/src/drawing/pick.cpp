@@ -29,6 +29,7 @@ namespace {
 
 using Types = std::initializer_list<DEPickType>;
 constexpr Types curve_readings = {DEPickCurve, DEPickPointOnCurve, DEPickSupport, DEPickVertex};
+constexpr Types axis_readings = {DEPickCurve, DEPickSupport, DEPickVertex};
 constexpr Types surface_readings = {DEPickSurface, DEPickPointOnSurface, DEPickPlane,       DEPickVertex,
                                     DEPickEdge,    DEPickLineOfEdge,     DEPickPointOnEdge, DEPickPointOnFace,
                                     DEPickFace,    DEPickPlaneOfFace};
@@ -82,6 +83,11 @@ DEGraphicAttributesValues looksOf(const Hit& hit)
     DEGraphicAttributesValues values{};
     if (DEProcessMessage(hit.object, get_graphic_attributes_values, &values) != 1) return {};
     return values;
+}
+
+bool isAxis(sDEObject* object)
+{
+    return isA(object, vector3) && belongsToPage(object);
 }
 
 // An origin on which something was built is a point of the figure.
@@ -360,7 +366,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DEPointPrimitive) readings.add({hit.isPoint() ? DEPickPoint : DEPickCurve}, hit);
         if (isUnderText(hit, hits)) underText.push_back(hit.object);
         findCovers(hit, hits, covers);
-        if (hit.dimension == DECurvePrimitive) readings.add(curve_readings, hit);
+        // A new point beside the origin isn't meant to stay on one of the short arrows there.
+        if (hit.dimension == DECurvePrimitive) readings.add(isAxis(hit.object) ? axis_readings : curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
         readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
@@ -419,8 +426,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
         // Half of an axis is its arrowhead. Who clicks that means the axis, unless only a point will do.
-        const bool isTipOfAxis =
-            entry.type == DEPickVertex && isA(entry.objects[0], vector3) && belongsToPage(entry.objects[0]);
+        const bool isTipOfAxis = entry.type == DEPickVertex && isAxis(entry.objects[0]);
         const int type = isUnder                  ? DEPickText
                          : isTipOfAxis            ? DEPickEdge
                          : entry.isBeside         ? DEPickPointOnSurface

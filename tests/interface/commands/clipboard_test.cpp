@@ -498,11 +498,16 @@ TEST_F(Clipboard, AnyFigureIsTheSameWhenItIsPasted)
     }
 }
 
+// As older documents have it.
 TEST_F(Clipboard, APointOnAnAxisGoesOnWithoutItInACopy)
 {
-    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0.45, 0, 0}, Vec{2, -1.5, 0}});
-    ASSERT_TRUE(isA(inputOf(newest(polynet3), in_center), point3));
-    ASSERT_EQ(DEGetClass(DEGetControllingRelation(inputOf(newest(polynet3), in_center))), free_point_on_line3);
+    addSegment({-2, 2, 0}, {0, 2, 0});
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{-1, 2, 0}, Vec{2, -1.5, 0}});
+    sDEObject *dot = inputOf(newest(polynet3), in_center), *bound = DEGetControllingRelation(dot);
+    ASSERT_EQ(DEGetClass(bound), free_point_on_line3);
+    setElement(bound, in_line, all(vector3).front());
+    DEProcessTasks(0);
+    ASSERT_TRUE(isNear(placeOf(dot), {placeOf(dot).x, 0, 0}, 1e-6));
     run(L"select_all");
     run(L"edit_copy");
     const Objects pasted = pasteInPlace();

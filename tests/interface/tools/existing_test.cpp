@@ -261,6 +261,19 @@ TEST_F(Existing, BesideAHiddenCornerItsSolidIsMeant)
     }
 }
 
+// On the short arrows there it could hardly be moved.
+TEST_F(Existing, ANewPointBesideTheOriginLiesOnTheGround)
+{
+    for (const Vec& place : {Vec{0.5, 0, 0}, {0, 0.4, 0}, {0, 0, 0.5}}) {
+        useTool(L"free_point_in_space3");
+        move(place);
+        EXPECT_EQ(tip(), "a new point (on the plane)");
+        useTool(L"circle_by_axis_and_point3");
+        move(place);
+        EXPECT_EQ(tip(), "Circle around this vector...");
+    }
+}
+
 TEST_F(Existing, ANewPointLiesOnTheSolidInFrontAndNotOnAnEdgeBehindIt)
 {
     const Vec onEdge{1.25, 0.25, 0};
