@@ -280,8 +280,13 @@ int doubleClick(sDEObject* tool, const DEProcessManipulatorInput& input)
                             ? DELookupAttributeElement(DEGetControllingRelation(clicked.object), in_target, 0, 0, 0)
                             : nullptr;
     if (isA(DEGetControllingRelation(target), expression_instance)) return editFormula(tool, target);
-    if (target ? showsCoordinates(clicked.object, target) : hasCoordinates(clicked.object))
-        return showCoordinatesPalette(tool);
+    if (target ? showsCoordinates(clicked.object, target) : hasCoordinates(clicked.object)) {
+        const bool isShown = showCoordinatesPalette(tool);
+        // What is typed now is meant for the coordinate that was clicked.
+        const bool isFree =
+            target && DEProcessMessage(target, query_set_affine_double_coordinates_target, nullptr) == 1;
+        return isFree && isOnlySelected(input.document, clicked.object) ? startEditing(tool, clicked, input) : isShown;
+    }
     if (isOnlySelected(input.document, clicked.object)) return startEditing(tool, clicked, input);
     const auto isEmpty = [](const DEPickInfo& pick) { return pick.type == 0 || pick.type == DEPickNothing; };
     return viewAt(event) && std::ranges::all_of(entriesOf(event.pickVector), isEmpty) &&

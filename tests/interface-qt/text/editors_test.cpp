@@ -686,6 +686,23 @@ TEST_F(Editors, ADoubleClickGoesFromOneNameToTheNext)
     EXPECT_EQ(nameOfPoint(points[1]), "B");
 }
 
+TEST_F(Editors, ADoubleClickedCoordinateIsTypedOver)
+{
+    sDEObject* point = makePoint({3, -3, 0});
+    const double y = placeOf(point).y;
+    useTool(L"coordinates_tool");
+    click(spotOf(placeOf(point)));
+    useTool(L"arrow_tool");
+    const QPoint first = inLabel(all(glabel).back(), 14);
+    click(first);
+    mouse(QTest::MouseDClick, area(), first);
+    settle();
+    type("2");
+    key(Qt::Key_Return);
+    EXPECT_NEAR(placeOf(point).x, 2, 1e-9);
+    EXPECT_EQ(placeOf(point).y, y);
+}
+
 TEST_F(Editors, AClickBesideTheLettersOfALabelIsForTheNumberThere)
 {
     useTool(L"free_expression_tool");
