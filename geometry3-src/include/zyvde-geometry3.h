@@ -6,12 +6,23 @@
 #include "zyvde-base.h"
 #include "zyvde-geometry3-names.h"
 
+#include <cmath>
+
 // ---------------------------------------------------------------------------------------------- picking
 
 inline constexpr double DE_PICKING_DISTANCE3 = 0.3;
 inline constexpr double DE_PICKING_LAMBDA3 = 200.0;
 // A hit on a line or a plane counts when it lies before the viewer and not farther than this.
 inline constexpr double DE_MAX_PICKING_DEPTH3 = 1000.0;
+
+namespace de {
+// There, a hair's breadth on the screen would be a hand's breadth in height, also at the border of a view.
+inline bool isFromAbove(const DEPickVector& ray)
+{
+    constexpr double lean = 0.17; // ten degrees
+    return std::hypot(ray.direction[0], ray.direction[1]) < lean;
+}
+} // namespace de
 
 // ---------------------------------------------------------------------------------------------- values of objects
 

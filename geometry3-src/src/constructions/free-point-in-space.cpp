@@ -111,10 +111,12 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
     std::optional<Vec> place = placeOf(rep.pos);
     if (!ray || !place) return 0;
     const bool vertical = input.event->modifiers & DE_MODIFIER_SHIFT;
-    const bool isFlat = isHorizontal(*ray);
-    const std::optional<Vec> found = vertical ? placeOnLine(*ray, guides.x, guides.y)
-                                     : isFlat ? placeBesideLine(*ray, guides.x, guides.y)
-                                              : placeAtHeight(*ray, guides.height);
+    const bool isFlat = isHorizontal(*ray), isLost = vertical && isFromAbove(*ray);
+    const std::optional<Vec> found = isLost     ? std::nullopt
+                                     : vertical ? placeOnLine(*ray, guides.x, guides.y)
+                                     : isFlat   ? placeBesideLine(*ray, guides.x, guides.y)
+                                                : placeAtHeight(*ray, guides.height);
+    if (isLost) input.tip = textId("from_above", "refusal");
     Vec next = found.value_or(*place);
     if (input.event->modifiers & DE_MODIFIER_ALT) next = snap(next, {guides.x, guides.y, guides.height});
     if (isNear(next)) {
@@ -141,7 +143,7 @@ int drag(sDEObject* relation, FreePoint& rep, DEProcessManipulatorInput& input)
     };
     const int answer = followDrag<Guides>(
         input, start, [&](Guides& guides) { return move(relation, rep, guides, input); }, [](Guides&) { return 1; });
-    if (answer == 1 && input.data) input.tip = textId("free_point_in_space3", "manipulation");
+    if (answer == 1 && input.data && !input.tip) input.tip = textId("free_point_in_space3", "manipulation");
     return answer;
 }
 

@@ -173,8 +173,11 @@ class Turn {
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
             if (begun_) return DEInputNotTaken;
-            const int reason = refusal_.value_or(0) ? *refusal_ : clickedAgain_ ? 0 : awaited_;
-            tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string") : reason};
+            tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string")
+                    : cantRaise_              ? resourceID(L"from_above_refusal_string")
+                    : refusal_.value_or(0)    ? *refusal_
+                    : clickedAgain_           ? 0
+                                              : awaited_};
             if (tip_.text && !isClick_) showTip();
             if (isClick_ && event_.kind != DECommitEvent && meantAnother()) {
                 document_.labelTarget = nullptr;
@@ -498,7 +501,9 @@ class Turn {
     {
         DEFpisCreationInfo upright{place.x, place.y, place.z, 1, 0};
         DEProcessMessage(air.implicit[1], set_fpis_creation_info, &upright);
-        if (DEProcessMessage(air.implicit[1], set_position_from_pick_vector, event_.pickVector) <= 0) return false;
+        cantRaise_ = isFromAbove(*event_.pickVector);
+        if (cantRaise_ || DEProcessMessage(air.implicit[1], set_position_from_pick_vector, event_.pickVector) <= 0)
+            return false;
         constexpr double height = 0.7123; // at which no point of a figure in whole centimetres lies
         return isLevel_ || isTakenAt(place + Vec{0, 0, height}, air, index);
     }
@@ -711,6 +716,7 @@ class Turn {
     std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
     std::optional<int> refusalOfNew_;   // why a new point was, which may lie elsewhere
     int awaited_ = 0;                   // what the tool waits for, when nothing under the pointer is that
+    bool cantRaise_ = false;            // as Shift asks for, in a view from above
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
     std::optional<Tooltip> begun_;

@@ -215,6 +215,34 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
     EXPECT_EQ(tip(), "");
 }
 
+// A few pixels would be many centimetres there.
+TEST_F(Existing, NothingIsRaisedInAViewFromAbove)
+{
+    const Vec inAir{-1, -2, 2};
+    sDEObject* point = pointAt(inAir);
+    build(L"square_tool", {{-3, -3, 0}, {0, 0, 0}, {2, 0, 0}});
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY);
+    for (const Vec& place : {Vec{0.5, 0.5, 0}, {-3, 3, 0}}) {
+        const Spot above{spotOf(place).x, spotOf(place).y - 30};
+        useTool(L"free_point_in_space3");
+        move(place, DE_MODIFIER_SHIFT);
+        move(above, DE_MODIFIER_SHIFT);
+        click(above, DE_MODIFIER_SHIFT);
+        EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-9);
+        useTool(L"polynet_by_polygon_and_point3");
+        click({-0.5, 0.5, 0});
+        move(place, DE_MODIFIER_SHIFT);
+        EXPECT_EQ(tip(), "Seen from above, nothing can be raised. Turn the view first.");
+    }
+    useTool(L"arrow_tool");
+    const Spot from = spotOf(inAir);
+    pointer(DEDragStartEvent, from, DE_MODIFIER_SHIFT);
+    pointer(DEDragMoveEvent, Spot{from.x, from.y - 30}, DE_MODIFIER_SHIFT);
+    EXPECT_EQ(tip(), "Seen from above, nothing can be raised. Turn the view first.");
+    pointer(DEDragEndEvent, from, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(isAt(point, inAir, 0.05));
+}
+
 TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
 {
     cube();
