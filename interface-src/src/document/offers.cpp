@@ -315,6 +315,9 @@ class Turn {
             const bool isUnderText = isOnText && (entry.type == DEPickVertex || entry.type == DEPickEdge);
             if (!bound_ && ((kind > meant && !isUnderText) || (meant < DETextPrimitive && isNewPoint(candidate))))
                 continue;
+            // The pointer still rests on the corner that was clicked last. One that is redefined goes where it is led.
+            const bool isRest = clickedAgain_ && !document_.isLifting() && !isA(target_.object, redefinition_tool);
+            if (isRest && isNewPoint(candidate)) continue;
             inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) == DEEntryRefused) {
                 // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is

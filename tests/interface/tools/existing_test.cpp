@@ -215,6 +215,23 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
     EXPECT_EQ(tip(), "");
 }
 
+TEST_F(Existing, BehindTheCornerThatWasJustClickedNoPointIsOffered)
+{
+    cube();
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    for (const Vec& corner : {Vec{1, 1.5, height}, Vec{1.5, -1, height}, Vec{-1.5, 1, height}})
+        for (const wchar_t* tool : {L"segment_by_two_points3", L"plane_by_three_points3", L"triangle_by_three_points3",
+                                    L"polygon_by_n_coplanar_points3"}) {
+            useTool(tool);
+            click(corner);
+            move(corner);
+            EXPECT_EQ(tip(), "") << narrow(tool);
+            const size_t points = all(point3).size();
+            click(corner);
+            EXPECT_EQ(all(point3).size(), points);
+        }
+}
+
 // A few pixels would be many centimetres there.
 TEST_F(Existing, NothingIsRaisedInAViewFromAbove)
 {
