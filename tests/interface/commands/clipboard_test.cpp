@@ -6,6 +6,7 @@
 #include "zyvde-windows.h"
 
 #include <random>
+#include <unistd.h>
 
 using namespace names;
 using namespace de;
@@ -378,7 +379,7 @@ TEST_F(Clipboard, AFigureOnTheOriginIsTheSameHoweverItIsCopied)
              build(L"triangle_by_three_points3", {origin, Vec{0, 0.6, 0}, Vec{2, 2, 2}});
          }},
     };
-    const std::string file = testing::TempDir() + "copied-figure.zyv";
+    const std::string file = testing::TempDir() + "copied-figure-" + std::to_string(getpid()) + ".zyv";
     for (const auto& [name, build, canMove] : figures) {
         open(templatePath("default"));
         sDEObject* const home = doc;

@@ -6,6 +6,7 @@
 #include "zyvde-windows.h"
 
 #include <fstream>
+#include <unistd.h>
 
 using namespace names;
 using namespace de;
@@ -92,7 +93,7 @@ TEST_F(Pages, AreInsertedMovedVisitedAndRemoved)
 TEST_F(Pages, ANewPageLooksLikeItsTemplate)
 {
     // One with nothing but a ground that takes no clicks.
-    const std::string bare = testing::TempDir() + "bare-template.zyv";
+    const std::string bare = testing::TempDir() + "bare-template-" + std::to_string(getpid()) + ".zyv";
     std::stringstream text;
     text << std::ifstream(templatePath("default")).rdbuf();
     const std::string whole = text.str(), value = "<value>(0,0,1,0)</value>";
@@ -139,7 +140,7 @@ TEST_F(Pages, ANewPageLooksLikeItsTemplate)
         said = static_cast<DEMessageBoxData*>(data)->text;
         return 1;
     };
-    const std::string damaged = testing::TempDir() + "damaged-template.zyv";
+    const std::string damaged = testing::TempDir() + "damaged-template-" + std::to_string(getpid()) + ".zyv";
     std::ofstream(damaged) << "<document><page><views>";
     for (const std::string& path : {damaged, std::string("gone.zyv")}) {
         answerDialog(template_selection_dialog, [&](void* data) {

@@ -6,6 +6,7 @@
 #include "zyvde-geometry3-names.h"
 
 #include <set>
+#include <unistd.h>
 
 using namespace names;
 using de::Vec;
