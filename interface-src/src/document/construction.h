@@ -36,6 +36,7 @@ bool hasEdges(sDEObject* object);
 
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
+std::optional<Vec> middleOf(sDEObject* figure);
 
 // From the ray to the place, at a right angle.
 Vec aside(const DEPickVector& ray, const Vec& place);

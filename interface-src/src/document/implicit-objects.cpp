@@ -229,13 +229,17 @@ bool isCornerOf(sDEObject* solid, sDEObject* point)
     return there && length(*there - *place) <= exactly;
 }
 
+std::optional<Vec> middleOf(sDEObject* figure)
+{
+    const OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
+    setState(middle.get(), DEDefined);
+    return DEProcessMessage(figure, get_barycenter, middle.get()) > 0 ? placeOfPoint(middle.get()) : std::nullopt;
+}
+
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
 {
     constexpr double beyond = DE_PICKING_LAMBDA3 / 2;
-    const OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
-    setState(middle.get(), DEDefined);
-    const bool isFound = DEProcessMessage(figure, get_barycenter, middle.get()) > 0;
-    const std::optional<Vec> place = isFound ? placeOfPoint(middle.get()) : std::nullopt;
+    const std::optional<Vec> place = middleOf(figure);
     if (!place) return false;
     const Vec way = vec(picks.direction), origin = *place + beyond * way, back = -way;
     DEPickVector fromBehind = picks;

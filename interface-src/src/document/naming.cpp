@@ -106,16 +106,30 @@ bool toggleCoordinates(sDEObject* named, std::wstring& tail)
     return true;
 }
 
+std::optional<Vec> anchorOf(sDEObject* relation)
+{
+    DELabelAnchor at{};
+    const bool isFound = DEProcessMessage(relation, get_label_anchor, &at) > 0 && at.w != 0;
+    return isFound ? std::optional(1 / at.w * Vec{at.x, at.y, at.z}) : std::nullopt;
+}
+
 // On the object where it was last clicked, or else where rays around the middle of the view first meet it.
-bool anchor(sDEObject* relation, DEPickVector ray, const DEGView3Info& view)
+bool anchor(sDEObject* relation, sDEObject* named, DEPickVector ray, const DEGView3Info& view)
 {
     constexpr int attempts = 5000;
+    // An image was clicked nowhere. At its border, the name would be taken for that of a corner.
+    const bool hasInside = DEProcessMessage(named, get_primitive_dimension, nullptr) == DESurfacePrimitive;
+    const std::optional<Vec> middle = hasInside && ray.rayValid ? middleOf(named) : std::nullopt;
     for (int attempt = 0; attempt < attempts; ++attempt) {
-        if (attempt > 0 || !ray.rayValid) setRandomPickVector3(&view, &ray, 0.1 + double(attempt) / attempts);
+        if (attempt == 1 && middle) {
+            const Vec origin = vec(ray.origin) + aside(ray, *middle);
+            std::copy_n(&origin.x, 3, ray.origin);
+        } else if (attempt > 0 || !ray.rayValid)
+            setRandomPickVector3(&view, &ray, 0.1 + double(attempt) / attempts);
         if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) continue;
         DEProcessMessage(relation, operate, nullptr);
-        DELabelAnchor place{};
-        if (DEProcessMessage(relation, get_label_anchor, &place) > 0) return true;
+        const std::optional<Vec> place = anchorOf(relation);
+        if (place && (attempt > 0 || !middle || length(aside(ray, *place)) < same_place)) return true;
     }
     return false;
 }
@@ -158,7 +172,7 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
         DEScheduleUpdateActivity(made);
     }
     DEProcessMessage(relation.get(), operate, nullptr);
-    if (!anchor(relation.get(), document.lastPickVector, view)) return nullptr;
+    if (!anchor(relation.get(), named, document.lastPickVector, view)) return nullptr;
     leaveEnd(relation.get(), named, document.lastPickVector, document.activeView);
     // An image may land on the very point that it is compared with, and a midpoint where the length stands.
     if (!isA(named, point3) || buriesText(label.get(), document.activeView))
