@@ -32,8 +32,7 @@ struct Covered {
 struct LabelLooks {
     Label visible;
     std::optional<Label> hidden; // as it looks behind a surface
-    Covered anchor{}, text{};    // by the surface that was asked last
-    bool isAnchorHidden = false, isTextHidden = false;
+    Covered anchor{}, text{};    // by all solid surfaces
 };
 
 struct Drawing {

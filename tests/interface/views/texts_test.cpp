@@ -153,9 +153,11 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "beside it, though its point lies behind";
 
     make(L"triangle_by_three_points3", {{0, 0.8, 4.2}, {0, 1.2, 4.2}, {0, 1, 4.9}});
-    make(L"triangle_by_three_points3", {{0, 1.6, 4.2}, {0, 2, 4.2}, {0, 1.8, 5.2}});
+    sDEObject* other = make(L"triangle_by_three_points3", {{0, 1.6, 4.2}, {0, 2, 4.2}, {0, 1.8, 5.2}});
     EXPECT_EQ(shades({-3, 1, 4.5}), (Shades{0, 24 * 8}))
         << "one face hides the point, the other the middle of the text";
+    de::setState(other, DESelected);
+    EXPECT_NE(at(picture(), {0, 1.75, 4.8}), black_pixel) << "also when only one of them is selected";
 
     // A wall that recedes to the right, so that the text would stand before it.
     clearStage();
