@@ -84,7 +84,8 @@ std::optional<ImageQuad> fitToText(TextBox& box)
         if (place.height > before)
             place.y = std::max(std::min(place.y, box.request.node->height / box.scaleY - place.height), 0.);
     }
-    setRectangle(box.object, place);
+    // The letters by which the calculator calls the values in the text go when it is closed.
+    if (!isA(askObject(DEGetOwner(box.object), get_active_tool), expression_tool)) setRectangle(box.object, place);
     box.info.values.y = place.y;
     return ImageQuad{box.left(), box.top() - lines->down, double(across), double(lines->down)};
 }
@@ -200,7 +201,8 @@ bool renderTView(sDEObject* object, const DEGLRenderView& request)
         return false;
     // Without a front end there are no texts, and a box can only be picked.
     if (request.pickVector) {
-        if (box.text) layOut(box);
+        const std::optional<Pixels> lines = box.text ? layOut(box) : std::nullopt;
+        if (lines) box.info.values.width = std::max(box.info.values.width, lines->across / box.scaleX);
         pick(box, *request.pickVector);
     }
     return request.pickVector || !box.text || paint(box);

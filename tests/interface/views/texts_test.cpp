@@ -232,6 +232,18 @@ TEST_F(TextsTest, ATextViewGrowsToItsTextAndLiesOverTheView)
     texts.answers[tk_is_in_edit] = [](void*) { return 1; };
     EXPECT_EQ(extentOf(draw(), {0xdb, 0x4a, 0x98, 255})[2], 0) << "no frame while it is edited";
     EXPECT_EQ(placeOfBox(box).width, 2);
+
+    texts.answers.erase(tk_is_in_edit);
+    de::getTextHandle(DEGetAttributeElement(box, in_text, 0))->markup = L"0123456789";
+    DEWidgetValues narrow{1, 0.4, 2, 4};
+    DEProcessMessage(box, set_widget_values, &narrow);
+    send(activate_tool, named(L"expression_tool"));
+    draw();
+    EXPECT_EQ(placeOfBox(box).width, 1) << "the calculator shows letters behind the values";
+    EXPECT_GT(pickOnPage(onPage(3.7, 4.2)).size(), 1u);
+    send(activate_tool);
+    draw();
+    EXPECT_EQ(placeOfBox(box).width, 2);
 }
 
 TEST_F(TextsTest, ATextThatHasGrownAtTheEndOfThePageIsSeenAsAWhole)
