@@ -131,9 +131,17 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
         return found;
     }
 
+    // A copy that hangs at the pointer goes back to where that found it, and stays there however the page is zoomed.
+    void goToMenu()
+    {
+        QEvent leaving(QEvent::Leave);
+        QCoreApplication::sendEvent(area(), &leaving);
+    }
+
     // As from the open menu. False for an entry that is grey or hidden there.
     bool choose(const QString& name)
     {
+        goToMenu();
         auto* action = mainWindow()->findChild<QMenuBar*>()->findChild<QAction*>(name);
         const QPointer menu = action ? qobject_cast<QMenu*>(action->associatedObjects().value(0)) : nullptr;
         if (!menu) return false;
@@ -248,16 +256,12 @@ TEST_P(Writing, OutlivesEveryCommand)
 {
     begin();
     ASSERT_TRUE(isThere());
+    goToMenu();
     bool goesOn = true;
     DEProcessMessage(written_, reset_document_state, &goesOn); // as any command begins
     const QString withNewest = seen();
     choose("edit_undo_menu");
     const QString withoutNewest = seen();
-    begin();
-    QEvent leaving(QEvent::Leave); // for a menu
-    QCoreApplication::sendEvent(area(), &leaving);
-    DEProcessMessage(written_, reset_document_state, &goesOn);
-    const QString afterLeaving = seen();
     begin();
     const sDEObject* tool = activeTool();
     DEDocumentAnimationData animation{};
@@ -275,8 +279,7 @@ TEST_P(Writing, OutlivesEveryCommand)
         const bool isUndo = command == "edit_undo_menu" || command == "view_expression_palette_menu"; // redo leads back
         if (GetParam().isThere && !isRunning && !isUndo && document() == written_ && seen() != formerly) {
             choose("edit_undo_menu");
-            const QString now = seen();
-            EXPECT_TRUE(now == withNewest || now == afterLeaving || now == withoutNewest) << command.toStdString();
+            EXPECT_TRUE(seen() == withNewest || seen() == withoutNewest) << command.toStdString();
             if (activeTool() != tool || !isThere()) begin();
             continue;
         }
