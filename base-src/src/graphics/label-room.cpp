@@ -354,7 +354,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
     }
     // Before a line or an arc or in the middle of it, or before a point where there is room in the middle of the view.
-    const double before = own ? 2 * own->x - first.x - first.width - gap : first.x;
+    const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
     std::vector<double> sides = others.areAroundCurve() ? std::vector{first.x, before, (first.x + before) / 2}
                                 : own && own->x > 0     ? std::vector{first.x, before}
                                                         : std::vector{first.x};

@@ -617,6 +617,17 @@ TEST_F(Editors, ANumberMakesRoomForItsCaption)
     const QPoint before = spotOfLabel(number);
     type("b");
     EXPECT_LT(spotOfLabel(number).x(), before.x()) << "or it would stand on the name of the corner";
+
+    const QPoint foot = middle + QPoint(-200, 160), top = foot - QPoint(0, 70), shadow = foot + QPoint(50, 18);
+    useTool(L"segment_by_two_points3");
+    for (const QPoint& end : {foot, top, top, shadow}) click(end);
+    useTool(L"length_of_object3");
+    click((foot + top) / 2);
+    sDEObject* height = all(glabel).back();
+    const QPoint leftOfStick = spotOfLabel(height);
+    ASSERT_LT(leftOfStick.x(), foot.x());
+    type("s");
+    EXPECT_LT(spotOfLabel(height).x(), leftOfStick.x()) << "or the stick would strike it through";
 }
 
 TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
