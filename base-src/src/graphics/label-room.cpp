@@ -353,11 +353,10 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         others.keepFree(*clicked);
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
     }
-    // Before a line or an arc or in the middle of it, or before a point where there is room in the middle of the view.
+    // Behind a line, an arc or a point, before it, or in the middle of a line.
     const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
-    std::vector<double> sides = others.areAroundCurve() ? std::vector{first.x, before, (first.x + before) / 2}
-                                : own && own->x > 0     ? std::vector{first.x, before}
-                                                        : std::vector{first.x};
+    std::vector sides{first.x, before};
+    if (others.areAroundCurve()) sides.push_back((first.x + before) / 2);
     if (isAngle) sides.insert(sides.end(), {corner.x + gap, corner.x - first.width - gap});
     if (!best) best = nearest(sides, isClear);
     if (!best) best = nearest(sides, isOwn);

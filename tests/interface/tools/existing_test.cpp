@@ -1171,6 +1171,12 @@ TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
         };
         EXPECT_LT(distanceTo(place), distanceTo(length(place - one) < 0.1 ? below : one));
     }
+
+    // On the left of the view they stand before the point, when others are close behind it.
+    const Vec left{0, -3, 2};
+    pointAt(left);
+    for (double up = 0.2; up < 4; up += 0.5) pointAt({0, -2.3, up});
+    EXPECT_LT(spotOfLabel(build(L"coordinates_tool", {left}, glabel)).x, spotOf(left).x);
 }
 
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
