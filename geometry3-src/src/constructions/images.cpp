@@ -2,6 +2,7 @@
 // object writes its own image, since only it knows what it consists of.
 
 #include "frame/construction.h"
+#include "places/places.h"
 
 #include "zyvde-vectors.h"
 
@@ -150,25 +151,42 @@ void chooseOrientation(const Picks& picks, std::span<sDEObject* const> objects)
 enum TranslationInput { TranslatedObject, Way, WayFrom, WayTo };
 enum DilationInput { DilatedObject, DilationCenter, Factor, LastPickedSize, FirstPickedSize };
 
-// Who clicks the ground means a place on it, or the mirror. Nobody moves it.
-bool isNoGround(const Picks&, int place, sDEObject* entry)
+// Whether it is a face that was picked out, to be coloured for example, or its plane. Who points at one means the solid
+// there, as at any other face.
+bool standsForSolid(const Picks& picks, sDEObject* entry)
 {
+    const DEPickVector* picked = rayOf(picks.input.event);
+    sDEObject* relation = DEGetControllingRelation(entry);
+    if (isA<plane_of_subplane3>(relation))
+        relation = DEGetControllingRelation(DEGetAttributeElement(relation, in_subplane, 0));
+    sDEObject* solid = isA<face_of_polynet3>(relation) ? DEGetAttributeElement(relation, in_polynet, 0) : nullptr;
+    return solid && picked && picks.construction.in[0].takes(solid) &&
+           std::ranges::any_of(std::span(picked->entries, picked->count),
+                               [&](const DEPickInfo& pick) { return pick.objects[0] == solid; });
+}
+
+// Who clicks the ground means a place on it, or the mirror. Nobody moves it. A face is a mirror for what was picked
+// before.
+bool canBeMeant(const Picks& picks, int place, sDEObject* entry)
+{
+    if (standsForSolid(picks, entry)) return place != 0 && picks[0];
     return place != 0 || !isA<plane3>(entry) || DEGetControllingRelation(entry);
 }
 
 bool isEitherWay(const Picks& picks, int place, sDEObject* entry)
 {
     if (place == Way) return !picks.picked(WayFrom);
-    return place == TranslatedObject ? isNoGround(picks, place, entry) : !picks.picked(Way);
+    return place == TranslatedObject ? canBeMeant(picks, place, entry) : !picks.picked(Way);
 }
 
 bool isEitherFactor(const Picks& picks, int place, sDEObject* entry)
 {
+    if (standsForSolid(picks, entry)) return false;
     switch (place) {
     case Factor: return !picks.picked(FirstPickedSize);
     case FirstPickedSize: return !picks.picked(Factor);
     case LastPickedSize: return picks[FirstPickedSize] && isA(entry, DEGetClass(picks[FirstPickedSize]));
-    default: return isNoGround(picks, place, entry);
+    default: return canBeMeant(picks, place, entry);
     }
 }
 
@@ -217,7 +235,7 @@ const Tool reflecting{.help = {"reflect_in_x", "reflect_x"},
                       .then = {"in_x", "x"},
                       .order = {1, 0},
                       .check = hasImageElsewhere,
-                      .fits = isNoGround};
+                      .fits = canBeMeant};
 
 const Construction images[] = {
     {.id = object_image_by_point_reflection3,
@@ -287,7 +305,7 @@ const Construction images[] = {
               .order = {1, 2, 3, 0},
               .repeats = true,
               .check = arePointsOffTheAxis,
-              .fits = isNoGround},
+              .fits = canBeMeant},
      .on = {common_objects}},
 
     {.id = object_image_by_center_and_factor_inversion3,
@@ -299,7 +317,7 @@ const Construction images[] = {
               .then = {"from_x", "by_x", "x"},
               .order = {1, 2, 0},
               .repeats = true,
-              .fits = isNoGround}},
+              .fits = canBeMeant}},
 
     {.id = object_image_by_reference_sphere_inversion3,
      .key = "oibrsi3",
@@ -310,7 +328,7 @@ const Construction images[] = {
               .then = {"by_x", "x"},
               .order = {1, 0},
               .check = hasImageElsewhere,
-              .fits = isNoGround}},
+              .fits = canBeMeant}},
 };
 
 const Construction rotation_by_angle = {
@@ -324,7 +342,7 @@ const Construction rotation_by_angle = {
              .order = {1, 2, 0},
              .repeats = true,
              .check = hasImageElsewhere,
-             .fits = isNoGround,
+             .fits = canBeMeant,
              .created = chooseOrientation},
     .on = {common_objects},
     .messages = {{get_text_facet, describeEither<turnsBackwards, rotation_backwards>}}};

@@ -1051,6 +1051,22 @@ TEST_F(Existing, AColouredSolidIsCutThroughItsFaces)
     }
 }
 
+TEST_F(Existing, TheImageOfAColouredSolidIsThatOfTheWhole)
+{
+    const Vec onFront{1.25, 0.25, 1.2};
+    cube();
+    build(L"edges_and_faces_tool", {onFront}, subplane3);
+    for (const auto& [tool, wanted] : {std::pair(L"object_image_by_plane_reflection3", "Reflection of this cube..."),
+                                       {L"object_image_by_translation3", "Translation of this cube..."},
+                                       {L"object_image_by_axis_and_points_rotation3", "Rotation of this cube..."}}) {
+        useTool(tool);
+        move(onFront);
+        EXPECT_EQ(tip(), wanted);
+    }
+    build(L"object_image_by_plane_reflection3", {onFront, onFront});
+    EXPECT_EQ(DEGetClass(DEGetAttributeElement(makerOfNewest(polynet3), in_plane, 0)), subplane3) << "in its own face";
+}
+
 TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
 {
     const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0},
