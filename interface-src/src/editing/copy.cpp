@@ -16,6 +16,7 @@
 
 #include "common-planes.h"
 #include "copy-paste.h"
+#include "faces.h"
 
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
@@ -168,7 +169,28 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
     return figure.empty() ? selection : figure;
 }
 
-// A copy has the names of the figure and of its corners, and the faces and edges that were picked out to be coloured.
+// What was drawn on single faces of a solid, like the dots of a die. It leads nowhere else, and carries no other solid.
+Objects drawnOnlyOn(sDEObject* solid)
+{
+    const ObjectSet built = withOutputs({&solid, 1}), basis(Objects{solid});
+    DEExtendSetToInputs(basis, true, nullptr);
+    const auto isDrawn = [](sDEObject* one) { return isA(one, gobject) && !isA(one, glabel); };
+    const auto isElsewhere = [&](sDEObject* one) {
+        return isDrawn(one) && !built.contains(one) && !basis.contains(one);
+    };
+    const auto isSolid = [](sDEObject* one) { return isA(one, polynet3) || isA(one, quadric3); };
+    Objects drawn;
+    for (const auto& [object, face] : drawnOnFaces(solid)) {
+        const ObjectSet origins(Objects{object});
+        DEExtendSetToInputs(origins, true, nullptr);
+        if (isDrawn(object) && std::ranges::none_of(origins.objects(), isElsewhere) &&
+            std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid))
+            drawn.push_back(object);
+    }
+    return drawn;
+}
+
+// A copy has the names of the figure and of its corners, and on its solids what was coloured and drawn there.
 Objects withLooks(const Objects& selection, const ObjectSet& figure)
 {
     ObjectSet all(selection);
@@ -178,6 +200,11 @@ Objects withLooks(const Objects& selection, const ObjectSet& figure)
     };
     for (sDEObject* object : figure.objects()) {
         addName(object);
+        if (isA(object, polynet3))
+            for (sDEObject* drawn : drawnOnlyOn(object)) {
+                all.insert(drawn);
+                addName(drawn);
+            }
         for (sDEObject* user : usersOf(object)) {
             const bool isColoured = isA(user, face_of_polynet3) || isA(user, edge_of_polynet3);
             if (!isColoured && !isA(user, vertex_of_polynet3) && !isA(user, vertex_of_subplane3)) continue;

@@ -1283,6 +1283,29 @@ TEST_F(Clipboard, ASolidTakesItsColouredFacesAlong)
     }
 }
 
+TEST_F(Clipboard, ASolidTakesAlongWhatWasDrawnOnItAlone)
+{
+    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, onFront{1.25, 0.25, 1.2};
+    sDEObject* solid = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3);
+    build(L"free_point_in_space3", {onFront});
+    type(L"A");
+    build(L"segment_by_two_points3", {onFront, Vec{1.3, 0, 0.6}});
+    build(L"segment_by_two_points3", {onFront, Vec{3, -2, 0}});
+    sDEObject* ball = build(L"sphere_by_center_and_point3", {top, top + Vec{0.5, 0, 0}}, quadric3);
+    ASSERT_TRUE(ball);
+    choose({solid});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    for (const bool isAtHome : {true, false}) {
+        if (!isAtHome) open(templatePath("default"));
+        const Objects pasted = pasteInPlace();
+        EXPECT_TRUE(only(pasted, polynet3).size() == 1 && only(pasted, quadric3).empty());
+        EXPECT_EQ(only(pasted, subline3).size(), 1u) << "the other one leads to a point beside the solid";
+        ASSERT_EQ(only(pasted, glabel).size(), 1u);
+        sDEObject* dot = getLabelTarget(only(pasted, glabel)[0]);
+        EXPECT_TRUE(isA(DEGetControllingRelation(dot), free_point_on_plane3)) << "it stays on the face";
+    }
+}
+
 TEST_F(Clipboard, ATextTakesTheValuesOfItsFigureAlong)
 {
     sDEObject* segment = addSegment(a, b);
