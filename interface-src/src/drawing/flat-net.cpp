@@ -249,12 +249,8 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, int turn, const DEGLRen
     drawn.splice(drawn.end(), drawnOn(solidReplacedBy(DEGetControllingRelation(net)), flat, info, placement, request));
     for (const Drawn& one : drawn) one.paint(one.drawing.surfaces);
     gl::drawFlat(meshOfEdges(outline, values), toClip, request.viewport);
-    std::vector<const Label*> labels;
-    for (const Drawn& one : drawn) {
+    for (const Drawn& one : drawn)
         if (!one.isWholeFace) one.paint(one.drawing.visible);
-        for (const LabelLooks& label : one.drawing.labels) labels.push_back(&label.visible);
-    }
-    drawLabels(std::move(labels), request.viewport, false);
     return true;
 }
 

@@ -183,7 +183,7 @@ Objects drawnOnlyOn(sDEObject* solid)
     for (const auto& [object, face] : drawnOnFaces(solid)) {
         const ObjectSet origins(Objects{object});
         DEExtendSetToInputs(origins, true, nullptr);
-        if (isDrawn(object) && std::ranges::none_of(origins.objects(), isElsewhere) &&
+        if (std::ranges::none_of(origins.objects(), isElsewhere) &&
             std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid))
             drawn.push_back(object);
     }

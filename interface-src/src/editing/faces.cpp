@@ -117,12 +117,6 @@ bool isDrawn(sDEObject* object)
     return isA(object, gobject) && !isA(object, glabel);
 }
 
-// As numbers do that were dragged away from their object.
-bool belongsToView(sDEObject* label)
-{
-    return DEGetAttributeElement(DEGetControllingRelation(label), in_view, 0);
-}
-
 // Parts of a solid on which something common was built.
 struct Group {
     std::vector<const Part*> parts;
@@ -195,7 +189,7 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
     std::map<sDEObject*, Places> corners; // of the parts on which an object was built
     for (const Part& part : partsOf(solid))
         for (sDEObject* object : part.built.objects())
-            if (canBeSelected(object) && !belongsToView(object))
+            if (isDrawn(object) && canBeSelected(object))
                 std::ranges::copy(part.corners, std::back_inserter(corners[object]));
     const std::vector<Places> faces = facesNow(solid);
     std::vector<DrawnOnFace> drawn;
