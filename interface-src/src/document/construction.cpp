@@ -97,11 +97,7 @@ sDEObject* meantOf(const Document& document, sDEObject* made)
     const Objects& inputs = document.inputs;
     const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), points.begin(), points.end());
     const auto way = [&](sDEObject* point) {
-        const Vec place = *placeOfPoint(point);
-        DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
-        const bool isOutside =
-            DEProcessMessage(document.activeView, calculate_label_offset, &shown) == 1 && !shown.isInView;
-        return std::pair(isOutside, length(aside(document.lastPickVector, place)));
+        return std::pair(document.isOutsideView(point), length(aside(document.lastPickVector, *placeOfPoint(point))));
     };
     return clicked != inputs.rend() ? *clicked : *std::ranges::min_element(points, {}, way);
 }

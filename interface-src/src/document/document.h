@@ -245,7 +245,8 @@ struct DE_EXPORT Document : Uncopied {
 
     // ------------------------------------------------------------------------------------------ sight.cpp
 
-    bool isInSight(sDEObject* member); // in the active view
+    bool isInSight(sDEObject* member);          // in the active view
+    bool isOutsideView(sDEObject* point) const; // beyond its border
     // Brings an object back with all that belongs to it, and returns them.
     Objects bringIntoSight(sDEObject* member);
 

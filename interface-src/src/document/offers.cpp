@@ -608,7 +608,19 @@ class Turn {
             begun_->ellipsisAfter = false;
             tip_.begun = &*begun_;
         }
+        const Tooltip whole = tip_;
+        if (answer_ == DEConstructionComplete && makesPointsOutsideView())
+            tip_ = {.text = resourceID(L"outside_view_tip_string"), .objects = inputs, .begun = &whole};
         showTip();
+    }
+
+    // Where lines meet far away, or a long way is laid off, a click would seem to do nothing.
+    bool makesPointsOutsideView() const
+    {
+        Objects points = made_;
+        std::erase_if(points, [](sDEObject* one) { return !isA(one, point3) || !placeOfPoint(one); });
+        return !points.empty() &&
+               std::ranges::all_of(points, [&](sDEObject* point) { return document_.isOutsideView(point); });
     }
 
     void showTip()

@@ -260,6 +260,21 @@ TEST_F(Existing, NothingIsRaisedInAViewFromAbove)
     EXPECT_TRUE(isAt(point, inAir, 0.05));
 }
 
+TEST_F(Existing, APointOutsideThePictureIsAnnounced)
+{
+    const Vec first{1, -3, 0}, second{2, -3, 0};
+    build(L"line_by_two_points3", {first, {1, 3, 0}});
+    for (const auto& [end, wanted] : {std::pair(Vec{1.8, 3, 0}, "...and this line – outside the picture"),
+                                      {Vec{0, 3, 0}, "...and this line"}}) {
+        build(L"line_by_two_points3", {second, end});
+        useTool(L"point_by_two_coplanar_lines3");
+        click({1, -1, 0});
+        move(0.7 * second + 0.3 * end);
+        EXPECT_EQ(tip(), wanted);
+        undo(1);
+    }
+}
+
 TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
 {
     cube();
