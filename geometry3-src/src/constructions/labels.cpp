@@ -40,9 +40,8 @@ sMKPlane3* shapeOf(const DESubplane3Info& plane)
 
 // Where a line, conic or plane leaves the view with its label, that stays at the nearest place that the view shows. The
 // chosen place is kept, so that the label returns to it.
-template <class Place> int keepInView(sDEObject* relation, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
+template <class Place> int keepInView(sDEObject* object, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
 {
-    sDEObject* object = labelledObject(relation);
     const Transfo3 volume;
     if (!object || mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) < 0 || mk().MKClipPoint3(chosen, volume) > 0)
         return 0;
@@ -139,7 +138,21 @@ int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
     const Point3 chosen;
     return mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0
                ? -1
-               : keepInView<PlaceOnLine>(relation, chosen, shown);
+               : keepInView<PlaceOnLine>(labelledObject(relation), chosen, shown);
+}
+
+// Without its corner the number of an angle stands where the line leaves the view towards that.
+int keepAngleInView(sDEObject* relation, DEProjectLabelAnchor& shown)
+{
+    sDEObject* mark = labelledObject(relation);
+    sDEObject* angle = mark ? DEGetControllingRelation(mark) : nullptr;
+    const std::optional<Vec> arc = placeOnAngle(mark), corner = cornerOfAngle(mark);
+    const bool isAtArc = arc && length(*arc - Vec{shown.point.x, shown.point.y, shown.point.z}) < 1e-9;
+    const Point3 chosen;
+    if (!corner || isAtArc || !isA<angle_by_line_and_plane3>(angle) ||
+        mk().MKSetPointDoubleCoordinates3(corner->homogeneous().data(), chosen) < 0)
+        return 0;
+    return keepInView<PlaceOnLine>(DELookupAttributeElement(angle, in_line, 0, 1, 0), chosen, shown);
 }
 
 template <std::optional<Vec> (*find)(sDEObject*)>
@@ -238,7 +251,7 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
                             [](sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown) {
                                 return isA<subplane3>(labelledObject(relation)) // the number of a polygon's area
                                            ? 0
-                                           : keepInView<Place>(relation, anchor.point, shown);
+                                           : keepInView<Place>(labelledObject(relation), anchor.point, shown);
                             }});
     return registerClass(
         Class<Anchor<Place>>{.id = classId, .parent = label_relation, .stored = stored, .messages = messages});
@@ -273,7 +286,8 @@ int registerLabelConstructions()
            registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
            registerFixed<placeOnDistance>(label_of_distance_mark3) &
            registerFixed<placeOnAngle>(label_of_angle_mark3,
-                                       {{get_marked_corner,
+                                       {{keep_label_anchor_in_view, keepAngleInView},
+                                        {get_marked_corner,
                                          [](sDEObject* relation, DELabelAnchor& anchor) {
                                              return writeAnchor(cornerOfAngle(labelledObject(relation)), anchor);
                                          }}}) &

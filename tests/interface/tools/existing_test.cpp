@@ -1210,6 +1210,15 @@ TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
     EXPECT_LT(spotOfLabel(build(L"coordinates_tool", {left}, glabel)).x, spotOf(left).x);
 }
 
+TEST_F(Existing, TheNumberOfAnAngleStandsTowardsItsCornerAlsoWhenThatIsOutside)
+{
+    const Vec A{0, -2, 2}, B{0, 2, 2.3};
+    for (const Vec& place : {A, B}) pointAt(place);
+    build(L"line_by_two_points3", {A, B});
+    sDEObject* number = build(L"angle_by_line_and_plane3", {0.5 * (A + B), Vec{3, 0, 0}}, glabel);
+    EXPECT_LT(spotOfLabel(number).x, spotOf(A).x) << "and not in the middle, where another line may cross";
+}
+
 TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
