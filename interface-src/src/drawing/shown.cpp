@@ -248,17 +248,18 @@ void setSurfacesBack(std::vector<Shown>& all)
         surfaces[place].shown->setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
 }
 
-// The same with curves: a part of a segment or circle lies before the whole, which can be seen and picked beside it.
+// The same with curves: they lie before the borders of surfaces, and a part of a segment or circle before the whole,
+// which can be seen and picked beside it.
 void bringPartsForward(std::vector<Shown>& all)
 {
-    constexpr double step = 0.012, farthest = 0.03; // within a line of normal thickness
+    constexpr double step = 0.01, farthest = 0.03; // within a line of normal thickness
     std::vector<Curve> curves;
     for (Shown& shown : all)
         if (shown.dimension == DECurvePrimitive)
             if (const Curve curve(shown); curve.length > 0) curves.push_back(curve);
     for (const Curve& curve : curves) {
         const auto longer = std::ranges::count_if(curves, [&](const Curve& other) { return curve.liesOn(other); });
-        curve.shown->setback = -std::min(step * static_cast<double>(longer), farthest);
+        curve.shown->setback = -std::min(step * static_cast<double>(1 + longer), farthest);
     }
 }
 
