@@ -200,7 +200,9 @@ class Surroundings {
             for (sDEObject* shown : usersOf(layer)) {
                 if (shown == label) continue;
                 if (!isA(shown, glabel)) {
-                    if (const auto point = placeOfName(view, shown)) points_.push_back(*point);
+                    const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
+                    if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown))
+                        points_.push_back(*point);
                     if (const auto line = isOnCurve_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
                         lines_.push_back(*line);
                 } else if (const auto other = placeIn(view, shown)) {

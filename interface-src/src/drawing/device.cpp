@@ -1,3 +1,4 @@
+#include "editing/copy-paste.h"
 #include "device.h"
 
 #include "zyvde-document.h"
@@ -126,7 +127,9 @@ void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, do
 {
     readLooks(object, stateBits);
     setback_ = setback;
+    isGround_ = isA(object, plane3) && belongsToPage(object);
     ask(object, record.values.surfaceStyle ? MK_DEVICE_SURFACES : 0);
+    isGround_ = false;
 }
 
 void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits, double setback)
@@ -171,8 +174,9 @@ void DEGraphicDeviceToGL::begin(int kind, int id)
     // Some objects send what the device has not asked for.
     if (!kind_ || !(record.kernel.flags & (1 << kind_->primitive))) return;
     const auto addStroke = [&](Pass& pass, bool hiddenParts) {
-        const std::optional<Look> look = lookOf(kind_->primitive, coat(hiddenParts), id);
+        std::optional<Look> look = lookOf(kind_->primitive, coat(hiddenParts), id);
         if (!look) return;
+        look->finish.isGround = isGround_;
         // The far side of a shape shows through its holes. Hidden parts never show it: it would make them darker.
         const int pattern = look->finish.pattern;
         const bool frontOnly = !picking_ && (hiddenParts || isPlain(pattern) || isPaintedOn(pattern));

@@ -32,7 +32,8 @@ struct Covered {
 struct LabelLooks {
     Label visible;
     std::optional<Label> hidden; // as it looks behind a surface
-    Covered anchor{}, text{};    // by all solid surfaces
+    Covered anchor{}, text{};    // by the ground, or by all other solid surfaces
+    bool isHidden = false;
 };
 
 struct Drawing {
@@ -100,6 +101,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     DEGraphicAttributesValues hiddenValues_{};
     bool showsHiddenParts_ = false;
     double setback_ = 0; // of its surfaces or lines
+    bool isGround_ = false;
 
     // The open primitive.
     const Kind* kind_ = nullptr;

@@ -65,6 +65,7 @@ struct Finish {
     int pattern = SolidCurve;
     bool halfTone = false; // for objects of a hidden layer
     bool highlightLight = false, selectionLight = false;
+    bool isGround = false; // which covers other labels than the figure does
     bool operator==(const Finish&) const = default;
 };
 

@@ -213,8 +213,15 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
 
     // In a large figure hidden parts are drawn while the next are being made.
     constexpr int at_once = 200; // objects
-    for (const auto& [finish, mesh] : drawing.surfaces.batches)
-        cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
+    for (const bool isGround : {true, false}) {
+        for (LabelLooks& label : drawing.labels) label.anchor = label.text = {};
+        for (const auto& [finish, mesh] : drawing.surfaces.batches)
+            if (finish.isGround == isGround)
+                cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
+        // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it. A
+        // label that was drawn aside, onto the ground for example, can be read.
+        for (LabelLooks& label : drawing.labels) label.isHidden |= label.anchor.isBehind && label.text.isOn;
+    }
     const auto drawHiddenParts = [&] {
         for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
         gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
@@ -236,13 +243,11 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         gl::glDrawPixels({padlock.width, padlock.height, padlock.pixels}, camera.viewport, drawing.hidden.padlocks,
                          drawing.visible.padlocks);
 
-    // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it. A label
-    // that was drawn aside from all surfaces can be read, and so can a faded one that is pointed at or selected.
+    // A faded label that is pointed at or selected can be read.
     std::vector<const Label*> labels;
     for (const LabelLooks& label : drawing.labels) {
         if (std::fabs(label.visible.quad.depth) > 1) continue; // too near or too far to be seen
-        const bool isHidden = label.anchor.isBehind && label.text.isOn;
-        if (!isHidden || (label.hidden && label.visible.framed))
+        if (!label.isHidden || (label.hidden && label.visible.framed))
             labels.push_back(&label.visible);
         else if (label.hidden)
             labels.push_back(&*label.hidden);

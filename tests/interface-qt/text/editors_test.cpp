@@ -630,6 +630,16 @@ TEST_F(Editors, ANumberMakesRoomForItsCaption)
     EXPECT_LT(spotOfLabel(height).x(), leftOfStick.x()) << "or the stick would strike it through";
 }
 
+TEST_F(Editors, TheNumberOfAnAngleBesideTheOriginStaysInIt)
+{
+    const QPoint corner = spotOf({0, -1, 0}), right = spotOf({0, 3, 0}), back = spotOf({-3, -3, 0});
+    useTool(L"segment_by_two_points3");
+    for (const QPoint& end : {corner, right, corner, back}) click(end);
+    useTool(L"angle_by_three_points3");
+    for (const QPoint& place : {right, corner, back}) click(place);
+    EXPECT_GT(spotOfLabel(all(glabel).back()).x(), corner.x());
+}
+
 TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
 {
     sDEObject* distance = buildDistance();

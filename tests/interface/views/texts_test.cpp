@@ -150,7 +150,11 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     make(L"triangle_by_three_points3", {{-4, -3, -2}, {-4, -3, 5}, {5, 3, 1.5}});
     EXPECT_EQ(shades({0.5, 0, 1.5}), (Shades{24 * 8, 0})) << "on the face";
     EXPECT_EQ(shades({-3, 0, 2}), (Shades{0, 24 * 8})) << "behind it";
-    EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "beside it, though its point lies behind";
+    sDEObject* ground = all(plane3).front();
+    read(ground, value, L"(1,0,0,6)");
+    de::setState(ground, DENoDisplay, false);
+    EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "on the ground beside it, though its point lies behind";
+    de::setState(ground, DENoDisplay);
 
     make(L"triangle_by_three_points3", {{0, 0.8, 4.2}, {0, 1.2, 4.2}, {0, 1, 4.9}});
     sDEObject* other = make(L"triangle_by_three_points3", {{0, 1.6, 4.2}, {0, 2, 4.2}, {0, 1.8, 5.2}});
