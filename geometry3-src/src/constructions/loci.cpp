@@ -41,7 +41,7 @@ bool canBe(const Picks& picks, int place, sDEObject* point)
 {
     if (picks.count() == 1)
         return place == driver ? DELocusGraph::isDriverCandidate(point) && movesPoints(point)
-                               : DELocusGraph::isTracerCandidate(point);
+                               : DELocusGraph::isTracerCandidate(point) || picks.refuse("no_driver");
     sDEObject* const all[] = {DEDereference(picks.input.objects[0]), DEDereference(picks.input.objects[1])};
     sDEObject* other = all[point == all[0]];
     return place == driver ? DELocusGraph::isDrivenByDriver(other, point)

@@ -1300,6 +1300,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
         {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"},
         {L"angle_by_line_and_plane3", {Vec{3.5, 3.5, 0}}, onFace, "This takes a line and a plane, not two planes"},
+        {L"locus_of_point_driven_by_object3", {}, apart,
+         "A locus needs a point that moves on a segment. For lines and curves, use Trace."},
         {L"polynet_free_folding_from_polynet3", {}, onSphere, round},
         {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round}};
     for (const auto& [tool, before, place, wanted] : cases) {
