@@ -265,24 +265,23 @@ void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
 {
     constexpr double near = 1, same = 0.02;
     sDEObject* relation = DEGetControllingRelation(label);
-    const auto distanceTo = [&](const DELabelOffset& anchor) {
-        const std::optional<LabelPlace> own = placeIn(view, label);
-        return own ? std::hypot(own->anchor.x - anchor.x, own->anchor.y - anchor.y) : HUGE_VAL;
+    const auto distance = [](const std::optional<LabelPlace>& own, const std::optional<LabelPlace>& other) {
+        return own && other ? std::hypot(own->anchor.x - other->anchor.x, own->anchor.y - other->anchor.y) : HUGE_VAL;
     };
+    const std::optional<LabelPlace> own = placeIn(view, label);
     double nearest = near;
-    DELabelOffset neighbour{};
+    std::optional<LabelPlace> neighbour;
     DELabelAnchor point{};
     for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
         for (sDEObject* shown : usersOf(layer)) {
             sDEObject* other = isA(shown, glabel) && shown != label ? DEGetControllingRelation(shown) : nullptr;
             if (!DEGetAttributeElement(other, in_target, 0) || isFixed(other)) continue;
             const std::optional<LabelPlace> place = placeIn(view, shown);
-            const double distance = place ? distanceTo(place->anchor) : HUGE_VAL;
-            if (distance >= nearest || !findShownLabelAnchor(other, view, point)) continue;
-            nearest = distance;
-            neighbour = place->anchor;
+            if (distance(own, place) >= nearest || !findShownLabelAnchor(other, view, point)) continue;
+            nearest = distance(own, place);
+            neighbour = place;
         }
-    if (nearest == near) return;
+    if (!neighbour) return;
     const auto moveTo = [&](DEPickVector ray) {
         DEProcessMessage(relation, move_label_anchor, &ray);
         DEProcessMessage(relation, operate, nullptr);
@@ -292,7 +291,7 @@ void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
     DEPickVector through = click;
     std::copy_n(&origin.x, 3, through.origin);
     moveTo(through);
-    if (distanceTo(neighbour) > same) moveTo(click);
+    if (distance(placeIn(view, label), neighbour) > same) moveTo(click);
 }
 
 // Where the surface was clicked that the label is for.

@@ -278,11 +278,6 @@ Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
     return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex || isBehindOther ? Sooner : Edges;
 }
 
-bool isAxis(sDEObject* one)
-{
-    return isA(one, vector3) && belongsToPage(one);
-}
-
 // Where the axes meet each other, the ground and the faces of the figure, which another one may hide.
 bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
 {

@@ -85,11 +85,6 @@ DEGraphicAttributesValues looksOf(const Hit& hit)
     return values;
 }
 
-bool isAxis(sDEObject* object)
-{
-    return isA(object, vector3) && belongsToPage(object);
-}
-
 // An origin on which something was built is a point of the figure.
 bool isOfFigure(sDEObject* object)
 {

@@ -55,6 +55,7 @@ bool canBeSelected(sDEObject* object);
 // The ground, the origin and the axes, which every page has. They are copied only for what is built on them, and are
 // hidden in place of deleted.
 bool belongsToPage(sDEObject* object);
+bool isAxis(sDEObject* object); // one of the arrows there
 // A hidden point that a cut keeps on the side of the part that is left.
 bool marksCut(sDEObject* point);
 

@@ -101,12 +101,6 @@ ObjectSet findConstructed(sDEObject* document, const Objects& selection)
     return constructed;
 }
 
-// One of the page's own arrows.
-bool isAxis(sDEObject* object)
-{
-    return isA(object, vector3) && belongsToPage(object);
-}
-
 // A polygon or solid, on whose corners and sides other figures may stand.
 bool carriesFigures(sDEObject* object)
 {
@@ -167,27 +161,6 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
         return (belongsToPage(own) || (isAtHome && tellsPlaces(own))) && !needed.contains(own);
     });
     return figure.empty() ? selection : figure;
-}
-
-// What was drawn on single faces of a solid, like the dots of a die. It leads nowhere else, and carries no other solid.
-Objects drawnOnlyOn(sDEObject* solid)
-{
-    const ObjectSet built = withOutputs({&solid, 1}), basis(Objects{solid});
-    DEExtendSetToInputs(basis, true, nullptr);
-    const auto isDrawn = [](sDEObject* one) { return isA(one, gobject) && !isA(one, glabel); };
-    const auto isElsewhere = [&](sDEObject* one) {
-        return isDrawn(one) && !built.contains(one) && !basis.contains(one);
-    };
-    const auto isSolid = [](sDEObject* one) { return isA(one, polynet3) || isA(one, quadric3); };
-    Objects drawn;
-    for (const auto& [object, face] : drawnOnFaces(solid)) {
-        const ObjectSet origins(Objects{object});
-        DEExtendSetToInputs(origins, true, nullptr);
-        if (std::ranges::none_of(origins.objects(), isElsewhere) &&
-            std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid))
-            drawn.push_back(object);
-    }
-    return drawn;
 }
 
 // A copy has the names of the figure and of its corners, and on its solids what was coloured and drawn there.

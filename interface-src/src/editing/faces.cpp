@@ -117,6 +117,11 @@ bool isDrawn(sDEObject* object)
     return isA(object, gobject) && !isA(object, glabel);
 }
 
+bool isSolid(sDEObject* object)
+{
+    return isA(object, polynet3) || isA(object, quadric3);
+}
+
 // Parts of a solid on which something common was built.
 struct Group {
     std::vector<const Part*> parts;
@@ -140,8 +145,7 @@ struct Group {
         const auto isPart = [&](sDEObject* one) { return std::ranges::count(parts, one, &Part::relation) > 0; };
         const auto isOutside = [&](sDEObject* input) { return isDrawn(input) && !built.contains(input); };
         return std::ranges::any_of(built.objects(), [&](sDEObject* one) {
-            return isA(one, polynet3) || isA(one, quadric3) ||
-                   (!isPart(one) && std::ranges::any_of(inputsOf(one), isOutside));
+            return isSolid(one) || (!isPart(one) && std::ranges::any_of(inputsOf(one), isOutside));
         });
     }
 };
@@ -204,6 +208,24 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
                           -DEGetID(one.object));
     };
     std::ranges::sort(drawn, {}, order);
+    return drawn;
+}
+
+Objects drawnOnlyOn(sDEObject* solid)
+{
+    const ObjectSet built = withOutputs({&solid, 1}), basis(Objects{solid});
+    DEExtendSetToInputs(basis, true, nullptr);
+    const auto isElsewhere = [&](sDEObject* one) {
+        return isDrawn(one) && !built.contains(one) && !basis.contains(one);
+    };
+    Objects drawn;
+    for (const auto& [object, face] : drawnOnFaces(solid)) {
+        const ObjectSet origins(Objects{object});
+        DEExtendSetToInputs(origins, true, nullptr);
+        if (std::ranges::none_of(origins.objects(), isElsewhere) &&
+            std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid))
+            drawn.push_back(object);
+    }
     return drawn;
 }
 

@@ -19,6 +19,8 @@ struct DrawnOnFace {
 // What can be seen on a single face, in the order in which it is painted: first the faces that were picked out
 // themselves, to be coloured for example, and points last.
 std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
+// Of that, what leads nowhere else and carries no other solid, like the dots of a die.
+Objects drawnOnlyOn(sDEObject* solid);
 
 // Its faces and edges that became objects of their own, to be coloured for example.
 Objects pickedOut(sDEObject* solid);

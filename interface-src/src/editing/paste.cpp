@@ -313,6 +313,11 @@ bool belongsToPage(sDEObject* object)
            });
 }
 
+bool isAxis(sDEObject* object)
+{
+    return isA(object, vector3) && belongsToPage(object);
+}
+
 void numberPages(const Objects& pages)
 {
     int count = 0;
