@@ -86,7 +86,18 @@ struct Formula {
     }
     int inputCount() const { return static_cast<int>(inputs.size()); }
     bool isFree(const std::wstring& name) const { return !std::ranges::count(inputs, name, &Input::name); }
-    std::wstring kernelText() const { return de::kernelText(text, names()); }
+    // "V = " in "V = a*b*h", which the result is called, or nothing.
+    std::wstring_view caption() const
+    {
+        const std::wstring_view start = std::wstring_view(text).substr(0, text.find(L'=') + 1);
+        return nameInCaption(std::wstring(start)).empty() ? std::wstring_view{} : start;
+    }
+    std::wstring_view formula() const
+    {
+        const std::wstring_view rest = std::wstring_view(text).substr(caption().size());
+        return rest.substr(std::min(rest.find_first_not_of(L' '), rest.size()));
+    }
+    std::wstring kernelText() const { return de::kernelText(formula(), names()); }
     int placeOf(const sDEObject* object) const // the count for one that is no input
     {
         const auto isIt = [=](const Used& input) { return input.object == object; };
@@ -230,7 +241,7 @@ void takeTypedNames(Formula& formula)
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
     for (const auto& [name, numbers] : numbersWithNames(formula.document))
         if (formula.isFree(name) && numbers.size() == 1 && !later.contains(numbers[0]) &&
-            kernelText(formula.text, {&name, 1}) != formula.text)
+            kernelText(formula.formula(), {&name, 1}) != formula.formula())
             addInput(formula, numbers[0], name);
 }
 
@@ -411,7 +422,9 @@ void freeLetters(Formula& formula)
 {
     const Objects inputs = formula.inputObjects();
     const int cursor = formula.cursor;
+    const std::wstring caption(formula.caption());
     takeText(formula, formula.kernelText(), inputs);
+    formula.text.insert(0, caption);
     formula.cursor = cursor;
     invalidateLabels(inputs);
 }
@@ -482,6 +495,16 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     return makeFreeLabel(view, rep.result, place, markup);
 }
 
+// In place of the words before its number.
+void setCaption(sDEObject* label, std::wstring_view caption)
+{
+    std::wstring text;
+    if (!label || caption.empty() || TKGetLabelText(getTextHandle(label), DEOutStreamToString(text)) != 1) return;
+    const std::wstring name(caption.substr(0, caption.find_last_not_of(L" =") + 1));
+    text.replace(0, text.find(L"<zvobject"), name + L" = ");
+    TKSetLabelText(getTextHandle(label), text.c_str());
+}
+
 bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInput& input)
 {
     updateExpression(tool, rep);
@@ -490,11 +513,13 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     Formula& shown = rep.shown();
     DEUnregisterObserverInSubject(tool, rep.result);
 
-    if (sDEObject* relation = DEGetControllingRelation(shown.edited.object))
+    if (sDEObject* relation = DEGetControllingRelation(shown.edited.object)) {
         defineRelation(relation, shown);
-    else {
+        setCaption(getFirstContainingLabel(shown.edited.object), shown.caption());
+    } else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
+        setCaption(label[1], shown.caption());
         if (label[1] && !rep.dropped) makeReadable(label[1], view);
         handOver(input.created, Objects{rep.relation.release(), rep.result.release(), rep.formula.release()});
         if (label[0]) handOver(input.created, label);

@@ -295,6 +295,7 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
 
 std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects& inputs, InputNames names)
 {
+    if (has(formula, L'=')) return FormulaFault{L"formula_equals_fault_string"}; // behind more than a name
     int open = 0;
     bool hasValue = false;
     std::wstring before; // the last sign or word

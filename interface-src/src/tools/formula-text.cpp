@@ -23,7 +23,7 @@ bool isLetterOrDigit(wchar_t c)
 
 bool endsOperand(wchar_t c)
 {
-    return c && !std::wcschr(L"+-*/^(\u221a", c);
+    return c && !std::wcschr(L"=+-*/^(\u221a", c);
 }
 
 bool isExponentMark(wchar_t c)

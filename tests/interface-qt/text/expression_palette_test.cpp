@@ -43,6 +43,39 @@ TEST_F(Calculator, ComputesWithClickedValuesWhileTheUserTypes)
                 de::getFirstContainingLabel(all(expression).back()));
 }
 
+// As one writes it on the board.
+TEST_F(Calculator, AFormulaMayBeginWithTheNameOfItsResult)
+{
+    sDEObject* distance = buildDistance();
+    open();
+    type("V = ");
+    click(inLabel(distance, 12));
+    EXPECT_EQ(line->text().toStdString(), "V = a");
+    type("*2");
+    key(Qt::Key_Return);
+    sDEObject *relation = all(expression_instance).back(), *result = DEGetAttributeElement(relation, out_expression, 0),
+              *label = de::getFirstContainingLabel(result);
+    const auto caption = [&] {
+        std::wstring text;
+        TKGetLabelText(de::getTextHandle(label), DEOutStreamToString(text));
+        return text.substr(0, text.find(L"<zvobject"));
+    };
+    EXPECT_EQ(caption(), L"V = ");
+
+    type("W=V/2"); // V is that result now
+    key(Qt::Key_Return);
+    EXPECT_EQ(de::elementsOf(all(expression_instance).back(), in_objects), de::Objects{result});
+
+    useTool(L"arrow_tool");
+    mouse(QTest::MouseDClick, area(), inLabel(label, 15));
+    settle();
+    EXPECT_EQ(line->text().toStdString(), "a*2");
+    key(Qt::Key_Home);
+    type("U=");
+    key(Qt::Key_Return);
+    EXPECT_EQ(caption(), L"U = ");
+}
+
 TEST_F(Calculator, AValueFromTheFigureTakesThePlaceOfWhatIsMarked)
 {
     sDEObject* label = buildDistance();

@@ -936,8 +936,7 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"sin(180-acos(c/9cm))", "Give the number its unit: 180deg"},
         {L"60deg - sin(60deg)", "To a number, add an angle in radians: a/180°*pi"},
         {L"a*(pi-acos(c/9cm))", "To a number, add an angle in radians: a/180°*pi"},
-        {L"a=2", "This can’t be read as a formula"},
-        {L"r=2", "This can’t be read as a formula"},
+        {L"a*3=", "Leave out “=”"},
     };
     for (const auto& [formula, words] : cases) {
         typeFormula(formula);
