@@ -58,6 +58,8 @@ class GLContext {
                                  8, //
                                  EGL_DEPTH_SIZE,
                                  24,
+                                 EGL_STENCIL_SIZE,
+                                 8,
                                  EGL_SAMPLES,
                                  samples,
                                  EGL_NONE};

@@ -24,7 +24,7 @@ class Scope {
     {
         glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT | GL_FOG_BIT |
                      GL_HINT_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT | GL_POLYGON_STIPPLE_BIT | GL_SCISSOR_BIT |
-                     GL_TEXTURE_BIT | GL_TRANSFORM_BIT | GL_VIEWPORT_BIT);
+                     GL_STENCIL_BUFFER_BIT | GL_TEXTURE_BIT | GL_TRANSFORM_BIT | GL_VIEWPORT_BIT);
         glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
         for (const GLenum stack : stacks) {
             glMatrixMode(stack);
@@ -285,6 +285,10 @@ void drawPass(const Stage& stage, PassKind pass, const std::deque<Batch>& batche
     setStage(stage);
     glDepthMask(pass != HiddenParts);
     enable(GL_BLEND, pass == HiddenParts);
+    // Each pixel once: the dots of a trace lie close together, and would add up to a solid line in front.
+    enable(GL_STENCIL_TEST, pass == HiddenParts);
+    glStencilFunc(GL_EQUAL, 0, 1);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
     // Surfaces give way to the curves that lie in them.
     glPolygonOffset(0, 1);
     enable(GL_POLYGON_OFFSET_FILL, pass == Surfaces);

@@ -187,6 +187,17 @@ TEST_F(PictureTest, HiddenPartsAreFadedAndDashed)
     EXPECT_GT(changedBetween(bare, picture(), {0, -2, 0}, {0, 2, 0}), 0.4);
 }
 
+TEST_F(PictureTest, TheDotsOfAHiddenTraceDontAddUp)
+{
+    lookFromTheFront();
+    dress(wall(), surface_color1, L"white");
+    point({-1, 0, 0});
+    const Picture one = picture();
+    for (const double aside : {0.02, 0.04, 0.06, 0.08}) point({-1, aside, 0});
+    EXPECT_GT(difference(at(one, {0, 0, 0}), at(one, {0, 1, 0})), 20);
+    EXPECT_LE(difference(at(one, {0, 0, 0}), at(picture(), {0, 0.04, 0})), 20);
+}
+
 TEST_F(PictureTest, WhatHasNoStyleShowsNowhere)
 {
     lookFromTheFront();
