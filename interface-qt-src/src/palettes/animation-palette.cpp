@@ -45,8 +45,8 @@ class AnimationPalette : public Panel {
         layout->addWidget(slider_, 3, 0);
         layout->addWidget(speed_, 3, 1);
 
-        connect(start_, &QPushButton::clicked, [this] { run(DEAnimationStarting); });
-        connect(stop_, &QPushButton::clicked, [this] { run(DEAnimationStopped); });
+        connect(start_, &QPushButton::clicked, [this] { runCommand(document_start_animation_menu); });
+        connect(stop_, &QPushButton::clicked, [this] { runCommand(document_stop_animation_menu); });
         connect(frozen_, &QCheckBox::clicked, this, &AnimationPalette::freeze);
         connect(slider_, &StepSlider::changing, this, &AnimationPalette::setSpeed);
         connect(slider_, &StepSlider::changed, [this] { commit(); });
@@ -92,13 +92,6 @@ class AnimationPalette : public Panel {
         const int answer = tell(get_selection_animation_data, &data);
         if (answer < 1) return std::nullopt;
         return answer == 1 ? untouched : data;
-    }
-
-    void run(DEAnimationState state)
-    {
-        DEDocumentAnimationData page{state};
-        if (tell(set_document_animation_data, &page) == 1) commit();
-        refreshNow();
     }
 
     void freeze(bool frozen)

@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
+#include <QMessageBox>
 #include <QScrollArea>
 #include <QSignalSpy>
 #include <QSlider>
@@ -399,6 +400,14 @@ TEST_F(Palettes, APointGetsItsSpeedAndRuns)
     EXPECT_FALSE(slider->isEnabled());
     select({point(2)});
     drag(slider, {5, 1}, [&] { EXPECT_EQ(slider->value(), 0); });
+    std::wstring answer;
+    answerDialog([&](QWidget* box) {
+        answer = static_cast<QMessageBox*>(box)->text().toStdWString();
+        box->close();
+    });
+    click(palette, "pushButtonStartAnimation");
+    EXPECT_EQ(answer, host.text(L"no_speed_string"));
+    EXPECT_FALSE(child(palette, "pushButtonStopAnimation")->isVisible());
     const int steps = undoSteps();
     drag(slider, {-8, 7}, [] {});
     EXPECT_EQ(child<QLabel>(palette, "labelSpeedValue")->text(), "1.75 cm/s");
