@@ -174,6 +174,7 @@ struct DE_EXPORT Document : Uncopied {
     };
     Replay replay;
     bool isReplaying() const { return !replay.steps.empty(); }
+    bool hasSameReplay(); // whether the figure still has the steps of the replay
     bool isShownInReplay(sDEObject* member) const;
     Objects solidsBeforeCut() const;
     void resetReplay();

@@ -67,20 +67,26 @@ void clearNumbers(sDEObject* document)
     for (sDEObject* member : membersOf(document, gobject)) DESetReplayID(member, 0);
 }
 
-void enter(Document& document)
+Objects numberSteps(Document& document)
 {
-    document.tellOwner(activate_tool);
-    document.resetReplay();
     clearNumbers(document.object);
     sDEObject *visible = document.getVisibleLayer(), *hidden = document.getHiddenLayer();
-    Objects figure = membersOf(document.object, gobject);
+    Objects figure = membersOf(document.object, gobject), steps;
     std::erase_if(figure, [&](sDEObject* member) {
         sDEObject* layer = DEGetAttributeElement(member, graphic_layers, 0);
         return !isFigure(member) || !layer || (layer != visible && layer != hidden);
     });
     std::ranges::sort(figure, std::greater(), DEGetID); // ids count down
     ObjectSet visited;
-    for (sDEObject* member : figure) addSteps(member, document.replay.steps, visited);
+    for (sDEObject* member : figure) addSteps(member, steps, visited);
+    return steps;
+}
+
+void enter(Document& document)
+{
+    document.tellOwner(activate_tool);
+    document.resetReplay();
+    document.replay.steps = numberSteps(document);
     document.tellOwner(notify_replay_construction_state_changed);
 }
 
@@ -139,6 +145,11 @@ void getInfo(const Document& document, DEReplayConstructionInfo& info)
 bool Document::isShownInReplay(sDEObject* member) const
 {
     return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0 || !isFigure(member);
+}
+
+bool Document::hasSameReplay()
+{
+    return isReplaying() && numberSteps(*this) == replay.steps;
 }
 
 // A solid gives way to what was cut off it, or to its net, and is in sight again with its faces until the replay comes

@@ -345,7 +345,8 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         if (!letRunningGoOn(document, shown, std::span(to).last(taken), tree)) return -1;
     }
     showDirty(document, differsFromFile(document));
-    document.send(replay_construction_quit);
+    // Who takes back a drag in front of a class must not give away the rest of the construction.
+    if (!document.hasSameReplay()) document.send(replay_construction_quit);
     document.updateLayout();
     // Of a page that comes in place of another one its beginning is shown.
     if (DEGetID(document.activePage) != pageBefore || document.pageInSight() != document.activePage)

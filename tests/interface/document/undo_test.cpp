@@ -1010,6 +1010,26 @@ TEST_F(Replay, EndsWhenTheDocumentChangesUnderIt)
     }
 }
 
+TEST_F(Replay, GoesOnWhenADragOrANameIsUndone)
+{
+    sDEObject* first = addPoint({2, 2, 0});
+    type(L"A");
+    sDEObject* second = addPoint({2, -2, 0});
+    sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
+    send(replay_construction_enter);
+    act(DEReplayMoveTo, 2);
+    drag(Vec{2, 2, 0}, Vec{-2, 2, 0});
+    select({first});
+    type(L"B");
+    for (const bool back : {true, true, false, false}) {
+        back ? undo() : redo();
+        EXPECT_EQ(info().index, 2);
+        EXPECT_TRUE(isShown(first) && isShown(getNameLabel(first)) && isShown(second) && !isShown(segment));
+    }
+    undo(3);
+    EXPECT_FALSE(info().active) << "without the segment it is another construction";
+}
+
 TEST_F(Undo, LeavesNoCopyInATrace)
 {
     sDEObject* point = addPoint({2, 2, 0});
