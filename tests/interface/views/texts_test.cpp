@@ -128,6 +128,15 @@ TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
     }
 }
 
+TEST_F(TextsTest, AHiddenLabelCanBeReadWhereHiddenObjectsShow)
+{
+    lookFromTheFront();
+    const de::Objects both = de::elementsOf(activePage(), layers);
+    de::setElement(labelAt({0, -1, 0}), graphic_layers, both[1]);
+    de::setElements(activeView(), layers, both);
+    EXPECT_NEAR(at(picture(), {0, -0.25, 0.3}).red, 127, 2);
+}
+
 TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
 {
     lookFromTheFront();
