@@ -112,9 +112,10 @@ void ZyvTextEdit::addActions()
         });
         return action;
     };
-    const auto addSwitch = [&](const char* name, const std::function<void(QTextCharFormat&, bool)>& change) {
+    const auto addSwitch = [&](const char* name, const std::function<void(QTextCharFormat&, bool)>& change,
+                               QKeySequence shortcut = {}) {
         const auto slot = [this, change](bool on) { restyle([&](QTextCharFormat& format) { change(format, on); }); };
-        add(name, slot)->setCheckable(true);
+        add(name, slot, shortcut)->setCheckable(true);
     };
 
     const auto selectAll = [this](bool) {
@@ -134,9 +135,11 @@ void ZyvTextEdit::addActions()
     add("te_link", [this](bool) { editLink(); });
     add("te_font_bigger", [this](bool) { edit([](QTextCursor& cursor) { scaleFont(cursor, 1); }); });
     add("te_font_smaller", [this](bool) { edit([](QTextCursor& cursor) { scaleFont(cursor, -1); }); });
-    addSwitch("te_font_bold",
-              [](QTextCharFormat& format, bool on) { format.setFontWeight(on ? QFont::Bold : QFont::Normal); });
-    addSwitch("te_font_italic", &QTextCharFormat::setFontItalic);
+    addSwitch(
+        "te_font_bold",
+        [](QTextCharFormat& format, bool on) { format.setFontWeight(on ? QFont::Bold : QFont::Normal); },
+        QKeySequence::Bold);
+    addSwitch("te_font_italic", &QTextCharFormat::setFontItalic, QKeySequence::Italic);
     for (const auto& [name, height] : heights)
         addSwitch(name, [height = height](QTextCharFormat& format, bool on) {
             format.setVerticalAlignment(on ? height : QTextCharFormat::AlignNormal);

@@ -43,7 +43,9 @@ const char* commandFor(const QKeyEvent& key)
     if ((key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return nullptr; // with Shift it is the menu's
     switch (key.key()) {
     case Qt::Key_A: return "select_all";
+    case Qt::Key_B: return "te_font_bold";
     case Qt::Key_C: return "edit_copy";
+    case Qt::Key_I: return "te_font_italic";
     case Qt::Key_V: return "edit_paste";
     case Qt::Key_X: return "edit_cut";
     default: return nullptr;

@@ -66,7 +66,7 @@ TEST_F(Editors, TypingAndFormatsAreStoredAsOneStep)
     key(Qt::Key_Tab);
     type("bold");
     mouse(QTest::MouseDClick, area(), rectOf(box()).topLeft() + QPoint(7, 9));
-    editor()->action("te_font_bold")->trigger();
+    key(Qt::Key_B, Qt::ControlModifier);
     editor()->action("te_font_bigger")->trigger();
     EXPECT_EQ(markupOf(words()), "");
     EXPECT_EQ(endText(), "<span style=\"font-size:14pt;font-weight:600\">a</span> &lt;b&gt; \u00a0x"
