@@ -23,6 +23,20 @@ bool isBlank(QChar c)
     return c.isSpace() && c != QChar::LineSeparator && c != QChar::ParagraphSeparator;
 }
 
+// Nothing moves: only where the text begins and ends there is a margin.
+void beginParagraphBehind(QTextDocument* document, int separator)
+{
+    if (document->characterAt(separator) != QChar::LineSeparator) return;
+    QTextCursor between = rangeIn(document, separator, separator + 1);
+    QTextBlockFormat above = between.blockFormat(), below = above;
+    above.setBottomMargin(0);
+    below.setTopMargin(0);
+    below.setTextIndent(0);
+    below.clearProperty(ListItem);
+    between.setBlockFormat(above);
+    between.insertBlock(below, {});
+}
+
 void indentAt(QTextDocument* document, int position, int column, bool backwards)
 {
     if (!backwards)
@@ -73,6 +87,39 @@ void changeFormat(QTextCursor& cursor, const std::function<void(QTextCharFormat&
 void scaleFont(QTextCursor& cursor, int steps)
 {
     changeFormat(cursor, [&](QTextCharFormat& format) { stepPointSize(format, steps); });
+}
+
+void selectLines(QTextCursor& cursor)
+{
+    const auto isEnd = [&](int place) {
+        const QChar sign = cursor.document()->characterAt(place);
+        return sign.isNull() || sign == QChar::LineSeparator || sign == QChar::ParagraphSeparator;
+    };
+    int start = cursor.selectionStart(), end = std::max(start, cursor.selectionEnd() - 1);
+    while (start > 0 && !isEnd(start - 1)) --start;
+    while (!isEnd(end)) ++end;
+    cursor.setPosition(start);
+    cursor.setPosition(end, QTextCursor::KeepAnchor);
+}
+
+void align(QTextCursor& cursor, Qt::Alignment alignment)
+{
+    const int anchor = cursor.anchor(), position = cursor.position();
+    QTextCursor lines = cursor;
+    lines.beginEditBlock();
+    if (cursor.hasSelection()) {
+        selectLines(lines);
+        const int start = lines.selectionStart(), end = lines.selectionEnd();
+        beginParagraphBehind(lines.document(), end);
+        beginParagraphBehind(lines.document(), start - 1);
+        lines = rangeIn(lines.document(), start, end);
+    }
+    QTextBlockFormat format;
+    format.setAlignment(alignment);
+    lines.mergeBlockFormat(format);
+    lines.endEditBlock();
+    cursor.setPosition(anchor);
+    cursor.setPosition(position, QTextCursor::KeepAnchor);
 }
 
 void indent(QTextCursor& cursor, bool backwards)

@@ -145,12 +145,10 @@ void ZyvTextEdit::addActions()
             format.setVerticalAlignment(on ? height : QTextCharFormat::AlignNormal);
         });
     for (const auto& [name, alignment] : alignments) {
-        QTextBlockFormat format;
-        format.setAlignment(alignment);
-        const auto align = [this, format](bool) {
-            edit([&](QTextCursor& cursor) { cursor.mergeBlockFormat(format); });
+        const auto slot = [this, alignment = alignment](bool) {
+            edit([&](QTextCursor& cursor) { align(cursor, alignment); });
         };
-        add(name, align)->setCheckable(true);
+        add(name, slot)->setCheckable(true);
     }
 }
 

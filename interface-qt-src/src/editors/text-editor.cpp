@@ -270,20 +270,6 @@ bool ZyvTextEdit::eventFilter(QObject* watched, QEvent* event)
     }
 }
 
-// As it was typed, however it is wrapped.
-static void selectLine(QTextCursor& cursor)
-{
-    const auto isEnd = [&](int place) {
-        const QChar sign = cursor.document()->characterAt(place);
-        return sign.isNull() || sign == QChar::LineSeparator || sign == QChar::ParagraphSeparator;
-    };
-    int start = cursor.position(), end = start;
-    while (start > 0 && !isEnd(start - 1)) --start;
-    while (!isEnd(end)) ++end;
-    cursor.setPosition(start);
-    cursor.setPosition(end, QTextCursor::KeepAnchor);
-}
-
 bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
 {
     const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
@@ -334,7 +320,7 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
     moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
     mouse_ = isDouble || isTriple ? PartSelected : Selecting;
     if (isDouble) caret().select(QTextCursor::WordUnderCursor);
-    if (isTriple) selectLine(caret());
+    if (isTriple) selectLines(caret());
     moved();
     return true;
 }

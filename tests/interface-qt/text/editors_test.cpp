@@ -287,6 +287,40 @@ TEST_F(Editors, AThirdClickMarksTheLine)
     EXPECT_NE(markup.find("ix"), markup.npos) << markup;
 }
 
+TEST_F(Editors, OnlyTheSelectedLinesAreAligned)
+{
+    beginText();
+    for (const char* line : {"Title", "one", "two", "three"}) {
+        if (!shownText().empty()) key(Qt::Key_Return);
+        type(line);
+    }
+    const auto height = [&] {
+        area()->repaint();
+        return boxOf(box()).height();
+    };
+    const double before = height();
+    const auto align = [&](const char* name, const std::vector<std::string>& expected) {
+        editor()->action(name)->trigger();
+        std::vector<std::string> paragraphs;
+        for (const QString& one : editor()->tkGetText().remove("<zvsl/>").split("\n").sliced(1))
+            paragraphs.push_back(QString(one).remove(QRegularExpression(" style=[^>]*|</p>.*")).toStdString());
+        EXPECT_EQ(paragraphs, expected);
+        EXPECT_EQ(height(), before);
+    };
+    key(Qt::Key_Home, Qt::ControlModifier);
+    key(Qt::Key_Right, Qt::ShiftModifier);
+    align("te_align_center", {"<p align=\"center\">Title", "<p>one<br/>two<br/>three"});
+    type("t");
+    key(Qt::Key_Down);
+    key(Qt::Key_Down);
+    key(Qt::Key_Home);
+    key(Qt::Key_Down, Qt::ShiftModifier); // up to the beginning of the next line
+    align("te_align_rigth", {"<p align=\"center\">title", "<p>one", "<p align=\"right\">two", "<p>three"});
+    key(Qt::Key_Z, Qt::ControlModifier);
+    key(Qt::Key_Left);
+    align("te_align_justify", {"<p align=\"center\">title", "<p align=\"justify\">one<br/>two<br/>three"});
+}
+
 TEST_F(Editors, AValueFromTheFigureLeavesThePageWhereItIs)
 {
     beginText();
