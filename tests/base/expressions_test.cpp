@@ -231,6 +231,7 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         {L"x", nullptr},
         {L"2³+3¹²", L"<value>2^3+3^12</value>"},
         {L"2⁻¹", L"<value>2^-1</value>"},
+        {L"2*π²", L"<value>2*pi^2</value>"},
         {L"2³⁻¹*2⁽1+1)", L"<value>2^(3-1)*2^(1+1)</value>"},
         {L"4cm", L"<value>4cm</value>"},
         {L"6", L"<value>6 cm</value>"},

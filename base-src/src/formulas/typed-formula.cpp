@@ -1,4 +1,4 @@
-// 1. Signs that no formula has are replaced: roots get their name, and raised digits come down.
+// 1. Signs that no formula has are replaced: roots and π get their names, and raised digits come down.
 // 2. One walk splits what stands in each pair of brackets into terms, and the terms at their "^".
 // 3. The terms are put together again from the inside, with the brackets that the other language needs.
 
@@ -18,6 +18,12 @@ namespace de {
 namespace {
 
 constexpr const wchar_t *blanks = L" \t\r\n", *signs_and_blanks = L"+- \t\r\n";
+
+void namePi(std::wstring& text)
+{
+    constexpr wchar_t pi_sign = L'\u03c0';
+    for (size_t sign; (sign = text.find(pi_sign)) != text.npos;) text.replace(sign, 1, L"pi");
+}
 
 void nameRoots(std::wstring& text)
 {
@@ -193,6 +199,7 @@ std::wstring translate(const std::wstring& formula, bool isTyped)
 
 std::wstring kernelFormula(std::wstring typed)
 {
+    namePi(typed);
     nameRoots(typed);
     lowerPowers(typed);
     return translate(typed, true);

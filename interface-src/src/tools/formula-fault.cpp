@@ -29,6 +29,7 @@ bool has(std::wstring_view set, wchar_t c)
 // A formula without names.
 bool isKnown(const std::wstring& formula)
 {
+    if (formula == L"\u03c0") return true; // which the kernel calls pi
     const Expression trial;
     return mk().MKInitializeExpression(trial, formula.c_str()) == 1 && mk().MKGetNumberOfVariables(trial) == 0;
 }

@@ -917,8 +917,9 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"2*cm", "No value or bracket before “cm”"},
         {L"(a+", "A value is missing at the end"},
         {L"(a+2", "A bracket “)” is missing"},
-        {L"a+2)", "A bracket “(” is missing"},
+        {L"π*a+2)", "A bracket “(” is missing"},
         {L"2a", "Put a sign such as * before “a”"},
+        {L"2π", "Put a sign such as * before “π”"},
         {L"2 b_x", "Put a sign such as * before “b_x”"},
         {L"a(2)", "Put a sign such as * before “(”"},
         {L"ab", "Put a sign such as * before “b”"},
@@ -946,7 +947,7 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     }
     EXPECT_TRUE(all(expression_instance).empty());
     for (const wchar_t* formula :
-         {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*pi", L"rand()+a",
+         {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*π", L"rand()+a",
           L"x²+a*y-z", L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)",
           L"60°/180°*pi - sin(60°)", L"acos(c/9cm)+a", L"a*acos(c/9cm)-3deg"}) {
         typeFormula(formula);
