@@ -56,6 +56,58 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
     EXPECT_FALSE(std::ranges::count(typesAt({0, 1, 1}), DEPickCurveAndSurface)) << "the line passes in front";
 }
 
+TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
+{
+    sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
+    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{1, y, z}}, point3); };
+    const auto circle = [&](sDEObject* centre, sDEObject* border) {
+        sDEObject* face = DEGetAttributeElement(DEGetControllingRelation(centre), in_plane, 0);
+        return make(L"circle_on_plane_by_center_and_point3", {face, centre, border});
+    };
+    sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *low = dot(2.7, 1), *high = dot(2.7, 2);
+    make(L"segment_by_two_points3", {held, {5, 0, -1}});
+    const struct {
+        const char* name;
+        sDEObject* object;
+        Vec place;
+        double from; // it stays while the cut passes to the right of this
+    } drawn[] = {
+        {"a dot", dot(2.5, 2.5), {1, 2.5, 2.5}, 2.5},
+        {"a circle", circle(dot(1.5, 1.5), dot(1.9, 1.5)), {1, 1.5, 1.9}, 1.1},
+        {"a segment", make(L"segment_by_two_points3", {dot(0.5, 0.5), end}), {1, 0.8, 0.5}, 0.5},
+        {"its end", end, {1, 2.5, 0.5}, 0.5},
+        {"a segment from the cut",
+         make(L"segment_by_two_points3", {dot(2.2, 1.2), dot(2.9, 2.1)}),
+         {1, 2.55, 1.65},
+         2.2},
+        {"a point on which something else was built", held, {1, 2, 1}, -9},
+    };
+    const de::Objects corners{point({0, 0, -1}), point({0, 0, 4}), point({5, 0, 0})};
+    sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
+    make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
+    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
+    sDEObject* later = make(L"segment_by_two_points3", {low, high});
+
+    const auto expectCutAt = [&](double y, const char* when, bool showsAll = false) {
+        for (sDEObject* corner : corners) {
+            const Vec place = placeOf(corner);
+            read(corner, value,
+                 L"(" + std::to_wstring(place.x) + L"," + std::to_wstring(y) + L"," + std::to_wstring(place.z) +
+                     L",1)");
+        }
+        for (const auto& [name, object, place, from] : drawn)
+            EXPECT_EQ(finds(object, pixelOf(place)), showsAll || from < y) << name << ' ' << when << ' ' << y;
+    };
+    for (const double y : {2.8, 2.2, 1.3, 0.8, 0.2, -4.0, 2.8, 0.2}) expectCutAt(y, "cut at");
+    EXPECT_TRUE(finds(later, pixelOf({1, 2.7, 1.5}))) << "drawn after the cut";
+    sDEObject* other = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, 9, 1}});
+    expectCutAt(0.2, "with both parts", true);
+    de::setElement(other, graphic_layers, rep().getHiddenLayer());
+    expectCutAt(0.2, "with one part");
+    de::setElement(solid, graphic_layers, rep().getVisibleLayer());
+    expectCutAt(0.2, "with the whole solid", true);
+}
+
 TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
 {
     const Vec side{0, 1, 0};
