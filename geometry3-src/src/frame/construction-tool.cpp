@@ -235,6 +235,9 @@ int refuseEntry(const Picks& picks, int entry)
     sDEObject* object = DEDereference(picks.input.objects[entry]);
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_flat_faces");
+    // A star or an open net. Its faces can still say where another solid is cut.
+    if (entry == 0 && isA<polynet3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
+        return picks.refuse("only_convex");
     // Such as a second sphere, which meets the first one in a circle. A tool for points gets a new point on it instead.
     const bool isCrossing = entry > 0 && !isA<point3>(DEDereference(picks.input.objects[0]));
     return isCrossing && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;

@@ -1259,7 +1259,8 @@ TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
 // Such as the ground behind it, or a new point that only seems to be the one that was clicked.
 TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 {
-    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0}, foot{-3, -1, 0}, onSphere{-2, -3, 0.7};
+    const Vec apart{0, -3, 2}, onFace{3, -2, 1}, M{-3, 0.5, 0}, foot{-3, -1, 0}, onSphere{-2, -3, 0.7},
+        onGround{2.5, 0.3, 0}, onStar{2.6, 0.3, 0.6};
     useTool(L"box_by_two_points3");
     click({3, -3, 0});
     lift({1, -1, 2});
@@ -1271,6 +1272,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
 
     build(L"sphere_by_center_and_point3", {Vec{-2, -3, 0}, Vec{-1.3, -3, 0}});
     build(L"sphere_by_center_and_point3", {Vec{-2.5, 3, 0}, Vec{-1.8, 3, 0}});
+    build(L"sm_st_dodeca_tool", {Vec{3.5, 3.5, 0}, onGround, onGround + Vec{0.5, 0, 0}});
 
     const std::string outside = "This point lies outside the plane",
                       notFlat = outside + " of the others. Press Enter, then add a triangle.",
@@ -1278,7 +1280,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                           "What lies in the mirror stays as it is. To mirror it in a line, take “Half-turn about "
                           "a line”.",
                       noDistance = "A distance needs two points, a point and a line or plane, or two lines",
-                      round = "This takes solids with flat faces, not spheres, cones or cylinders";
+                      round = "This takes solids with flat faces, not spheres, cones or cylinders",
+                      dented = "This takes closed solids without dents";
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
@@ -1300,10 +1303,15 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
         {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"},
         {L"angle_by_line_and_plane3", {Vec{3.5, 3.5, 0}}, onFace, "This takes a line and a plane, not two planes"},
-        {L"locus_of_point_driven_by_object3", {}, apart,
+        {L"locus_of_point_driven_by_object3",
+         {},
+         apart,
          "A locus needs a point that moves on a segment. For lines and curves, use Trace."},
         {L"polynet_free_folding_from_polynet3", {}, onSphere, round},
-        {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round}};
+        {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round},
+        {L"polynet_free_folding_from_polynet3", {}, onStar, dented},
+        {L"polynet_intersection_with_visible_half_space3", {}, onStar, dented},
+        {L"polynet_intersection_with_half_space3", {}, onStar, dented}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
         useTool(tool);
