@@ -87,19 +87,12 @@ void goBackTo(Document& document, Document::ToolState state)
     for (sDEObject* input : inputs) setState(input, DEConstInput);
 }
 
-// Of points that were made together, such as two intersections, the one that was clicked last, or else the nearest to
-// the click that the view shows.
+// Of points that were made together, the one that is meant.
 sDEObject* meantOf(const Document& document, sDEObject* made)
 {
-    Objects points = outputsOf(DEGetControllingRelation(made));
-    std::erase_if(points, [](sDEObject* one) { return !isDefined(one) || !placeOfPoint(one); });
-    if (!isA(made, point3) || points.size() < 2) return made;
-    const Objects& inputs = document.inputs;
-    const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), points.begin(), points.end());
-    const auto way = [&](sDEObject* point) {
-        return std::pair(document.isOutsideView(point), length(aside(document.lastPickVector, *placeOfPoint(point))));
-    };
-    return clicked != inputs.rend() ? *clicked : *std::ranges::min_element(points, {}, way);
+    sDEObject* point =
+        isA(made, point3) ? document.pointMeantAmong(outputsOf(DEGetControllingRelation(made))) : nullptr;
+    return point ? point : made;
 }
 
 // The newest object of the class that was made since so many were there, and that the user sees.
@@ -138,6 +131,18 @@ void storeSeen(const Document& document)
 }
 
 } // namespace
+
+sDEObject* Document::pointMeantAmong(Objects objects) const
+{
+    std::erase_if(objects, [](sDEObject* one) { return !isDefined(one) || !placeOfPoint(one); });
+    const auto clicked = std::find_first_of(inputs.rbegin(), inputs.rend(), objects.begin(), objects.end());
+    if (clicked != inputs.rend()) return *clicked;
+    const auto way = [&](sDEObject* point) {
+        return std::pair(isOutsideView(point), length(aside(lastPickVector, *placeOfPoint(point))));
+    };
+    const auto nearest = std::ranges::min_element(objects, {}, way);
+    return nearest != objects.end() ? *nearest : nullptr;
+}
 
 void Document::chooseLabelTarget(bool isComplete)
 {

@@ -266,7 +266,10 @@ struct DE_EXPORT Document : Uncopied {
     void expectNameOf(sDEObject* existing);          // a letter begins another one
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     void chooseLabelTarget(bool isComplete);         // construction.cpp
-    bool hasMissed = false;                          // the last click gave no dot, and a letter for it goes to no other
+    // Of several points, such as two intersections, the one that was clicked last, or else the nearest to the click
+    // that the view shows; null without any. In construction.cpp.
+    sDEObject* pointMeantAmong(Objects objects) const;
+    bool hasMissed = false; // the last click gave no dot, and a letter for it goes to no other
     NameEdit nameEdit;
     bool previewsDot() const;             // construction.cpp: one without a name, after the first click
     bool showedDot = false;               // until this event

@@ -217,7 +217,8 @@ class Turn {
         document_.clearToolState(false);
         if (successor_) document_.labelTarget = successor_;
         if (!existing_.empty() && (!document_.labelTarget || getNameLabel(document_.labelTarget))) {
-            document_.labelTarget = existing_.front();
+            sDEObject* point = document_.pointMeantAmong(existing_);
+            document_.labelTarget = point ? point : existing_.front();
             document_.nameEdit = {.isOld = true};
         }
         return DEInputEdited;

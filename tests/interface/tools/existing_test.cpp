@@ -1536,6 +1536,28 @@ TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
     EXPECT_EQ(textOf(de::getNameLabel(crossing)), L"S");
 }
 
+// One click makes both. A line that crosses an arc crosses its circle, too, but arc and circle don't cross each other.
+TEST_F(Existing, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
+{
+    const double r = 3, x = (4 + std::sqrt(2)) / 2;
+    const Vec crossings[] = {{x, 4 - x, 0}, {4 - x, x, 0}};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{0, r, 0}});
+    build(L"circle_arc_by_three_points3", {Vec{0, r, 0}, Vec{r * std::sqrt(0.5), r * std::sqrt(0.5), 0}, Vec{r, 0, 0}});
+    build(L"segment_by_two_points3", {Vec{4, 0, 0}, Vec{0, 4, 0}});
+    useTool(L"point_by_two_coplanar_lines3");
+    for (const Vec& crossing : crossings) {
+        move(crossing);
+        EXPECT_NE(tip().find("segment"), std::string::npos) << tip();
+        click(crossing);
+        type(&crossing == crossings ? L"P" : L"Q");
+    }
+    for (sDEObject* point : de::elementsOf(makerOfNewest(point3), out_points)) {
+        const bool isFirst = isAt(point, crossings[0], 0.2);
+        EXPECT_TRUE(isFirst || isAt(point, crossings[1], 0.2));
+        EXPECT_EQ(textOf(de::getNameLabel(point)), isFirst ? L"P" : L"Q");
+    }
+}
+
 TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
 {
     cube();
