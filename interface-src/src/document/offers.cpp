@@ -581,8 +581,10 @@ class Turn {
         if (!hasImplicitObjects(*entry_)) return;
         tip_.pickType = entry_->type;
         tip_.lastIsNew = true;
-        // A part of a figure that only serves as an input is seen well enough in that figure.
+        // A part of a figure that only serves as an input is seen well enough in that figure, but not the circle of an
+        // arc.
         const bool hides = isClick_ && !successor_ && (!made_.empty() || answer_ == DEEntryTaken) &&
+                           !isA(entry_->implicit[0], conic3) &&
                            isOneOf(entry_->type, {DEPickFacet, DEPickVertex, DEPickEdge, DEPickSupport,
                                                   DEPickLineOfEdge, DEPickFace, DEPickPlane, DEPickPlaneOfFace});
         for (sDEObject*& slot : entry_->implicit) {

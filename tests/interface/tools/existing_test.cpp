@@ -1558,6 +1558,19 @@ TEST_F(Existing, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
     }
 }
 
+// A number beside an arc would seem to be about the arc.
+TEST_F(Existing, TheCircleOfAnArcIsSeenOnceItIsMeasured)
+{
+    const Vec onArc{std::sqrt(2.), std::sqrt(2.), 0};
+    build(L"circle_arc_by_three_points3", {Vec{0, -2, 0}, Vec{2, 0, 0}, Vec{0, 2, 0}});
+    sDEObject* whole = build(L"area_of_object3", {onArc}, conic3);
+    ASSERT_TRUE(whole);
+    EXPECT_TRUE(rep().isInSight(whole));
+    useTool(L"arrow_tool");
+    move({onArc.x, -onArc.y, 0});
+    EXPECT_EQ(tip(), "this arc");
+}
+
 TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
 {
     cube();
