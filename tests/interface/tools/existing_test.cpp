@@ -251,6 +251,13 @@ TEST_F(Existing, NothingIsRaisedInAViewFromAbove)
         move(place, DE_MODIFIER_SHIFT);
         EXPECT_EQ(tip(), "Seen from above, nothing can be raised. Turn the view first.");
     }
+    const Vec corners[] = {{-4, -4, 0}, {-1, -4, 0}, {-4, -2, 0}, {-2, -1, 0}};
+    for (const auto& [tool, count] : {std::pair{L"box_by_two_points3", 1}, {L"tetrahedron_by_four_points3", 3}}) {
+        useTool(tool);
+        for (const Vec& corner : std::span(corners).first(count)) click(corner);
+        move(corners[3], DE_MODIFIER_SHIFT);
+        EXPECT_TRUE(tip().ends_with("This would be flat: go on in another view, or turn this one")) << tip();
+    }
     useTool(L"arrow_tool");
     const Spot from = spotOf(inAir);
     pointer(DEDragStartEvent, from, DE_MODIFIER_SHIFT);
