@@ -216,7 +216,8 @@
     NAME(2207, get_spare_label_anchor)                                                                                 \
     NAME(2208, keep_label_anchor_in_view)                                                                              \
     NAME(2209, get_shown_ends)                                                                                         \
-    NAME(2210, get_marked_corner)
+    NAME(2210, get_marked_corner)                                                                                      \
+    NAME(2211, get_labelled_normal)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

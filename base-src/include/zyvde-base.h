@@ -532,6 +532,9 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
 // Whether a name would stand on another text there.
 DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
+// The length of what a view shows as a point would seem to be that of another edge, and an angle or area that it shows
+// as a line can't be seen there. Such a number is left to the other views of the page, if one of them shows more.
+DE_EXPORT bool isLeftToOtherViews(sDEObject* label, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);

@@ -139,6 +139,14 @@ class Ruler {
 
 // ---------------------------------------------------------------------------------------------- what a view shows
 
+Objects objectsOn(sDEObject* view)
+{
+    Objects all;
+    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
+        std::ranges::copy(usersOf(layer), std::back_inserter(all));
+    return all;
+}
+
 // Nothing for a label that the view doesn't show.
 std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label)
 {
@@ -196,21 +204,19 @@ class Surroundings {
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
         line_ = stretchOf(view, centre.volume, labelled);
         if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
-        for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
-            for (sDEObject* shown : usersOf(layer)) {
-                if (shown == label) continue;
-                if (!isA(shown, glabel)) {
-                    const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
-                    if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown))
-                        points_.push_back(*point);
-                    if (const auto line = isOnCurve_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
-                        lines_.push_back(*line);
-                } else if (const auto other = placeIn(view, shown)) {
-                    Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
-                    if (other->isWhole) box.moveTo(box.keptIn(sheet_));
-                    if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
-                }
+        for (sDEObject* shown : objectsOn(view)) {
+            if (shown == label) continue;
+            if (!isA(shown, glabel)) {
+                const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
+                if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points_.push_back(*point);
+                if (const auto line = isOnCurve_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
+                    lines_.push_back(*line);
+            } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
+                Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
+                if (other->isWhole) box.moveTo(box.keptIn(sheet_));
+                if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
             }
+        }
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
             if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
     }
@@ -272,15 +278,14 @@ void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
     double nearest = near;
     std::optional<LabelPlace> neighbour;
     DELabelAnchor point{};
-    for (sDEObject* layer : elementsOf(view, DEGetStringIndex(L"layers", 0)))
-        for (sDEObject* shown : usersOf(layer)) {
-            sDEObject* other = isA(shown, glabel) && shown != label ? DEGetControllingRelation(shown) : nullptr;
-            if (!DEGetAttributeElement(other, in_target, 0) || isFixed(other)) continue;
-            const std::optional<LabelPlace> place = placeIn(view, shown);
-            if (distance(own, place) >= nearest || !findShownLabelAnchor(other, view, point)) continue;
-            nearest = distance(own, place);
-            neighbour = place;
-        }
+    for (sDEObject* shown : objectsOn(view)) {
+        sDEObject* other = isA(shown, glabel) && shown != label ? DEGetControllingRelation(shown) : nullptr;
+        if (!DEGetAttributeElement(other, in_target, 0) || isFixed(other)) continue;
+        const std::optional<LabelPlace> place = placeIn(view, shown);
+        if (distance(own, place) >= nearest || !findShownLabelAnchor(other, view, point)) continue;
+        nearest = distance(own, place);
+        neighbour = place;
+    }
     if (!neighbour) return;
     const auto moveTo = [&](DEPickVector ray) {
         DEProcessMessage(relation, move_label_anchor, &ray);
@@ -364,6 +369,50 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     if (!best) best = nearest(sides, isFree).value_or(first);
     DELabelOffset offset{best->x - place->anchor.x, best->y - place->anchor.y};
     DEProcessMessage(label, set_label_offset, &offset);
+}
+
+namespace {
+
+// Of a line its length in this view, of something flat what is left of a square in its plane. Nothing for a solid, and
+// for what lies outside the view.
+std::optional<double> shownPart(sDEObject* label, sDEObject* view)
+{
+    sDEObject* relation = DEGetControllingRelation(label);
+    const std::optional<LabelPlace> place = placeIn(view, label);
+    DEProjectLabelAnchor anchor{};
+    if (!place || !place->isWhole || !findShownLabelAnchor(relation, view, anchor.point) ||
+        DEProcessMessage(view, calculate_label_offset, &anchor) != 1)
+        return std::nullopt;
+    DELabelOffset from{}, to{};
+    if (Vec normal; DEProcessMessage(relation, get_labelled_normal, &normal.x) == 1) {
+        const Basis plane = obasis({normal});
+        const auto& [x, y, z, w] = anchor.point;
+        const auto after = [&](const Vec& way, DELabelOffset& end) {
+            return project(view, {x + w * way.x, y + w * way.y, z + w * way.z, w}, end);
+        };
+        if (!after(plane.axes[1], from) || !after(plane.axes[2], to)) return std::nullopt;
+        const auto [left, low] = anchor.position;
+        return std::fabs((from.x - left) * (to.y - low) - (from.y - low) * (to.x - left));
+    }
+    DEShownEnds ends{anchor.volume, {}, {}};
+    sDEObject* labelled = DEDereference(DEGetAttributeElement(relation, in_object, 0));
+    if (DEProcessMessage(labelled, get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
+        !project(view, ends.end, to))
+        return std::nullopt;
+    return std::hypot(to.x - from.x, to.y - from.y);
+}
+
+} // namespace
+
+bool isLeftToOtherViews(sDEObject* label, sDEObject* view)
+{
+    constexpr double least = 0.05;
+    sDEObject* relation = DEGetControllingRelation(label);
+    if (!isA(label, glabel) || isFixed(relation) || !DELookupAttributeElement(relation, in_target, 0, 0, real) ||
+        shownPart(label, view).value_or(HUGE_VAL) > least)
+        return false;
+    return std::ranges::any_of(elementsOf(DEGetControllingRelation(view), DEGetStringIndex(L"views", 0)),
+                               [&](sDEObject* other) { return shownPart(label, other).value_or(0) > least; });
 }
 
 void keepInView(Objects labels, sDEObject* view)

@@ -38,6 +38,20 @@ sMKPlane3* shapeOf(const DESubplane3Info& plane)
     return plane.plane;
 }
 
+// Which way the plane of a flat object faces.
+bool getNormal(const DESubplane3Info& plane, Vec& normal)
+{
+    normal = normalOf(plane.plane);
+    return true;
+}
+bool getNormal(const DESubconic3Info& conic, Vec& normal)
+{
+    const Plane3 plane;
+    if (mk().MKGetPlaneOfConic3(conic.conic, plane) <= 0) return false;
+    normal = normalOf(plane);
+    return true;
+}
+
 // Where a line, conic or plane leaves the view with its label, that stays at the nearest place that the view shows. The
 // chosen place is kept, so that the label returns to it.
 template <class Place> int keepInView(sDEObject* object, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
@@ -131,6 +145,15 @@ std::optional<Vec> placeOnMeasured(sDEObject* mark)
         if (place) return place;
     }
     return {};
+}
+
+bool getNormalOfAngle(sDEObject* relation, Vec& normal)
+{
+    DEAngleMark3Info info{};
+    if (DEProcessMessage(labelledObject(relation), get_angle_mark3_info, &info) <= 0) return false;
+    const Vec middle = vec(info.middlePoint);
+    normal = cross(vec(info.firstPoint) - middle, vec(info.lastPoint) - middle);
+    return direction(normal).has_value();
 }
 
 int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
@@ -253,6 +276,11 @@ template <class Place> int registerChosen(int classId, const std::vector<Stored<
                                            ? 0
                                            : keepInView<Place>(labelledObject(relation), anchor.point, shown);
                             }});
+    if constexpr (requires(typename Place::Support support, Vec normal) { getNormal(support, normal); })
+        messages.push_back({get_labelled_normal, [](sDEObject* relation, const Anchor<Place>&, Vec& normal) {
+                                typename Place::Support support{};
+                                return readSupport(labelledObject(relation), support) && getNormal(support, normal);
+                            }});
     return registerClass(
         Class<Anchor<Place>>{.id = classId, .parent = label_relation, .stored = stored, .messages = messages});
 }
@@ -287,6 +315,7 @@ int registerLabelConstructions()
            registerFixed<placeOnDistance>(label_of_distance_mark3) &
            registerFixed<placeOnAngle>(label_of_angle_mark3,
                                        {{keep_label_anchor_in_view, keepAngleInView},
+                                        {get_labelled_normal, getNormalOfAngle},
                                         {get_marked_corner,
                                          [](sDEObject* relation, DELabelAnchor& anchor) {
                                              return writeAnchor(cornerOfAngle(labelledObject(relation)), anchor);

@@ -365,7 +365,7 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsig
     for (sDEObject* object : objectsOf(shownIn, info.attributes, replayed, flags)) {
         unsigned bits = stateOf(object) & ~ignored;
         if (std::ranges::count(replayed, object)) bits |= shown_in_full;
-        if (!(bits & DENoDisplay) || bits & DEHighlighted)
+        if ((!(bits & DENoDisplay) || bits & DEHighlighted) && !isLeftToOtherViews(object, shownIn))
             all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
     }
     setSurfacesBack(all);

@@ -108,6 +108,43 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
         << "a seen point has all of it";
 }
 
+// Beside the end of its edge, a length would seem to be that of another one.
+TEST_F(TextsTest, ANumberIsLeftToTheViewsThatShowWhatWasMeasured)
+{
+    const auto isShown = [&] {
+        frame(400, 400);
+        return std::ranges::count(picture().pixels, black_pixel) > 0;
+    };
+    lookFromTheFront();
+    make(L"length_of_object3", {make(L"segment_by_two_points3", {{0, 0, 0}, {3, 0, 0}})});
+    EXPECT_TRUE(isShown()) << "in the only view";
+
+    open(templatePath("technical"));
+    const Vec corners[] = {{-2, -2, 0}, {2, -1, 0}, {0, 2, 0}};
+    struct Case {
+        std::wstring views, tool;
+        std::vector<Entry> entries;
+    };
+    for (const auto& [views, tool, entries] :
+         std::vector<Case>{{L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0, 0}}},
+                           {L"front top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 3, 0}}},
+                           {L"front left orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 0, 3}}},
+                           {L"top orthographic ", L"angle_by_three_points3", {corners[0], corners[1], corners[2]}},
+                           {L"top orthographic ",
+                            L"area_of_object3",
+                            {make(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]})}}}) {
+        clearStage();
+        make(tool, entries);
+        std::wstring found;
+        for (sDEObject* one : all(gview3)) {
+            rep().activeView = one;
+            const std::wstring name(de::nameOf(de::askObject(one, get_reference_view)));
+            if (isShown()) found += name.substr(9, name.size() - 14) + L' '; // parallel_<name>_view
+        }
+        EXPECT_EQ(found, views);
+    }
+}
+
 TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
 {
     lookFromTheFront();
