@@ -217,6 +217,7 @@ struct DELabelPosition {
 struct DEProjectLabelAnchor {
     DELabelAnchor point;
     DELabelOffset position; // written
+    double depth = 0;       // written: less for what is nearer
     bool isInView = false;  // written
     double volume[16]{};    // written: maps what the view shows, but for its edge, onto the cube from -1 to 1
 };
@@ -254,6 +255,7 @@ struct DEGraphicDevice {
     sMKTransfo3* clipTransfo2;
     double zoom;
     sDEObject* view; // null for a picture without one
+    double aside;    // how far a label makes way to the right
 };
 
 // ---------------------------------------------------------------------------------------------- input events
@@ -535,6 +537,9 @@ DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // The length of what a view shows as a point would seem to be that of another edge, and an angle or area that it shows
 // as a line can't be seen there. Such a number is left to the other views of the page, if one of them shows more.
 DE_EXPORT bool isLeftToOtherViews(sDEObject* label, sDEObject* view);
+// The names of points that lie behind each other stand in a row, the nearest first. How far each of the labels goes to
+// the right for that.
+DE_EXPORT std::vector<double> rowUp(const std::vector<sDEObject*>& labels, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);

@@ -11,6 +11,7 @@ struct LabelPlace {
     DELabelOffset anchor; // that the label follows, or the view's centre
     DELabelOffset text;   // its lower left corner, if the border lets it
     bool isWhole;         // the view shows the anchor, and so all of the text
+    double depth;         // less for what is nearer
 };
 std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view);
 
@@ -19,6 +20,9 @@ bool isFixed(sDEObject* relation);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);
+
+// How far a name goes to the right of where it stands alone.
+double wayInRow(sDEObject* label, sDEObject* view);
 
 // Where a text begins that makes way at the border of the view.
 DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place);

@@ -168,10 +168,11 @@ int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& in
 
 bool findPosition(sDEObject* relation, DELabelPosition& request)
 {
-    const std::optional<LabelPlace> place = findLabelPlace(relation, request.view);
-    if (place)
-        request.position = place->isWhole ? placeOfWhole(labelOf(relation), request.view, place->text) : place->text;
-    return place.has_value();
+    std::optional<LabelPlace> place = findLabelPlace(relation, request.view);
+    if (!place) return false;
+    place->text.x += wayInRow(labelOf(relation), request.view);
+    request.position = place->isWhole ? placeOfWhole(labelOf(relation), request.view, place->text) : place->text;
+    return true;
 }
 
 bool placeAt(sDEObject* relation, DEPickVector& picked)
@@ -254,12 +255,12 @@ std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view)
     sDEObject* label = labelOf(relation);
     DELabelOffset offset{};
     if (!label || DEProcessMessage(label, get_label_offset, &offset) != 1) return std::nullopt;
-    DEProjectLabelAnchor origin{{}, {}, true};
+    DEProjectLabelAnchor origin{{}, {}, 0, true};
     if (!isFixed(relation) && (!view || !findShownLabelAnchor(relation, view, origin.point) ||
                                DEProcessMessage(view, calculate_label_offset, &origin) != 1))
         return std::nullopt;
     const auto [x, y] = origin.position;
-    return LabelPlace{{x, y}, {x + offset.x, y + offset.y}, origin.isInView};
+    return LabelPlace{{x, y}, {x + offset.x, y + offset.y}, origin.isInView, origin.depth};
 }
 
 bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)

@@ -189,6 +189,50 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
     return Ruler().boxOf(label, place).keptIn(sheetOf(view));
 }
 
+std::vector<double> rowUp(const Objects& labels, sDEObject* view)
+{
+    constexpr double near = 0.5, touch = 0.05;
+    struct Name {
+        size_t index;
+        LabelPlace place;
+        std::optional<Box> box;
+    };
+    std::vector<Name> names;
+    for (size_t i = 0; i < labels.size(); ++i)
+        if (isNameLabel(labels[i]) && !isFixed(DEGetControllingRelation(labels[i])))
+            if (const auto place = placeIn(view, labels[i])) names.push_back({i, *place, {}});
+    std::ranges::stable_sort(names, {}, [](const Name& name) { return name.place.depth; });
+
+    std::vector<double> ways(labels.size());
+    std::optional<Ruler> ruler;
+    const auto boxOf = [&](Name& name) -> Box& {
+        if (!ruler) ruler.emplace();
+        if (!name.box) name.box = ruler->boxOf(labels[name.index], name.place.text);
+        return *name.box;
+    };
+    for (auto name = names.begin(); name != names.end(); ++name) {
+        const auto& [dot, text, isWhole, depth] = name->place;
+        const auto covers = [&](Name& nearer) {
+            const LabelPlace& other = nearer.place;
+            return std::fabs(other.text.y - text.y) < letter_height && // measuring takes longer than the rest
+                   std::hypot(other.anchor.x - dot.x, other.anchor.y - dot.y) < near &&
+                   boxOf(*name).meets(boxOf(nearer), -touch);
+        };
+        const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
+        for (auto other = covering(); other != name; other = covering())
+            name->box->x = other->box->x + other->box->width;
+        if (name->box) ways[name->index] = name->box->x - text.x;
+    }
+    return ways;
+}
+
+double wayInRow(sDEObject* label, sDEObject* view)
+{
+    const Objects shown = objectsOn(view);
+    const auto own = std::ranges::find(shown, label);
+    return own != shown.end() ? rowUp(shown, view)[own - shown.begin()] : 0;
+}
+
 // ---------------------------------------------------------------------------------------------- finding room
 
 namespace {
@@ -204,7 +248,10 @@ class Surroundings {
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
         line_ = stretchOf(view, centre.volume, labelled);
         if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
-        for (sDEObject* shown : objectsOn(view)) {
+        const Objects all = objectsOn(view);
+        const std::vector<double> ways = rowUp(all, view);
+        for (size_t i = 0; i < all.size(); ++i) {
+            sDEObject* shown = all[i];
             if (shown == label) continue;
             if (!isA(shown, glabel)) {
                 const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
@@ -213,6 +260,7 @@ class Surroundings {
                     lines_.push_back(*line);
             } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
                 Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
+                box.x += ways[i];
                 if (other->isWhole) box.moveTo(box.keptIn(sheet_));
                 if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
             }

@@ -186,8 +186,10 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     // The labels come first, so that the cover knows where it has to look.
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, beat, false);
     device.record.view = shownIn;
-    for (const Shown& shown : objects)
+    for (const Shown& shown : objects) {
+        device.record.aside = shown.aside;
         if (shown.dimension == DETextPrimitive) device.drawLines(shown.object, shown.stateBits);
+    }
     Cover cover(camera);
     for (LabelLooks& label : drawing.labels) {
         const ImageQuad& box = label.visible.quad;
@@ -427,6 +429,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DE
     for (const Shown& shown : whatIsShown(shownIn, info.view, flags)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
+        device.record.aside = shown.aside;
         device.drawLines(shown.object, shown.stateBits, setbackOfLines(shown));
         selection.add(shown.object, drawing);
     }

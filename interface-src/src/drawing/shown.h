@@ -12,6 +12,7 @@ struct Shown {
     unsigned stateBits;
     int dimension;
     double setback = 0; // of a surface or curve, away from the viewer
+    double aside = 0;   // of a name, to the right
 };
 
 // The newest first: where two things coincide, the one that is drawn first stays. The flags are those for rendering.

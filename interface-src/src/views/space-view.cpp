@@ -81,6 +81,7 @@ int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request
     const DEViewValues& sheet = info.view.values;
     request.isInView = std::fabs(place.x) <= sheet.width / 2 && std::fabs(place.y) <= sheet.height / 2;
     request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
+    request.depth = place.z;
     std::ranges::copy(volumeOf(camera, optic, sheet).cells, request.volume);
     return 1;
 }

@@ -108,6 +108,21 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
         << "a seen point has all of it";
 }
 
+TEST_F(TextsTest, TheNamesOfPointsBehindEachOtherStandInARowAndAreTakenThere)
+{
+    lookFromTheFront();
+    sDEObject *behind = labelAt({-2, 0, 1.5}), *nearest = labelAt({2, 0, 1.5}), *between = labelAt({0, 0, 1.5});
+    EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 3 * 24 * 8);
+    double before = 0;
+    for (sDEObject* label : {nearest, between, behind}) {
+        DELabelPosition place{activeView(), {}};
+        ASSERT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
+        EXPECT_GT(place.position.x, before);
+        before = place.position.x;
+        EXPECT_EQ(pick({int(204 + 40 * before), int(146 - 40 * place.position.y)}).front().objects[0], label);
+    }
+}
+
 // Beside the end of its edge, a length would seem to be that of another one.
 TEST_F(TextsTest, ANumberIsLeftToTheViewsThatShowWhatWasMeasured)
 {
