@@ -161,7 +161,8 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
             // What lies behind an object that can't be moved isn't meant either, but a solid in front of it is.
             if (mayMoveAlone) {
                 drag.move = SelectionMove::begin({&figure, 1}, figure, input, SelectionMove::Dragged);
-                mayMoveAlone = isCovered(input.event->pickVector->entries[index], *input.event);
+                sDEObject* cover = coverOf(input.event->pickVector->entries[index], *input.event);
+                mayMoveAlone = cover && DEProcessMessage(cover, query_volume3_target, nullptr) > 0;
                 if (!drag.move) refuse(L"follows_refusal_string");
             }
             if (!drag.move) continue;

@@ -21,10 +21,12 @@ namespace de {
 
 namespace {
 
+// What is seen through a plane is meant, behind a mirror as below the ground.
 const DEPickInfo* surfaceInSight(const DEInputEvent& event)
 {
     const auto picks = entriesOf(event.pickVector);
-    const auto first = std::ranges::find(picks, int{DEPickSurface}, &DEPickInfo::type);
+    const auto first = std::ranges::find_if(
+        picks, [](const DEPickInfo& entry) { return entry.type == DEPickSurface && !isA(entry.objects[0], plane3); });
     return first == picks.end() ? nullptr : &*first;
 }
 
@@ -40,12 +42,13 @@ bool isMeantThoughCovered(sDEObject* corner, const Vec& place, const DEPickInfo&
 
 } // namespace
 
-bool isCovered(const DEPickInfo& pick, const DEInputEvent& event)
+sDEObject* coverOf(const DEPickInfo& pick, const DEInputEvent& event)
 {
     const DEPickInfo* inSight = surfaceInSight(event);
-    return inSight && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
-           !belongsToPage(inSight->objects[0]) &&
-           DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1; // nor does it lie on that
+    const bool isInFront =
+        inSight && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
+        DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1; // nor does it lie on that
+    return isInFront ? inSight->objects[0] : nullptr;
 }
 
 bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event)
@@ -71,7 +74,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
             corner.emplace_back(std::exchange(slot, nullptr));
         }
         const std::optional<Vec> place = placeOfPoint(object);
-        if (place && isCovered(pick, *input.event) && !isMeantThoughCovered(object, *place, pick, *input.event))
+        if (place && coverOf(pick, *input.event) && !isMeantThoughCovered(object, *place, pick, *input.event))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }

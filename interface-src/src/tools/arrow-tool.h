@@ -6,8 +6,8 @@
 
 namespace de {
 
-// Whether another figure lies in front of this one at the pointer.
-bool isCovered(const DEPickInfo& pick, const DEInputEvent& event);
+// The figure that lies in front of this one at the pointer.
+sDEObject* coverOf(const DEPickInfo& pick, const DEInputEvent& event);
 
 // Whether the pointer is on a text box where nothing is written, but something of the figure is seen. A selected one
 // shows its frame, and is meant.

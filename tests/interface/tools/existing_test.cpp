@@ -843,6 +843,37 @@ TEST_F(Existing, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), used);
 }
 
+// As below the ground. Whoever drags an image doesn't mean the mirror in front of it.
+TEST_F(Existing, WhatIsSeenThroughAPlaneIsMeant)
+{
+    const Vec corner{-2, -1, 0}, dot{1, 1, 0}, image{-1, -1, 0}, right{2.5, 2, 0}, left{2.5, -2, 0}, above{0, 0, 3};
+    build(L"square_tool", {Vec{-3, 4, 0}, Vec{-2, 0, 0}, Vec{-2, 1, 0}});
+    pointAt(dot);
+    build(L"object_image_by_point_reflection3", {Vec{0, 0, 0}, dot});
+    build(L"plane_by_three_points3", {left, right});
+    lift(above);
+    click(above, DE_MODIFIER_SHIFT);
+    sDEObject* plane = newest(plane3);
+    useTool(L"arrow_tool");
+    for (const wchar_t* style : {L"small_hatch_surface_style", L"solid_surface_style"}) {
+        DEGraphicAttributesInfo looks{.surfaceStyle = named(style)};
+        DEProcessMessage(plane, set_graphic_attributes_info, &looks);
+        for (const int beside : {-3, 0, 3}) {
+            move(Spot{spotOf(corner).x + beside, spotOf(corner).y});
+            EXPECT_EQ(tip(), "this square") << narrow(style) << beside;
+        }
+        const std::wstring before = drawingOf(plane);
+        drag(image, image + Vec{0, 1, 0});
+        EXPECT_EQ(drawingOf(plane), before) << narrow(style);
+    }
+    de::deleteObject(plane);
+    sDEObject* polygon = build(L"triangle_by_three_points3", {left, right, above}, subplane3);
+    const std::wstring before = drawingOf(polygon);
+    useTool(L"arrow_tool");
+    drag(image, image + Vec{0, 1, 0});
+    EXPECT_EQ(drawingOf(polygon), before);
+}
+
 TEST_F(Existing, ACoveredCornerIsTakenOnlyInsideASolidAndExactlyThere)
 {
     sDEObject* solid = cube();
