@@ -144,17 +144,23 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 }
 
 // What is no formula, like "a = 5 cm", begins with the caption of the number, unless that has one. An equation in x, y
-// and z, like "x + y = 3", is kept as what is 0 in it.
+// and z, like "E: 2x + y = 3", is kept as what is 0 in it, behind its name.
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
-    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’(),.:]*$"_s), axis(u"^[xyz]$"_s),
-        sign_at_end(u"\\s*=\\s*$"_s);
+    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
+        sign_at_end(u"\\s*=\\s*$"_s), product(u"(?<=\\d)(?=[xyz])"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;
     const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();
-    if (!words.match(left).hasMatch() || axis.match(left).hasMatch()) {
+    const qsizetype name = left.lastIndexOf(u':') + 1;
+    const QString term = left.mid(name).trimmed();
+    if (!words.match(term).hasMatch() || axis.match(term).hasMatch()) {
         const bool isSum = right.contains(u'+') || right.contains(u'-');
-        return !right.isEmpty() && keepPart(text, id, part, left + (isSum ? "-(" + right + ")" : "-" + right));
+        QString equation = term + (isSum ? "-(" + right + ")" : "-" + right);
+        if (right.isEmpty() || !keepPart(text, id, part, equation.replace(product, u"*"_s))) return false;
+        if (name)
+            text.setMarkup(labelMarkup(left.left(name) + " " + labelTail(toQString(text.markup()))).toStdWString());
+        return true;
     }
     if (!keepPart(text, id, part, right)) return false;
     const QString markup = toQString(text.markup()),

@@ -857,14 +857,18 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
 {
     useTool(L"free_expression_tool");
     int row = 0;
-    for (const auto& [typed, kept] :
-         {std::pair("x^2+y^2+z^2=9", L"x^2+y^2+z^2-9"), {"z = 2", L"z-2"}, {"y=x-1", L"y-(x-1)"}}) {
+    for (const auto& [typed, kept, name] : {std::tuple("x^2+y^2+z^2=9", L"x^2+y^2+z^2-9", ""),
+                                            {"z = 2", L"z-2", ""},
+                                            {"y=x-1", L"y-(x-1)", ""},
+                                            {"2x+3y=0.5z+1", L"2*x+3*y-(0.5*z+1)", ""},
+                                            {"E: 2x = 6", L"2*x-6", "E: "}}) {
         click(rectOf(activeView()).topLeft() + QPoint(100, 60 + 40 * row++));
         type(typed);
         key(Qt::Key_Return);
         std::wstring stored;
         DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
         EXPECT_NE(stored.find(kept), stored.npos) << typed;
+        EXPECT_TRUE(markupOf(all(glabel).back()).startsWith(QString(name) + "<zvobject")) << typed;
     }
 }
 
