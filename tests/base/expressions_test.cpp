@@ -88,6 +88,8 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         EXPECT_EQ(shown(object, 2, 1), row.exact);
         EXPECT_NE(facet(object, L"x").find(L" edit=1>"), std::wstring::npos);
     }
+    for (const auto& [typed, end] : {std::pair(L"x+y-3", L" = 0"), {L"3cm", L""}, {L"1/0", L""}})
+        EXPECT_EQ(facet(formula(typed), L"eqn"), facet(formula(typed), L"x") + end);
 
     sDEObject* object = formula(L"2*3");
     for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00d73", L"\u22122", L"x!"})

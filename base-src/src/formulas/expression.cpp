@@ -178,6 +178,8 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
         start += L" typed=\"" + typed + L"\" edit=1";
     }
     text = start + L">" + text + L"</zvanchor></zvsex>";
+    // The formula of an equation is what is 0 in it.
+    if (std::wstring_view(request.facet) == L"eqn" && isDefined(object) && !isComplete(rep)) text += L" = 0";
     appendInputVarName(text, object);
     return answerTextFacet(request, text);
 }
@@ -187,7 +189,7 @@ int showFacet(sDEObject* object, const Formula& rep, DETextFacetRequest& request
     if (!request.facet || !request.out) return -1;
     const std::wstring_view facet = request.facet;
     if (facet == L"type") return answerTypeFacet(object, request);
-    return facet == L"x" ? showValue(object, rep, request) : passOn;
+    return facet == L"x" || facet == L"eqn" ? showValue(object, rep, request) : passOn;
 }
 
 // A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there. Where

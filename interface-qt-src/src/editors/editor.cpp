@@ -156,10 +156,10 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
     const QString term = left.mid(name).trimmed();
     if (!words.match(term).hasMatch() || axis.match(term).hasMatch()) {
         const bool isSum = right.contains(u'+') || right.contains(u'-');
-        QString equation = term + (isSum ? "-(" + right + ")" : "-" + right);
+        QString equation = right == "0" ? term : term + (isSum ? "-(" + right + ")" : "-" + right);
         if (right.isEmpty() || !keepPart(text, id, part, equation.replace(product, u"*"_s))) return false;
-        if (name)
-            text.setMarkup(labelMarkup(left.left(name) + " " + labelTail(toQString(text.markup()))).toStdWString());
+        const QString markup = toQString(text.markup()).replace("facet=x", "facet=eqn");
+        text.setMarkup((name ? labelMarkup(left.left(name) + " " + labelTail(markup)) : markup).toStdWString());
         return true;
     }
     if (!keepPart(text, id, part, right)) return false;

@@ -861,6 +861,7 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
                                             {"z = 2", L"z-2", ""},
                                             {"y=x-1", L"y-(x-1)", ""},
                                             {"2x+3y=0.5z+1", L"2*x+3*y-(0.5*z+1)", ""},
+                                            {"x-y=0", L">x-y<", ""},
                                             {"E: 2x = 6", L"2*x-6", "E: "}}) {
         click(rectOf(activeView()).topLeft() + QPoint(100, 60 + 40 * row++));
         type(typed);
@@ -868,7 +869,7 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
         std::wstring stored;
         DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
         EXPECT_NE(stored.find(kept), stored.npos) << typed;
-        EXPECT_TRUE(markupOf(all(glabel).back()).startsWith(QString(name) + "<zvobject")) << typed;
+        EXPECT_TRUE(markupOf(all(glabel).back()).startsWith(QString(name) + "<zvobject index=0 facet=eqn")) << typed;
     }
 }
 

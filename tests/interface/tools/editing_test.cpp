@@ -1433,7 +1433,7 @@ TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
 
 TEST_F(Editing, AnEquationThatIsNotTakenForASphereSaysHowOneIsWritten)
 {
-    const std::string how = "A sphere is written like x^2+y^2+z^2-9, with nothing before the squares";
+    const std::string how = "A sphere is written like x^2+y^2+z^2=9, with nothing before the squares";
     const struct {
         const wchar_t* typed;
         std::string tip;
