@@ -101,7 +101,6 @@ class CoordinatesPalette : public Panel {
         enableButtons();
     }
 
-    // Nothing unless the document would take them.
     std::optional<Coordinates> typed() const
     {
         if (mode_ < NewPoint) return std::nullopt;
@@ -112,21 +111,29 @@ class CoordinatesPalette : public Panel {
             if (!value) return std::nullopt;
             values[i] = *value;
         }
-        if (tell(query_set_affine_double_coordinates_values, values.data()) != 1) return std::nullopt;
         return values;
+    }
+
+    // Whether the document would take them.
+    bool isTaken(Coordinates values) const
+    {
+        return tell(query_set_affine_double_coordinates_values, values.data()) == 1;
     }
 
     void enableButtons()
     {
-        const bool good = typed().has_value();
+        const std::optional<Coordinates> values = typed();
+        const bool good = values && isTaken(*values);
         new_->setEnabled(good && mode_ == NewPoint);
         commit_->setEnabled(good && mode_ == Editing);
+        const bool liftsOffGround = values && (*values)[2] != 0 && !isTaken({0, 0, 1});
+        setTextKey(commit_, liftsOffGround ? "level_refusal_string" : "coordinates_commit_button_string");
     }
 
     void apply()
     {
         const std::optional<Coordinates> values = typed();
-        if (!values) return;
+        if (!values || !isTaken(*values)) return;
         DEEditionCoordinates data{mode_ == NewPoint, (*values)[0], (*values)[1], (*values)[2]};
         tell(set_edition_coordinates, &data);
         mode_ = Nothing; // the typing is over, and the keys for undo are the document's again

@@ -91,10 +91,12 @@ std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELab
 void showRefusal(DEProcessManipulatorInput& input, sDEObject* text)
 {
     DEInputEvent& event = *input.event;
-    input.tip = resourceID(L"value_refused_string");
+    const bool isLabel = isA(text, glabel);
+    sDEObject* shown = isLabel ? DEGetAttributeElement(DEGetControllingRelation(text), in_target, 0) : nullptr;
+    const bool isCoordinate = isA(shown, point3) || isA(shown, vector3);
+    input.tip = resourceID(isCoordinate ? L"coordinate_refused_string" : L"value_refused_string");
     if (event.kind != DEKeyInputEvent) return;
     // A key has no place on the page.
-    const bool isLabel = isA(text, glabel);
     DEObjectLayoutInWindow layout{};
     layout.object =
         isLabel ? askObject(input.document, get_active_view) : DEGetFirstMatchingObserver(text, DEValueChanged, tview);

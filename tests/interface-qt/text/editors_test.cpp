@@ -873,6 +873,40 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
     }
 }
 
+TEST_F(Editors, AHeightForAPointOfTheGroundIsRefusedInWords)
+{
+    const QPoint place = rectOf(activeView()).center() + QPoint(40, 130);
+    useTool(L"free_point_in_space3");
+    click(place);
+    useTool(L"arrow_tool");
+    command(L"view_coordinates_palette_menu");
+    click(place);
+    QWidget* palette = deqt::widgetOf(host.palette(coordinates_palette));
+    auto* height = palette->findChild<QLineEdit*>("coordinatesEditZ");
+    const auto* button = palette->findChild<QAbstractButton*>("coordinatesButtonCommit");
+    for (const auto& [typed, words] :
+         {std::pair("3", "What was placed on a plane stays on it"), {"0", "Change Coordinates"}}) {
+        height->selectAll();
+        QTest::keyClicks(height, typed);
+        EXPECT_EQ(button->text().toStdString(), words);
+        EXPECT_EQ(button->isEnabled(), typed[0] == '0');
+    }
+    useTool(L"coordinates_tool");
+    click(place);
+    useTool(L"arrow_tool");
+    int right = 20;
+    for (sDEObject* label = all(glabel).back(); !line() || line()->text() != "0"; right += 5) {
+        ASSERT_LT(right, 150);
+        key(Qt::Key_Escape);
+        mouse(QTest::MouseDClick, area(), inLabel(label, right));
+        settle();
+    }
+    line()->selectAll();
+    type("3");
+    key(Qt::Key_Return);
+    EXPECT_TRUE(markupOf(DEGetAttributeElement(named(L"tooltip_view"), in_text, 0)).contains("stays on it"));
+}
+
 TEST_F(Editors, TheWordsOfALabelStandForItsOnlyValue)
 {
     sDEObject* label = buildDistance();
