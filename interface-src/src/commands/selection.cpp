@@ -2,6 +2,8 @@
 
 #include "commands.h"
 
+#include "editing/faces.h"
+
 using namespace names;
 
 namespace de {
@@ -24,7 +26,11 @@ void setSelectionAttributes(const Objects& selection, const DEGraphicAttributesI
     std::wstring family = info.font.family ? info.font.family : L"";
     DEGraphicAttributesInfo given = info;
     if (given.font.family) given.font.family = family.data();
-    for (sDEObject* selected : selection) DEProcessMessage(selected, set_graphic_attributes_info, &given);
+    for (sDEObject* selected : selection) {
+        const Objects edges = edgesLikeOthers(selected);
+        DEProcessMessage(selected, set_graphic_attributes_info, &given);
+        for (sDEObject* edge : edges) inheritEdges(selected, edge);
+    }
 }
 
 std::optional<int> getSelectionNumber(const Objects& selection, int message)

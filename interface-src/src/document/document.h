@@ -233,11 +233,13 @@ struct DE_EXPORT Document : Uncopied {
     sDEObject* findExistingDouble(sDEObject* candidate, bool isResult = false);
 
     bool isUnderPointer(sDEObject* one, const DEInputEvent& event); // also one that is not in the picture yet
-    // A click on a corner takes the figure, and counts as one on the corner's very place. There the first letter finds
-    // or makes the point that it names.
-    void aimLastClickAt(sDEObject* corner);
+    // The corner or edge of the figure that is nearest to the ray, with new objects for it.
+    DEPickInfo findPart(sDEObject* figure, DEPickType type, DEPickVector ray);
+    // A click on a corner or an edge takes the figure, and counts as one on the very place of that. There the first
+    // letter finds or makes the point or segment that it names.
+    void aimLastClickAt(sDEObject* part);
     bool wasCornerClicked(sDEObject* figure);
-    sDEObject* takeClickedCorner(sDEObject* figure); // null after a click elsewhere
+    sDEObject* takeClickedPart(sDEObject* figure); // null after a click elsewhere
 
     DEPickVector lastPickVector{}; // the ray of the last click, without entries
     sDEObject* manipulatorOwner = nullptr;

@@ -6,6 +6,7 @@
 
 #include "drawing/matrix.h"
 #include "editing/copy-paste.h"
+#include "editing/faces.h"
 #include "tools/selection-move.h"
 
 #include "zyvde-views.h"
@@ -456,7 +457,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     return true;
 }
 
-// ---------------------------------------------------------------------------------------------- corners
+// ---------------------------------------------------------------------------------------------- corners and edges
 
 bool Document::isUnderPointer(sDEObject* one, const DEInputEvent& event)
 {
@@ -464,27 +465,34 @@ bool Document::isUnderPointer(sDEObject* one, const DEInputEvent& event)
     return event.renderRequest && std::ranges::count(pickAgain(*this, *event.renderRequest), one);
 }
 
+DEPickInfo Document::findPart(sDEObject* figure, DEPickType type, DEPickVector ray)
+{
+    DEPickInfo part{type, 0, {figure}, {}, 0, 0};
+    ray.count = ray.capacity = 1;
+    ray.entries = &part;
+    const bool isFound =
+        figure && ray.rayValid && isA(getActiveView(), gview3) && createImplicitObjects(ray, 0) && part.implicit[0];
+    if (!isFound) return {};
+    putOnVisibleLayer(part.implicit[0]);
+    return part;
+}
+
 namespace {
 
-// The corner of the figure on which the last click was, with new objects for it. They are missing after another click.
-DEPickInfo findClickedCorner(Document& document, sDEObject* figure)
+// The part of the figure on which the last click was, with new objects for it. They are missing after another click.
+DEPickInfo findClicked(Document& document, sDEObject* figure, DEPickType type)
 {
-    DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
-    DEPickVector ray = document.lastPickVector;
-    ray.count = ray.capacity = 1;
-    ray.entries = &corner;
-    if (!figure || !ray.rayValid || !isA(document.getActiveView(), gview3) || !document.createImplicitObjects(ray, 0))
-        return {};
-    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
-    if (!place || length(aside(ray, *place)) > exactly) destroyImplicitObjects(corner);
-    return corner;
+    DEPickInfo part = document.findPart(figure, type, document.lastPickVector);
+    const std::optional<Vec> place = getPointFromPickingRay(part.implicit[0], document.lastPickVector);
+    if (!place || length(aside(document.lastPickVector, *place)) > exactly) destroyImplicitObjects(part);
+    return part;
 }
 
 } // namespace
 
-void Document::aimLastClickAt(sDEObject* corner)
+void Document::aimLastClickAt(sDEObject* part)
 {
-    const std::optional<Vec> place = placeOfPoint(corner);
+    const std::optional<Vec> place = getPointFromPickingRay(part, lastPickVector);
     if (!place) return;
     const Vec origin = vec(lastPickVector.origin) + aside(lastPickVector, *place);
     std::ranges::copy(std::array{origin.x, origin.y, origin.z}, lastPickVector.origin);
@@ -492,7 +500,7 @@ void Document::aimLastClickAt(sDEObject* corner)
 
 bool Document::wasCornerClicked(sDEObject* figure)
 {
-    DEPickInfo corner = findClickedCorner(*this, figure);
+    DEPickInfo corner = findClicked(*this, figure, DEPickVertex);
     const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
     if (!place) return false;
     destroyImplicitObjects(corner);
@@ -502,24 +510,27 @@ bool Document::wasCornerClicked(sDEObject* figure)
     });
 }
 
-sDEObject* Document::takeClickedCorner(sDEObject* figure)
+sDEObject* Document::takeClickedPart(sDEObject* figure)
 {
-    DEPickInfo corner = findClickedCorner(*this, figure);
-    sDEObject* point = corner.implicit[0];
-    if (!point) return nullptr;
-    if (sDEObject* existing = findExistingDouble(point)) {
-        destroyImplicitObjects(corner);
+    DEPickInfo part = findClicked(*this, figure, DEPickVertex);
+    if (!part.implicit[0] && hasEdges(figure)) part = findClicked(*this, figure, DEPickEdge);
+    sDEObject* taken = part.implicit[0];
+    if (!taken) return nullptr;
+    sDEObject* existing = findExistingDouble(taken);
+    const bool wasShown = existing && !hasState(existing, DENoDisplay); // and not only there to carry a point
+    if (part.type == DEPickEdge && !wasShown) inheritEdges(figure, existing ? existing : taken);
+    if (existing) {
+        destroyImplicitObjects(part);
         bringIntoSight(existing);
         return existing;
     }
-    putOnVisibleLayer(point);
-    for (sDEObject* made : corner.implicit) {
+    for (sDEObject* made : part.implicit) {
         if (!made) continue;
         DEAssignID(made);
         DEScheduleUpdateActivity(made);
     }
-    insertInDocumentSet(DEPulsingSet, point);
-    return point;
+    insertInDocumentSet(DEPulsingSet, taken);
+    return taken;
 }
 
 } // namespace de

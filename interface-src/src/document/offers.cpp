@@ -45,7 +45,7 @@ int typeName(Document& document, const DEKeyEvent& key)
         if (waitsForClick(document, key)) return DEInputTaken;
     }
     if (document.nameEdit.isForCorner && beginsName(key)) {
-        document.labelTarget = document.takeClickedCorner(document.labelTarget);
+        document.labelTarget = document.takeClickedPart(document.labelTarget);
         document.nameEdit = {};
     }
     sDEObject* named = document.labelTarget;
@@ -665,18 +665,6 @@ class Turn {
         looks.layers = nullptr;
         for (sDEObject* result : outputsOf(relation))
             if (isA(result, polynet3)) DEProcessMessage(result, set_graphic_attributes_info, &looks);
-    }
-
-    // The edges of a face are those of its solid. Thinner ones would be lost in them, whatever their colour.
-    static void inheritEdges(sDEObject* solid, sDEObject* face)
-    {
-        DEGraphicAttributesInfo looks, edges{};
-        DEProcessMessage(solid, get_graphic_attributes_info, &looks);
-        edges.curveColor1 = looks.curveColor1;
-        edges.curveRadius = looks.curveRadius;
-        edges.pointColor = looks.pointColor;
-        edges.pointSize = looks.pointSize;
-        DEProcessMessage(face, set_graphic_attributes_info, &edges);
     }
 
     // The objects of this event go onto the page. Of two intersections only the picked one shows, and a solid that was

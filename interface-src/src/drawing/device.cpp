@@ -98,10 +98,12 @@ DEGraphicDeviceToGL::DEGraphicDeviceToGL(Drawing& drawing, const Camera& camera,
 void DEGraphicDeviceToGL::readLooks(sDEObject* object, unsigned stateBits)
 {
     // The object's own looks come first, since the styles for hints and for hidden parts only add to them, or are
-    // missing. A hint keeps its look behind a surface.
+    // missing. A hint keeps its look behind a surface. One that is highlighted, such as a corner or side under the
+    // pointer, looks as when a tool takes it.
     record.stateBits = stateBits & ~(DEGrayed | shown_in_full);
     readValues(object, DENoStyleModifier, record.values);
-    const bool isHint = stateBits & DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
+    const bool isHint =
+        (stateBits & (DEGrayed | DEHighlighted)) == DEGrayed && readValues(object, DEHintStyle, hiddenValues_);
     if (isHint) record.values = hiddenValues_;
     showsHiddenParts_ = !picking_ && (stateBits & DEHighlighted || !(record.values.state & DENoHiddenParts));
     if (showsHiddenParts_ && !isHint && !readValues(object, DEHiddenStyle, hiddenValues_))

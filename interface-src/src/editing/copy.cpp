@@ -179,7 +179,8 @@ Objects withLooks(const Objects& selection, const ObjectSet& figure)
                 addName(drawn);
             }
         for (sDEObject* user : usersOf(object)) {
-            const bool isColoured = isA(user, face_of_polynet3) || isA(user, edge_of_polynet3);
+            const bool isColoured =
+                isA(user, face_of_polynet3) || isA(user, edge_of_polynet3) || isA(user, edge_of_subplane3);
             if (!isColoured && !isA(user, vertex_of_polynet3) && !isA(user, vertex_of_subplane3)) continue;
             for (sDEObject* part : outputsOf(user)) {
                 addName(part);

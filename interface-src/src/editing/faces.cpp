@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <list>
 #include <map>
+#include <memory>
 
 using namespace names;
 
@@ -168,6 +169,22 @@ std::list<Group> groupsOf(const std::vector<Part>& parts)
     return groups;
 }
 
+// The name stands at the same place, as far as that is left.
+void copyName(sDEObject* from, sDEObject* to)
+{
+    sDEObject* name = getNameLabel(from);
+    if (!name) return;
+    const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
+    DESetClone(clones.get(), from, to);
+    const ObjectSet label(Objects{name, DEGetControllingRelation(name)});
+    DECloneObjects(label, clones.get(), DEGetOwner(to), 0);
+    for (sDEObject* original : label.objects()) {
+        sDEObject* copy = DEGetClone(clones.get(), original);
+        setState(copy, DENoDisplay | DENoPicking, false); // as copies are made
+        DEAssignID(copy);
+    }
+}
+
 } // namespace
 
 std::vector<Places> facesOf(sMKNet3* solid)
@@ -229,6 +246,34 @@ Objects drawnOnlyOn(sDEObject* solid)
     return drawn;
 }
 
+void inheritEdges(sDEObject* figure, sDEObject* part)
+{
+    DEGraphicAttributesInfo looks, edges{};
+    DEProcessMessage(figure, get_graphic_attributes_info, &looks);
+    edges.curveColor1 = looks.curveColor1;
+    edges.curveStyle = looks.curveStyle;
+    edges.curveRadius = looks.curveRadius;
+    edges.pointStyle = looks.pointStyle;
+    edges.pointColor = looks.pointColor;
+    edges.pointSize = looks.pointSize;
+    DEProcessMessage(part, set_graphic_attributes_info, &edges);
+}
+
+Objects edgesLikeOthers(sDEObject* figure)
+{
+    const auto looksOf = [](sDEObject* object) {
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(object, get_graphic_attributes_info, &looks);
+        return std::tuple(looks.curveColor1, looks.curveStyle, looks.curveRadius);
+    };
+    Objects edges;
+    for (sDEObject* user : usersOf(figure))
+        if (isA(user, edge_of_polynet3) || isA(user, edge_of_subplane3))
+            std::ranges::copy_if(outputsOf(user), std::back_inserter(edges),
+                                 [&](sDEObject* edge) { return looksOf(edge) == looksOf(figure); });
+    return edges;
+}
+
 Objects pickedOut(sDEObject* solid)
 {
     Objects parts;
@@ -250,11 +295,13 @@ void colourLike(sDEObject* solid, sDEObject* other)
         if (corners.size() < 2 || (isNet && !isFace)) continue; // an edge belongs to what stays in space
         DEGraphicAttributesInfo looks;
         DEProcessMessage(part, get_graphic_attributes_info, &looks);
-        putOnLayer(part, DEGetAttributeElement(solid, graphic_layers, 0));
         const auto same = std::ranges::find_if(faces, [&](const Places& face) {
             return cornersAlong(corners, face).size() == (isFace ? face.size() : 2);
         });
-        if (same == faces.end()) continue;
+        if (same == faces.end()) {
+            putOnLayer(part, DEGetAttributeElement(solid, graphic_layers, 0));
+            continue;
+        }
 
         const auto make = [&](int classId) {
             sDEObject* made = DECreateObject(classId, DEGetOwner(solid), nullptr);
@@ -275,6 +322,8 @@ void colourLike(sDEObject* solid, sDEObject* other)
                 std::ranges::copy(end.homogeneous(), std::back_inserter(ends));
             DEProcessMessage(relation, set_position_from_coordinates, ends.data());
         }
+        copyName(part, coloured);
+        putOnLayer(part, DEGetAttributeElement(solid, graphic_layers, 0));
     }
 }
 

@@ -22,6 +22,11 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 // Of that, what leads nowhere else and carries no other solid, like the dots of a die.
 Objects drawnOnlyOn(sDEObject* solid);
 
+// A face or edge that becomes an object of its own has the edges of its figure. Thinner ones would be lost in them,
+// whatever their colour.
+void inheritEdges(sDEObject* figure, sDEObject* part);
+// The edges that became objects of their own, to get a name for example, and still look like the others.
+Objects edgesLikeOthers(sDEObject* figure);
 // Its faces and edges that became objects of their own, to be coloured for example.
 Objects pickedOut(sDEObject* solid);
 // They give way, like the solid, to those of its part or net, as far as it has them.

@@ -987,6 +987,53 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     }
 }
 
+TEST_F(Construction, ALetterNamesTheClickedSideWhichLooksLikeTheBorder)
+{
+    const Vec corners[] = {{6, -2, 0}, {2, -2, 0}, {2, -6, 0}}, inside{3, -3.8, 0}, top{0, 0, std::sqrt(6.5)};
+    sDEObject* cube = build(L"cube_tool", {{-3, -3, 0}, {0, 0, 0}, {1, 1.5, 0}}, polynet3);
+    sDEObject* triangle = build(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]}, subplane3);
+    build(L"free_point_in_space3", {0.7 * corners[1] + 0.3 * corners[2]}); // stands on a side that isn't shown yet
+    useTool(L"arrow_tool");
+    const auto nameAt = [&](const Vec& place, const wchar_t* name) {
+        const int steps = undoSteps();
+        click(place);
+        type(name);
+        EXPECT_EQ(undoSteps(), steps + 1);
+        EXPECT_EQ(textOf(newest(glabel)), name);
+        return getLabelTarget(newest(glabel));
+    };
+    const auto middle = [&](int i, int k) { return 0.5 * (corners[i] + corners[k]); };
+    for (const auto& [place, isOnSide] : {std::pair(middle(1, 2), true), {inside, false}}) {
+        move(place);
+        const Objects highlighted = documentSet(doc, DEHighlightedSet);
+        EXPECT_EQ(std::ranges::any_of(highlighted, [](sDEObject* one) { return isA(one, subline3); }), isOnSide);
+    }
+    sDEObject *a = nameAt(middle(1, 2), L"a"), *b = nameAt(middle(0, 2), L"b"), *c = nameAt(middle(0, 1), L"c");
+    EXPECT_EQ(nameAt(inside, L"T"), triangle);
+    sDEObject* edge = nameAt(Vec{1.25, 0.25, 0} + top, L"k");
+    EXPECT_EQ(nameAt({1.25, 0.25, 1.2}, L"W"), cube);
+    EXPECT_EQ(all(subline3).size(), 4u);
+
+    const auto colourOf = [](sDEObject* object) {
+        DEGraphicAttributesInfo looks;
+        DEProcessMessage(object, get_graphic_attributes_info, &looks);
+        return looks.curveColor1;
+    };
+    const auto paint = [&](sDEObject* object, const wchar_t* colour) {
+        select({object});
+        DEGraphicAttributesInfo looks{.curveColor1 = named(colour)};
+        DEProcessMessage(doc, set_graphic_attributes_info, &looks);
+    };
+    EXPECT_EQ(colourOf(a), colourOf(triangle));
+    EXPECT_EQ(colourOf(edge), colourOf(cube));
+    paint(a, L"red");
+    paint(triangle, L"green");
+    EXPECT_EQ(colourOf(a), named(L"red"));
+    for (sDEObject* side : {b, c}) EXPECT_EQ(colourOf(side), named(L"green"));
+    key(DEDeleteKey);
+    EXPECT_EQ(all(subline3), Objects{edge});
+}
+
 TEST_F(Construction, AfterReturnALineTakesANameOfItsOwn)
 {
     build(L"line_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});

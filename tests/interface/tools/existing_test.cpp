@@ -1025,6 +1025,7 @@ TEST_F(Existing, ColouredFacesAndEdgesStayAsFarAsACutLeavesThem)
     de::setElement(top, surface_color1, named(L"red"));
     sDEObject* whole = build(L"edges_and_faces_tool", {Vec{0.5, 1.4, edge}}, subline3);
     ASSERT_TRUE(whole);
+    type(L"k");
     useTool(L"plane_by_three_points3");
     click({0, -4, 0});
     click({0, 4, 0});
@@ -1044,6 +1045,9 @@ TEST_F(Existing, ColouredFacesAndEdgesStayAsFarAsACutLeavesThem)
     };
     DESubline3Info rim{};
     EXPECT_FALSE(rep().isInSight(whole));
+    sDEObject* name = de::getNameLabel(newest(subline3));
+    EXPECT_EQ(textOf(name), L"k");
+    EXPECT_TRUE(name && rep().isInSight(name));
     ASSERT_GT(DEProcessMessage(newest(subline3), get_subline3_info, &rim), 0);
     double ends[2][4];
     for (int i : {0, 1}) de::mk().MKGetPointDoubleCoordinates3(rim.points[i], ends[i]);
