@@ -106,59 +106,83 @@ bool toggleCoordinates(sDEObject* named, std::wstring& tail)
     return true;
 }
 
+Vec placeOf(const DELabelAnchor& at)
+{
+    return 1 / at.w * Vec{at.x, at.y, at.z};
+}
+
 std::optional<Vec> anchorOf(sDEObject* relation)
 {
     DELabelAnchor at{};
     const bool isFound = DEProcessMessage(relation, get_label_anchor, &at) > 0 && at.w != 0;
-    return isFound ? std::optional(1 / at.w * Vec{at.x, at.y, at.z}) : std::nullopt;
+    return isFound ? std::optional(placeOf(at)) : std::nullopt;
 }
 
-// On the object where it was last clicked, or else where rays around the middle of the view first meet it.
-bool anchor(sDEObject* relation, sDEObject* named, DEPickVector ray, const DEGView3Info& view)
+std::optional<DEShownEnds> shownEnds(sDEObject* line, sDEObject* view)
+{
+    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
+    if (DEProcessMessage(view, calculate_label_offset, &centre) != 1) return std::nullopt;
+    DEShownEnds shown{centre.volume, {}, {}};
+    return DEProcessMessage(line, get_shown_ends, &shown) == 1 ? std::optional(shown) : std::nullopt;
+}
+
+// Where the eye would take the name for that of a point: at all that are seen, and at the ends of a line.
+std::vector<Vec> pointsInSight(Document& document, const std::optional<DEShownEnds>& ends)
+{
+    std::vector<Vec> points;
+    for (sDEObject* one : membersOf(document.object, point3))
+        if (const std::optional<Vec> place = placeOfPoint(one); place && DEGetID(one) && document.isInSight(one))
+            points.push_back(*place);
+    if (ends) points.insert(points.end(), {placeOf(ends->start), placeOf(ends->end)});
+    return points;
+}
+
+// On the object where it was last clicked. But an image was clicked nowhere, and who builds a figure clicks its points.
+// Then the name stands in the middle, between that and the click or on the other side, or else where rays around the
+// middle of the view first meet the object.
+bool anchor(Document& document, sDEObject* relation, sDEObject* named)
 {
     constexpr int attempts = 5000;
-    // An image was clicked nowhere. At its border, the name would be taken for that of a corner.
+    constexpr double ways[] = {0, 1, 0.5, 2}; // from the click to the middle
+    DEGView3Info view{};
+    if (DEProcessMessage(document.activeView, get_gview3_info, &view) < 0) return false;
+    const std::optional<DEShownEnds> ends = shownEnds(named, document.activeView);
+    const std::vector<Vec> points = pointsInSight(document, ends);
+    const std::optional<Vec> middle = ends ? 0.5 * (placeOf(ends->start) + placeOf(ends->end)) : middleOf(named);
     const bool hasInside = DEProcessMessage(named, get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    const std::optional<Vec> middle = hasInside && ray.rayValid ? middleOf(named) : std::nullopt;
+    const DEPickVector& click = document.lastPickVector;
     for (int attempt = 0; attempt < attempts; ++attempt) {
-        if (attempt == 1 && middle) {
-            const Vec origin = vec(ray.origin) + aside(ray, *middle);
-            std::copy_n(&origin.x, 3, ray.origin);
-        } else if (attempt > 0 || !ray.rayValid)
+        DEPickVector ray = click;
+        const bool isAimed = click.rayValid && attempt < (middle ? std::ssize(ways) : 1);
+        if (!isAimed)
             setRandomPickVector3(&view, &ray, 0.1 + double(attempt) / attempts);
+        else if (middle) {
+            const Vec origin = vec(click.origin) + ways[attempt] * aside(click, *middle);
+            std::copy_n(&origin.x, 3, ray.origin);
+        }
         if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) continue;
         DEProcessMessage(relation, operate, nullptr);
         const std::optional<Vec> place = anchorOf(relation);
-        if (place && (attempt > 0 || !middle || length(aside(ray, *place)) < same_place)) return true;
+        if (!place) continue;
+        if (isA(named, point3)) return true;
+        const auto isBeside = [&](const Vec& point) {
+            return length(cross(point - *place, vec(ray.direction))) < same_place;
+        };
+        DEProjectLabelAnchor shown{{place->x, place->y, place->z, 1}, {}};
+        const bool isSeen =
+            DEProcessMessage(document.activeView, calculate_label_offset, &shown) == 1 && shown.isInView;
+        const bool isMissed = attempt == 0 && hasInside && middle && length(aside(ray, *place)) >= same_place;
+        const bool isFree = isSeen && std::ranges::none_of(points, isBeside);
+        if (!isMissed && (isFree || attempt > attempts / 2)) return true;
     }
     return false;
-}
-
-// The second click of a segment is at its end, where the name would be taken for that of the point.
-void leaveEnd(sDEObject* relation, sDEObject* named, DEPickVector ray, sDEObject* view)
-{
-    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
-    DELabelAnchor anchor{};
-    if (DEProcessMessage(view, calculate_label_offset, &centre) != 1) return;
-    DEShownEnds shown{centre.volume, {}, {}};
-    if (DEProcessMessage(named, get_shown_ends, &shown) != 1 ||
-        DEProcessMessage(relation, get_label_anchor, &anchor) != 1)
-        return;
-    const auto placeOf = [](const DELabelAnchor& at) { return 1 / at.w * Vec{at.x, at.y, at.z}; };
-    const Vec place = placeOf(anchor), start = placeOf(shown.start), end = placeOf(shown.end);
-    if (std::min(length(place - start), length(place - end)) > same_place) return;
-    const Vec origin = vec(ray.origin) + aside(ray, 0.5 * (start + end));
-    std::ranges::copy(std::array{origin.x, origin.y, origin.z}, ray.origin);
-    if (DEProcessMessage(relation, move_label_anchor, &ray) > 0) DEProcessMessage(relation, operate, nullptr);
 }
 
 sDEObject* makeLabel(Document& document, sDEObject* named)
 {
     sDEObject* owner = DEGetOwner(named);
-    DEGView3Info view{};
     const int relationClass = DEProcessMessage(named, get_label_relation_class, nullptr);
-    if (!owner || relationClass <= 0 || !isA(document.getActiveView(), gview3) || !document.getVisibleLayer() ||
-        DEProcessMessage(document.activeView, get_gview3_info, &view) < 0)
+    if (!owner || relationClass <= 0 || !isA(document.getActiveView(), gview3) || !document.getVisibleLayer())
         return nullptr;
     OwnedObject relation(DECreateObject(relationClass, owner, nullptr)), label(DECreateObject(glabel, owner, nullptr));
     if (!relation || !label) return nullptr;
@@ -172,8 +196,7 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
         DEScheduleUpdateActivity(made);
     }
     DEProcessMessage(relation.get(), operate, nullptr);
-    if (!anchor(relation.get(), named, document.lastPickVector, view)) return nullptr;
-    leaveEnd(relation.get(), named, document.lastPickVector, document.activeView);
+    if (!anchor(document, relation.get(), named)) return nullptr;
     // An image may land on the very point that it is compared with, and a midpoint where the length stands.
     if (!isA(named, point3) || buriesText(label.get(), document.activeView))
         makeReadable(label.get(), document.activeView);

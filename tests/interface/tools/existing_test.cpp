@@ -1502,6 +1502,40 @@ TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLa
     }
 }
 
+TEST_F(Existing, TheNameOfAFigureDoesntStandAtThePointsThatWereClickedForIt)
+{
+    const Vec A{3, -2, 0}, B{-1, -3, 0}, C{1, 2, 0}, onGround{-4, 4, 0};
+    for (const auto& [place, name] : {std::pair(A, L"A"), {B, L"B"}, {C, L"C"}}) {
+        pointAt(place);
+        type(name);
+    }
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> clicks;
+    } cases[] = {
+        {L"triangle_by_three_points3", {A, B, C}},
+        {L"circle_by_three_points3", {A, B, C}},
+        {L"circle_on_plane_by_center_and_point3", {onGround, C, A}},
+        {L"sphere_by_center_and_point3", {C, A}},
+        {L"line_by_two_points3", {A, B}},
+        {L"cube_tool", {onGround, B, C}},
+    };
+    for (const auto& [tool, clicks] : cases) {
+        const int steps = undoSteps();
+        useTool(tool);
+        for (const Vec& place : clicks) click(place);
+        type(L"k");
+        sDEObject* name = newest(glabel);
+        ASSERT_EQ(textOf(name), L"k") << narrow(tool);
+        DELabelAnchor anchor{};
+        ASSERT_EQ(DEProcessMessage(DEGetControllingRelation(name), get_label_anchor, &anchor), 1);
+        const Spot spot = spotOf({anchor.x / anchor.w, anchor.y / anchor.w, anchor.z / anchor.w});
+        for (const Vec& point : {A, B, C})
+            EXPECT_GT(std::hypot(spot.x - spotOf(point).x, spot.y - spotOf(point).y), 8) << narrow(tool);
+        undo(undoSteps() - steps);
+    }
+}
+
 TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
 {
     const Vec corners[] = {{3, -4, 0}, {-3, -1, 0}, {2, 4, 0}};
