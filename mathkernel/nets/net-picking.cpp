@@ -75,11 +75,13 @@ static bool pickFace(const Net& net, int kind, sMKPickingRay& ray, sMKNetElement
 
 // `asSeen` measures from the ray itself and not in the plane of the face, where the way is long when the face is seen
 // from the side.
-static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, sMKNetElement& element, bool asSeen = false)
+static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, double farthest, sMKNetElement& element,
+                       bool asSeen = false)
 {
     const Face& face = net.faces[f];
     const auto hit = projectPickingRay(face, ray);
     if (!hit) return false;
+    constexpr double beside = 0.1; // as wide as the dot on a corner
     const Vec3 origin = xyz(ray.origin), direction = xyz(ray.direction);
     bool found = false;
     for (int v = 0; v < int(face.vertices.size()); v++) {
@@ -87,9 +89,9 @@ static bool pickCorner(const Net& net, int f, sMKPickingRay& ray, sMKNetElement&
         if (vertex.auxiliary) continue;
         const double distance = asSeen ? length(cross(direction, vertex.world - origin)) / length(direction)
                                        : length(hit->place - vertex.local) * std::fabs(face.mapping.scale);
-        // Seen from above, the corners of a cube lie on each other, and the upper one is meant.
-        const int farther = sign(distance - ray.distance);
-        if (farther > 0 || (farther == 0 && hit->depth > ray.depth)) continue;
+        // Seen from above, the corners of a cube lie nearly on each other, and the upper one is meant.
+        const bool isBesideOther = element.element >= 0 && std::fabs(distance - ray.distance) < beside;
+        if (distance > farthest || (isBesideOther ? hit->depth > ray.depth : distance > ray.distance)) continue;
         ray.distance = distance;
         ray.depth = hit->depth;
         element = {f, v};
@@ -213,7 +215,8 @@ int MKPickNetElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElement*
         case MK_CORNER: {
             const auto pick = [&](bool asSeen) {
                 bool found = false;
-                for (int f = 0; f < net.faceCount(); f++) found |= pickCorner(net, f, *ray, *element, asSeen);
+                const double farthest = ray->distance;
+                for (int f = 0; f < net.faceCount(); f++) found |= pickCorner(net, f, *ray, farthest, *element, asSeen);
                 return found;
             };
             return pick(false) || pick(true);
@@ -234,7 +237,7 @@ int MKPickNetFaceElement3(sMKNet3* net, int kind, sMKPickingRay* ray, sMKNetElem
     return on(net, [&](const Net& net) {
         element->face = net.resolve(element->face);
         if (!net.hasFace(element->face)) return false;
-        if (kind == MK_CORNER) return pickCorner(net, element->face, *ray, *element);
+        if (kind == MK_CORNER) return pickCorner(net, element->face, *ray, ray->distance, *element);
         return kind == MK_EDGE && pickEdgeOfFace(net, element->face, *ray, *element);
     });
 }

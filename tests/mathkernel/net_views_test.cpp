@@ -103,13 +103,14 @@ TEST_F(NetViewsTest, PicksTheNearerOfTwoCornersOnTheRay)
     const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
     for (const double x : {0., 2.})
         for (const double y : {0., 2.})
-            for (const double eye : {9., -9.}) {
-                sMKNetElement corner;
-                Ray ray({x + 0.1, y, eye}, {x + 0.1, y, 0});
-                ASSERT_EQ(MKPickNetElement3(cube, MK_CORNER, ray, &corner), 1);
-                const Vec3& found = look(cube).faces[corner.face].vertices[corner.element].world;
-                EXPECT_LT(length(found - Vec3{x, y, eye > 0 ? 2. : 0.}), 1e-9);
-            }
+            for (const double eye : {9., -9.})
+                for (const double slant : {-0.04, 0., 0.04}) { // of the ray, as in a view nearly from above
+                    sMKNetElement corner;
+                    Ray ray({x + 0.1 + slant, y, eye}, {x + 0.1, y, 0});
+                    ASSERT_EQ(MKPickNetElement3(cube, MK_CORNER, ray, &corner), 1);
+                    const Vec3& found = look(cube).faces[corner.face].vertices[corner.element].world;
+                    EXPECT_LT(length(found - Vec3{x, y, eye > 0 ? 2. : 0.}), 1e-9);
+                }
 }
 
 // An edge that is pointed at exactly must not lose to one whose plane the ray crosses earlier.
