@@ -211,6 +211,21 @@ void Document::expectNameOf(sDEObject* existing)
     if (std::exchange(labelTarget, existing) != existing) nameEdit = {.isOld = true};
 }
 
+void Document::passSmallLetter(const DEKeyEvent& key)
+{
+    const bool isSmall = key.kind == DECharacterKey && std::iswlower(key.character);
+    if (!isSmall || nameEdit.isOpen || !nameEdit.next ||
+        DEProcessMessage(nameEdit.next, get_primitive_dimension, nullptr) != DECurvePrimitive)
+        return;
+    const auto hasSmallName = [](sDEObject* point) {
+        std::wstring name;
+        if (sDEObject* label = getNameLabel(point)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
+        return !name.empty() && std::iswlower(name[0]);
+    };
+    if (std::ranges::none_of(inputsOf(DEGetControllingRelation(nameEdit.next)), hasSmallName))
+        expectNameOf(nameEdit.next);
+}
+
 sDEObject* Document::meantBy(const DEKeyEvent& key) const
 {
     const bool isForSelection = !labelTarget || (key.kind == DEDeleteKey && !selection().empty());

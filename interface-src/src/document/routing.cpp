@@ -432,7 +432,11 @@ DocumentAnswers inputAnswers()
              const bool hadClicks = !d.toolStates.empty();
              const WeakObject newest = d.labelTarget;
              const int answer = d.setActiveTool(chosen);
-             if (!chosen) d.expectNameOf(newest);       // Escape has put the tool away
+             if (!chosen) { // Escape has put the tool away
+                 sDEObject* next = d.nameEdit.next;
+                 d.expectNameOf(newest);
+                 d.nameEdit.next = next;
+             }
              if (hadClicks) d.markRecoveryState(false); // a hand that slipped has them back with one step
              return answer;
          }},

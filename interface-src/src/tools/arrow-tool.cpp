@@ -442,8 +442,12 @@ int typeOn(sDEObject* selected, sDEObject* tool, sDEObject* document, const DEKe
 int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
-    sDEObject* named = documentOf(document)->meantBy(key);
-    if (sDEObject* part = beginsName(key) ? documentOf(document)->takeClickedPart(named) : nullptr)
+    Document& owner = *documentOf(document);
+    owner.passSmallLetter(key);
+    sDEObject* named = owner.meantBy(key);
+    // What a tool has made isn't selected, and its last click was mostly on a dot that had its chance.
+    const bool isOnPart = beginsName(key) && (isOnlySelected(document, named) || owner.wasCornerClicked(named));
+    if (sDEObject* part = isOnPart ? owner.takeClickedPart(named) : nullptr)
         select(document, DESelectionSet, named = part, false);
     if (const int answer = named ? typeOn(named, tool, document, key) : 0) return answer;
     // A key that is held down was pressed to erase a name, or has deleted its object already.

@@ -948,6 +948,11 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
 {
     const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}}, last{3, -4, 0}, onGround{-2, 2, 0}, turned{-3, 2, 0};
     for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
+        build(tool, {onGround, Vec{2, -3, 0}, corners[0]});
+        key(DEEscapeKey);
+        type(L"A");
+        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), corners[0]));
+        undo(undoSteps());
         sDEObject* figure = build(tool, {onGround, Vec{2, -3, 0}, corners[0]});
         type(L"A"); // the dot that was clicked last
         EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), corners[0]));
@@ -1046,6 +1051,30 @@ TEST_F(Construction, AfterReturnALineTakesANameOfItsOwn)
     key(DEReturnKey);
     type(L"1");
     EXPECT_EQ(textOf(getNameLabel(newest(line3))), L"g1");
+}
+
+TEST_F(Construction, ASmallLetterNamesTheLineAndACapitalTheDotAtItsEnd)
+{
+    for (const wchar_t* tool : {L"segment_by_two_points3", L"line_by_two_points3", L"vector_by_two_points3"})
+        for (const bool isSmall : {true, false})
+            for (const bool afterEscape : {false, true}) {
+                useTool(tool);
+                click({2, 2, 0});
+                click({-2, 1, 0});
+                if (afterEscape) key(DEEscapeKey);
+                type(isSmall ? L"gB" : L"Bg");
+                sDEObject* named = getLabelTarget(newest(glabel));
+                EXPECT_EQ(textOf(newest(glabel)), isSmall ? L"gB" : L"Bg") << "one name";
+                EXPECT_EQ(isA(named, point3), !isSmall) << tool;
+                leave();
+                undo(undoSteps());
+            }
+    useTool(L"segment_by_two_points3");
+    click({2, 2, 0});
+    type(L"a");
+    click({-2, 1, 0});
+    type(L"b");
+    EXPECT_TRUE(isA(getLabelTarget(newest(glabel)), point3)) << "who calls points a and b goes on so";
 }
 
 TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
