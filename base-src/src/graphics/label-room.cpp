@@ -456,11 +456,11 @@ bool isLeftToOtherViews(sDEObject* label, sDEObject* view)
 {
     constexpr double least = 0.05;
     sDEObject* relation = DEGetControllingRelation(label);
-    if (!isA(label, glabel) || isFixed(relation) || !DELookupAttributeElement(relation, in_target, 0, 0, real) ||
-        shownPart(label, view).value_or(HUGE_VAL) > least)
+    if (!isA(label, glabel) || isFixed(relation) || !DELookupAttributeElement(relation, in_target, 0, 0, real))
         return false;
-    return std::ranges::any_of(elementsOf(DEGetControllingRelation(view), DEGetStringIndex(L"views", 0)),
-                               [&](sDEObject* other) { return shownPart(label, other).value_or(0) > least; });
+    const Objects views = elementsOf(DEGetControllingRelation(view), DEGetStringIndex(L"views", 0));
+    return views.size() > 1 && shownPart(label, view).value_or(HUGE_VAL) <= least &&
+           std::ranges::any_of(views, [&](sDEObject* other) { return shownPart(label, other).value_or(0) > least; });
 }
 
 void keepInView(Objects labels, sDEObject* view)
