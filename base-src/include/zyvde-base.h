@@ -537,8 +537,8 @@ DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // The length of what a view shows as a point would seem to be that of another edge, and an angle or area that it shows
 // as a line can't be seen there. Such a number is left to the other views of the page, if one of them shows more.
 DE_EXPORT bool isLeftToOtherViews(sDEObject* label, sDEObject* view);
-// The names of points that lie behind each other stand in a row, the nearest first. How far each of the labels goes to
-// the right for that.
+// Names that would cover each other stand in a row, in the order of their points and the nearest first where these lie
+// behind each other. Names of lines come last. How far each of the labels goes to the right for that.
 DE_EXPORT std::vector<double> rowUp(const std::vector<sDEObject*>& labels, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);

@@ -147,6 +147,12 @@ Objects objectsOn(sDEObject* view)
     return all;
 }
 
+// What it names or measures.
+sDEObject* labelledBy(sDEObject* label)
+{
+    return DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
+}
+
 // Nothing for a label that the view doesn't show.
 std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label)
 {
@@ -191,17 +197,23 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
 
 std::vector<double> rowUp(const Objects& labels, sDEObject* view)
 {
-    constexpr double near = 0.5, touch = 0.05;
+    constexpr double near = 0.5, touch = 0.05, same_place = 0.05;
     struct Name {
         size_t index;
         LabelPlace place;
+        bool isOfPoint;
         std::optional<Box> box;
     };
     std::vector<Name> names;
     for (size_t i = 0; i < labels.size(); ++i)
         if (isNameLabel(labels[i]) && !isFixed(DEGetControllingRelation(labels[i])))
-            if (const auto place = placeIn(view, labels[i])) names.push_back({i, *place, {}});
-    std::ranges::stable_sort(names, {}, [](const Name& name) { return name.place.depth; });
+            if (const auto place = placeIn(view, labels[i])) {
+                const int dimension = DEProcessMessage(labelledBy(labels[i]), get_primitive_dimension, nullptr);
+                names.push_back({i, *place, dimension == DEPointPrimitive, {}});
+            }
+    std::ranges::stable_sort(names, {}, [](const Name& name) {
+        return std::tuple(!name.isOfPoint, std::round(name.place.anchor.x / same_place), name.place.depth);
+    });
 
     std::vector<double> ways(labels.size());
     std::optional<Ruler> ruler;
@@ -212,11 +224,11 @@ std::vector<double> rowUp(const Objects& labels, sDEObject* view)
     };
     for (auto name = names.begin(); name != names.end(); ++name) {
         const auto& [dot, text, isWhole, depth] = name->place;
-        const auto covers = [&](Name& nearer) {
-            const LabelPlace& other = nearer.place;
+        const auto covers = [&](Name& earlier) {
+            const LabelPlace& other = earlier.place;
             return std::fabs(other.text.y - text.y) < letter_height && // measuring takes longer than the rest
                    std::hypot(other.anchor.x - dot.x, other.anchor.y - dot.y) < near &&
-                   boxOf(*name).meets(boxOf(nearer), -touch);
+                   boxOf(*name).meets(boxOf(earlier), -touch);
         };
         const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
         for (auto other = covering(); other != name; other = covering())
@@ -242,7 +254,7 @@ class Surroundings {
   public:
     Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler) : sheet_(sheetOf(view))
     {
-        sDEObject* labelled = DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
+        sDEObject* labelled = labelledBy(label);
         DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
         DEProcessMessage(view, calculate_label_offset, &centre);
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
@@ -350,7 +362,7 @@ void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
 // Where the surface was clicked that the label is for.
 std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
 {
-    sDEObject* labelled = DEDereference(DEGetAttributeElement(DEGetControllingRelation(label), in_object, 0));
+    sDEObject* labelled = labelledBy(label);
     const bool isSurface = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DESurfacePrimitive;
     return click && isSurface ? std::optional(placeOf(*click)) : std::nullopt;
 }

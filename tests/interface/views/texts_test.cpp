@@ -46,7 +46,10 @@ class TextsTest : public StudioTest {
     // Of a point that shows no marker, half a centimetre to its right.
     sDEObject* labelAt(const Vec& place, const wchar_t* text = L"ABC")
     {
-        sDEObject* named = dress(point(place), point_style, L"no_point_style");
+        return labelOf(dress(point(place), point_style, L"no_point_style"), text);
+    }
+    sDEObject* labelOf(sDEObject* named, const wchar_t* text = L"ABC")
+    {
         rep().processLabelInputEvent(named, {DECharacterKey, L'A', nullptr}, false);
         DEProcessTasks(0);
         sDEObject* label = de::getNameLabel(named);
@@ -108,13 +111,16 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
         << "a seen point has all of it";
 }
 
-TEST_F(TextsTest, TheNamesOfPointsBehindEachOtherStandInARowAndAreTakenThere)
+TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAreTakenThere)
 {
     lookFromTheFront();
-    sDEObject *behind = labelAt({-2, 0, 1.5}), *nearest = labelAt({2, 0, 1.5}), *between = labelAt({0, 0, 1.5});
-    EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 3 * 24 * 8);
+    sDEObject* side = make(L"segment_by_two_points3", {{2, -0.35, 1.5}, {2, 0, 1.5}});
+    sDEObject* line = labelOf(dress(side, curve_style, L"no_curve_style"));
+    sDEObject *behind = labelAt({-2, 0, 1.5}), *nearest = labelAt({2, 0, 1.5}), *between = labelAt({0, 0, 1.5}),
+              *left = labelAt({-3, -0.35, 1.5});
+    EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 5 * 24 * 8);
     double before = 0;
-    for (sDEObject* label : {nearest, between, behind}) {
+    for (sDEObject* label : {left, nearest, between, behind, line}) {
         DELabelPosition place{activeView(), {}};
         ASSERT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
         EXPECT_GT(place.position.x, before);
