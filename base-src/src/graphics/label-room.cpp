@@ -374,7 +374,12 @@ bool buriesText(sDEObject* name, sDEObject* view)
     const std::optional<LabelPlace> place = placeIn(view, name);
     if (!place || !place->isWhole) return false;
     const Ruler ruler;
-    return !Surroundings(name, view, ruler).haveRoomFor({place->text.x, place->text.y, name_width});
+    const Box own{place->text.x, place->text.y, name_width};
+    return std::ranges::any_of(objectsOn(view), [&](sDEObject* shown) {
+        if (!isA(shown, glabel) || isNameLabel(shown) || isLeftToOtherViews(shown, view)) return false;
+        const std::optional<LabelPlace> other = placeIn(view, shown);
+        return other && own.meets(ruler.boxOf(shown, other->text), 0);
+    });
 }
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)

@@ -1487,6 +1487,19 @@ TEST_F(Existing, AnImageHasItsNameInTheMiddle)
     }
 }
 
+TEST_F(Existing, ANameStandsAtItsOwnPointHoweverNearOtherNamesAre)
+{
+    const Vec start{3, -2, 0};
+    for (const double aside : {0., 0.3, 0.6, 0.9}) {
+        const Vec place = start + Vec{0, aside, 0};
+        pointAt(place);
+        type(aside ? L"N" : L"M");
+        DELabelOffset offset{};
+        ASSERT_EQ(DEProcessMessage(newest(glabel), get_label_offset, &offset), 1);
+        EXPECT_LT(std::hypot(offset.x, offset.y), 0.4) << aside;
+    }
+}
+
 TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLast)
 {
     const Vec A{3, -4, 0}, B{-3, 1, 0}, C{3, 4, 0};
