@@ -110,7 +110,7 @@ struct DEWindowPoint {
 // cancelled or nothing could be drawn.
 struct DEPrintDocumentToBitmap {
     sDEObject* document;
-    sDEObject *page, *view; // the one to show alone; neither: all pages
+    sDEObject *page, *view; // the one to show alone, both: the view with the texts that lie on it; neither: all pages
     int width, height;      // above 0: the page or view is fitted into so many pixels
     int dotsPerInch;
     int factor; // drawn so many times larger and reduced, for smooth edges

@@ -187,14 +187,27 @@ TEST_F(DocumentLesson, ASecondDocumentPicturesToolsAndTheNextStart)
     const de::Vec end = placeOf(ends.at(0));
     EXPECT_NEAR(length(end - placeOf(ends.at(1))), length(A - B), 0.1);
 
-    const QSizeF viewSize = placeOnPage(activeView()).size();
-    pickMenu("edit_copy_bitmap_low_menu");
-    const QImage copied = QImage::fromData(QApplication::clipboard()->mimeData()->data("image/png")),
-                 exported = picture();
+    const QRectF viewPlace = placeOnPage(activeView());
+    const QSizeF viewSize = viewPlace.size();
+    const auto copyView = [&] {
+        pickMenu("edit_copy_bitmap_low_menu");
+        return QImage::fromData(QApplication::clipboard()->mimeData()->data("image/png"));
+    };
+    const QImage copied = copyView(), exported = picture();
     ASSERT_FALSE(copied.isNull() || exported.isNull());
     EXPECT_NEAR(double(copied.width()) / copied.height(), viewSize.width() / viewSize.height(), 0.01);
     EXPECT_NEAR(exported.width() * 100.0 / exported.dotsPerMeterX(), 21, 0.05);
     EXPECT_FALSE(copied.allGray() || exported.allGray());
+
+    shortcut(Qt::Key_T, Qt::ControlModifier);
+    click(boxOf(activeView()).topLeft().toPoint() + QPoint(60, 40));
+    type("What is seen in the view");
+    shortcut(Qt::Key_Escape);
+    const QImage withText = copyView();
+    ASSERT_EQ(withText.size(), copied.size());
+    EXPECT_NE(withText.copy(0, 0, withText.width(), withText.height() / 4),
+              copied.copy(0, 0, copied.width(), copied.height() / 4));
+    shortcut(Qt::Key_Z, Qt::ControlModifier);
 
     // Four columns of the editor go into the bin.
     const qsizetype allButtons = toolButtons();

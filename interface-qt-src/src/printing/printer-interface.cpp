@@ -173,7 +173,7 @@ QImage PrinterInterface::drawPicture(sDEObject* page, double dotsPerInch, unsign
 {
     const DEDocumentWorkspaceLayout layout = sheetLayout(page, dotsPerInch);
     return renderOffscreen(target_.document, layout, oversampling, progress,
-                           QSizeF(layout.width, layout.height).toSize(), renderFlags);
+                           QRectF(0, 0, layout.width, layout.height).toRect(), renderFlags);
 }
 
 QImage PrinterInterface::makePreviewImage(int width, int height)

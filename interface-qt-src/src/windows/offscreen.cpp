@@ -61,12 +61,12 @@ class OffscreenContext {
 };
 
 // The pixels of the whole layout; empty when there are none, or more than memory would hold.
-QSize sizeOf(sDEObject* document, DEDocumentWorkspaceLayout layout, QSize limit)
+QSize sizeOf(sDEObject* document, DEDocumentWorkspaceLayout layout, const QRect& part)
 {
     const bool made = DEProcessMessage(document, get_document_workspace_layout, &layout) >= 0;
     if (layout.root) DEDestroyBoxHierarchy(layout.root);
-    QSizeF size(layout.width, layout.height);
-    if (!limit.isEmpty()) size = size.boundedTo(limit);
+    QSizeF size(layout.width - part.x(), layout.height - part.y());
+    if (!part.isEmpty()) size = size.boundedTo(part.size());
     constexpr double longest = 1 << 15, most = 4e8; // four square metres of paper at 250 dots per inch, or so
     if (!made || !(std::min(size.width(), size.height()) >= 1 && std::max(size.width(), size.height()) < longest &&
                    size.width() * size.height() < most))
@@ -99,16 +99,16 @@ bool canDraw()
 }
 
 QImage renderOffscreen(sDEObject* document, const DEDocumentWorkspaceLayout& request, int factor,
-                       const Progress& progress, QSize limit, unsigned renderFlags)
+                       const Progress& progress, const QRect& part, unsigned renderFlags)
 {
     DEDocumentWorkspaceLayout layout = request;
     layout.root = nullptr;
-    QImage picture(sizeOf(document, layout, limit), QImage::Format_RGB32); // blending lowers alpha, so none is kept
+    QImage picture(sizeOf(document, layout, part), QImage::Format_RGB32); // blending lowers alpha, so none is kept
     if (picture.isNull()) return {};
     OffscreenContext context;
     if (!context.makeCurrent()) return {};
-    DEPrintInit init{document, &layout, context.side(),  std::clamp(factor, 1, 16), true,        {255, 255, 255, 255},
-                     0,        0,       picture.width(), picture.height(),          renderFlags, nullptr};
+    DEPrintInit init{document, &layout,  context.side(),  std::clamp(factor, 1, 16), true,        {255, 255, 255, 255},
+                     part.x(), part.y(), picture.width(), picture.height(),          renderFlags, nullptr};
     const de::OwnedObject job(DECreateObject(print, document, &init));
     if (!job) return {};
 
@@ -145,16 +145,23 @@ QImage renderDocumentImage(const DEPrintDocumentToBitmap& request, QWidget* pare
     layout.height = request.height;
     layout.scale = 1;
     layout.page = request.page;
-    layout.view = request.view;
-    if (!request.showProgress) return renderOffscreen(request.document, layout, request.factor);
+    QRect part;
+    if (DEViewValues place{}; !request.page)
+        layout.view = request.view;
+    else if (DEProcessMessage(request.view, get_view_values, &place) > 0)
+        part = QRectF(place.x * layout.resolutionX, place.y * layout.resolutionY, place.width * layout.resolutionX,
+                      place.height * layout.resolutionY)
+                   .toRect();
+    if (!request.showProgress) return renderOffscreen(request.document, layout, request.factor, {}, part);
 
     BitmapProgressDialog dialog(parent);
     dialog.show();
-    return renderOffscreen(request.document, layout, request.factor, [&](int done, int total) {
+    const auto progress = [&](int done, int total) {
         dialog.setProgress(done, total);
         QCoreApplication::processEvents();
         return !dialog.isHidden();
-    });
+    };
+    return renderOffscreen(request.document, layout, request.factor, progress, part);
 }
 
 } // namespace deqt

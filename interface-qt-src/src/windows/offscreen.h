@@ -21,10 +21,10 @@ DE_EXPORT bool canDraw();
 using Progress = std::function<bool(int done, int total)>;
 
 // The layout as a picture without handles, highlights or tool tips; null when it was cancelled or can't be drawn. It is
-// drawn `factor` times larger and reduced. `limit` cuts it off at the right and below. The flags are further
+// drawn `factor` times larger and reduced. `part` is what is wanted of it, unless that is all. The flags are further
 // DERenderFlags.
 DE_EXPORT QImage renderOffscreen(sDEObject* document, const DEDocumentWorkspaceLayout& layout, int factor,
-                                 const Progress& progress = {}, QSize limit = {}, unsigned renderFlags = 0);
+                                 const Progress& progress = {}, const QRect& part = {}, unsigned renderFlags = 0);
 
 // What print_to_bitmap does, but for filling the bitmap. The progress is shown over `parent`.
 DE_EXPORT QImage renderDocumentImage(const DEPrintDocumentToBitmap& request, QWidget* parent = nullptr);

@@ -112,7 +112,7 @@ int copyPicture(Document& document, const DEMenuActivated& chosen)
                                                                      : L"high_bitmap_quality";
     const OwnedObject picture(DECreateObject(bitmap, nullptr, nullptr));
     DEPrintDocumentToBitmap request{.document = document.object,
-                                    .page = nullptr,
+                                    .page = document.getActivePage(),
                                     .view = document.getActiveView(),
                                     .width = 0,
                                     .height = 0,
