@@ -219,6 +219,7 @@ struct DE_EXPORT Document : Uncopied {
     int processInputEvent(DEInputEvent& event);                                       // routing.cpp
     int nameDot(const DEInputEvent& move, const DEKeyEvent& key);                     // routing.cpp
     void followShift(const DEInputEvent& event);                                      // routing.cpp
+    void finishConstruction();                                                        // routing.cpp; if Enter would
     int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
     int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
@@ -260,6 +261,8 @@ struct DE_EXPORT Document : Uncopied {
     bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
     // And neither Return nor a click has ended that.
     bool isTyping(const sDEObject* target) const { return target == labelTarget && nameEdit.isOpen; }
+    // Whether Return has just ended the name of what was clicked last.
+    bool hasEndedName() const { return isNaming(labelTarget) && !nameEdit.isOpen && getNameLabel(labelTarget); }
 
     // What typed keys name: what was selected, dragged or made by its coordinates last, the newest dot that the user
     // sees, or else the newest object. After a click it is null until the first key, since that may mean a dot that

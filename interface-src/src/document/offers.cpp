@@ -78,6 +78,8 @@ void escape(Document& document)
     if (document.isLifting()) {
         document.endLifting();
     } else {
+        // Whoever ends the last name and leaves takes the figure, which the preview shows, for finished.
+        if (document.hasEndedName()) document.finishConstruction();
         const bool wasIdle = document.inputs.empty();
         document.putClicksAside();
         if (wasIdle) document.send(activate_tool);
@@ -754,9 +756,12 @@ bool isCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
 int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarget& target)
 {
     if (event.kind == DEKeyInputEvent) {
+        if (event.key.kind == DEEscapeKey) {
+            escape(*this);
+            return DEInputTaken;
+        }
         if (const int status = typeName(*this, event.key)) return status;
         switch (event.key.kind) {
-        case DEEscapeKey: escape(*this); return DEInputTaken;
         case DEBackspaceKey: takeBackClick(); return DEInputTaken;
         case DEReturnKey: event.kind = DECommitEvent; break;
         case DEDeleteKey:

@@ -397,14 +397,19 @@ int Document::processInputEvent(DEInputEvent& event)
     return status;
 }
 
-// Who goes on with another tool loses no work: what Enter would finish is finished, and points with a name stay.
-static void keepWhatIsDone(Document& document)
+void Document::finishConstruction()
 {
     DEInputEvent enter{};
     enter.kind = DEKeyInputEvent;
     enter.key.kind = DEReturnKey;
-    document.nameEdit.isOpen = false;
-    document.processInputEvent(enter);
+    nameEdit.isOpen = false;
+    processInputEvent(enter);
+}
+
+// Who goes on with another tool loses no work: what Enter would finish is finished, and points with a name stay.
+static void keepWhatIsDone(Document& document)
+{
+    document.finishConstruction();
     if (std::ranges::none_of(document.created, [](sDEObject* made) { return isA(made, point3) && getNameLabel(made); }))
         return;
     document.applyToolState();
