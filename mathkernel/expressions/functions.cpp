@@ -72,6 +72,8 @@ std::optional<UReal> quotient(const UReal& left, const UReal& right)
     if (isDimensioned(left) || isDimensioned(right))
         return dimensioned(inRadians(left) / inRadians(right), double(left.units.length) - right.units.length,
                            double(left.units.time) - right.units.time);
+    if (isAngle(left) && isAngle(right) && left.units.angle != right.units.angle)
+        return UReal{inRadians(left) / inRadians(right)};
     return UReal{left.value / right.value, isAngle(right) ? MKUnits{} : left.units};
 }
 
