@@ -136,26 +136,44 @@ Matrix frameOf(const Face& face)
              origin.z, 1}};
 }
 
+constexpr double margin = 0.3; // the thickness of what is drawn
+
+// Of what leaves the face, that which has nothing within: a post on its corner, in the plane of a wall.
+bool isBeside(const Face& face, const std::vector<Vec>& places)
+{
+    const Vec normal = normalOf(face);
+    bool leaves = false, touches = false;
+    for (size_t i = 0; i < face.size(); ++i) {
+        const Vec out = unit(cross(face[(i + 1) % face.size()] - face[i], normal));
+        const auto height = [&](const Vec& place) { return dot(out, place - face[i]); };
+        if (height(std::ranges::max(face, {}, height)) > margin) continue; // the face has a dent here
+        const auto [lowest, highest] = std::ranges::minmax(places, {}, height);
+        leaves |= height(highest) > margin;
+        touches |= height(lowest) > -margin;
+    }
+    return leaves && touches;
+}
+
 // An object that was drawn on a face of the solid, and where it comes to lie in the view.
 struct Drawn {
     bool isWholeFace;
     Camera camera;
     Drawing drawing{};
 
-    // Not when it rises from the face, or reaches far beyond.
+    // Not when it rises from the face, stands beside it, or reaches far beyond.
     bool liesOn(const Face& face) const
     {
-        constexpr double margin = 0.3;
+        std::vector<Vec> places;
+        for (const Pass* pass : {&drawing.surfaces, &drawing.visible})
+            for (const Batch& batch : pass->batches)
+                for (const Corner& corner : batch.mesh.corners) places.push_back(vec(corner.place));
         const Vec normal = normalOf(face);
         const auto way = [&](const Vec& place) { return length(place - face[0]); };
         const double size = way(std::ranges::max(face, {}, way));
-        const auto isOn = [&](const Corner& corner) {
-            const Vec place = vec(corner.place);
+        const auto isNear = [&](const Vec& place) {
             return std::fabs(dot(normal, place - face[0])) < margin && way(place) < size + margin;
         };
-        const auto areOn = [&](const Batch& batch) { return std::ranges::all_of(batch.mesh.corners, isOn); };
-        return std::ranges::all_of(drawing.surfaces.batches, areOn) &&
-               std::ranges::all_of(drawing.visible.batches, areOn);
+        return !places.empty() && std::ranges::all_of(places, isNear) && !isBeside(face, places);
     }
     void paint(const Pass& pass) const
     {
@@ -174,17 +192,19 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     view.view = info;
     std::ranges::copy(Matrix::scaling(1e-3, 1e-3, 1e-3).cells, view.clippingMatrix);
     std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
-    for (const auto& [object, face] : drawnOnFaces(solid)) {
-        const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
-        if (!toFace || face >= flatFaces.size()) continue;
-        Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
-                                        Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
-                                               placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
-        DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
-        device.drawSurfaces(object, 0, 0);
-        device.drawLines(object, 0);
-        if (!drawn.liesOn(faces[face])) all.pop_back();
-    }
+    for (const auto& [object, shared] : drawnOnFaces(solid))
+        for (const size_t face : shared) {
+            const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
+            if (!toFace || face >= flatFaces.size()) continue;
+            Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
+                                            Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
+                                                   placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
+            DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
+            device.drawSurfaces(object, 0, 0);
+            device.drawLines(object, 0);
+            if (drawn.liesOn(faces[face])) break;
+            all.pop_back();
+        }
     return all;
 }
 

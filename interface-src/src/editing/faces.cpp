@@ -215,9 +215,10 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
     const std::vector<Places> faces = facesNow(solid);
     std::vector<DrawnOnFace> drawn;
     for (const auto& [object, places] : corners) {
-        const auto has = [&](const Places& face) { return !findOn(face, places).empty(); };
-        const auto face = std::ranges::find_if(faces, has);
-        if (face != faces.end()) drawn.push_back({object, size_t(face - faces.begin())});
+        std::vector<size_t> shared;
+        for (size_t face = 0; face < faces.size(); ++face)
+            if (!findOn(faces[face], places).empty()) shared.push_back(face);
+        if (!shared.empty()) drawn.push_back({object, shared});
     }
     const auto order = [](const DrawnOnFace& one) {
         const int dimension = DEProcessMessage(one.object, get_primitive_dimension, nullptr);
@@ -236,7 +237,7 @@ Objects drawnOnlyOn(sDEObject* solid)
         return isDrawn(one) && !built.contains(one) && !basis.contains(one);
     };
     Objects drawn;
-    for (const auto& [object, face] : drawnOnFaces(solid)) {
+    for (const auto& [object, faces] : drawnOnFaces(solid)) {
         const ObjectSet origins(Objects{object});
         DEExtendSetToInputs(origins, true, nullptr);
         if (std::ranges::none_of(origins.objects(), isElsewhere) &&

@@ -14,7 +14,7 @@ Vec normalOf(const std::vector<Vec>& face);
 
 struct DrawnOnFace {
     sDEObject* object;
-    size_t face;
+    std::vector<size_t> faces; // that have all it was built on: several share a corner or an edge
 };
 // What can be seen on a single face, in the order in which it is painted: first the faces that were picked out
 // themselves, to be coloured for example, and points last.

@@ -22,6 +22,23 @@ class PictureTest : public StudioTest {
         for (int x = left.x; x < right.x; ++x) changed += difference(a.at(x, left.y), b.at(x, left.y)) > 8;
         return double(changed) / (right.x - left.x);
     }
+    // Of which the view then shows 30 pixels a centimetre.
+    sDEObject* lookAtNet(sDEObject* net)
+    {
+        sDEObject* flat = DECreateObject(gnetview3, doc, nullptr);
+        de::setElement(flat, target_polynet, net);
+        de::setElement(activePage(), views, flat);
+        rep().setActiveView(flat);
+        frame(400, 300, 30);
+        return flat;
+    }
+    // That such a view shows in this colour, in square centimetres.
+    double areaOf(const std::wstring& colour) const
+    {
+        DEColor value{};
+        DEProcessMessage(named(colour), get_color_value, &value);
+        return std::ranges::count(picture().pixels, Pixel{value[0], value[1], value[2], 255}) / 900.0;
+    }
     // Side by side, in rows of so many.
     static Picture sheetOf(const std::vector<Picture>& parts, int columns)
     {
@@ -522,11 +539,7 @@ TEST_F(PictureTest, TilesAndOtherContextsGiveTheSamePicture)
 TEST_F(PictureTest, ANetLiesFlatInItsTrueSize)
 {
     sDEObject* net = make(L"polynet_free_folding_from_polynet3", {make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}})});
-    sDEObject* flat = DECreateObject(gnetview3, doc, nullptr);
-    de::setElement(flat, target_polynet, net);
-    de::setElement(activePage(), views, flat);
-    rep().setActiveView(flat);
-    frame(400, 300, 30);
+    sDEObject* flat = lookAtNet(net);
     const Picture drawn = picture();
     EXPECT_TRUE(looksLike(drawn, "net"));
     const auto covered = std::ranges::count_if(drawn.pixels, [](const Pixel& pixel) { return pixel != white_pixel; });
@@ -566,24 +579,46 @@ TEST_F(PictureTest, ThePageOfANetShowsWhatWasDrawnOnItsSides)
     sDEObject* dot = build(L"free_point_in_space3", {Vec{2, 1.5, 2}}, point3);
     de::setElement(dot, point_color, named(L"green"));
     sDEObject* net = build(L"polynet_free_folding_from_polynet3", {onSide}, polynet3);
-    sDEObject* flat = DECreateObject(gnetview3, doc, nullptr);
-    de::setElement(flat, target_polynet, net);
-    de::setElement(activePage(), views, flat);
-    rep().setActiveView(flat);
-    frame(400, 300, 30);
+    lookAtNet(net);
     const auto expectSide = [&](const char* when) {
-        const auto areaOf = [drawn = picture()](sDEObject* colour) {
-            DEColor value{};
-            DEProcessMessage(colour, get_color_value, &value);
-            const Pixel wanted{value[0], value[1], value[2], 255};
-            return std::ranges::count(drawn.pixels, wanted) / 900.0;
-        };
-        EXPECT_NEAR(areaOf(named(L"red")), 6 - 0.4, 0.2) << "without its edges and the dot, " << when;
-        EXPECT_NEAR(areaOf(named(L"green")), 0.05, 0.03) << when;
+        EXPECT_NEAR(areaOf(L"red"), 6 - 0.4, 0.2) << "without its edges and the dot, " << when;
+        EXPECT_NEAR(areaOf(L"green"), 0.05, 0.03) << when;
     };
     expectSide("unfolded");
     de::deleteObject(net);
     expectSide("deleted in the figure");
+}
+
+TEST_F(PictureTest, WhatWasMovedToACornerIsOnThePageOfTheNetOnlyIfItLiesOnASide)
+{
+    sDEObject* solid = make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}});
+    const auto corner = [&](const Vec& place) {
+        build(L"segment_by_two_points3", {place, Vec{5, 5, 0}});
+        return DEGetAttributeElement(DEGetControllingRelation(newest(subline3)), in_points, 0);
+    };
+    sDEObject *top = corner({2, 3, 4}), *bottom = corner({2, 3, 1});
+    lookAtNet(make(L"polynet_free_folding_from_polynet3", {solid}));
+    const struct {
+        const char* name;
+        sDEObject* corner;
+        Vec way;
+        bool isOnSide;
+    } cases[] = {{"a post", top, {0, 0, 1.5}, false},
+                 {"a post along an edge and beyond", bottom, {0, 0, 4}, false},
+                 {"the edge itself", bottom, {0, 0, 3}, true},
+                 {"across the top", top, {-1, -2, 0}, true},
+                 {"across a wall", top, {0, -2, -3}, true},
+                 {"across another wall", top, {-1, 0, -3}, true},
+                 {"through the inside", top, {-1, -2, -3}, false}};
+    for (const auto& [name, corner, way, isOnSide] : cases) {
+        const Vec start{5, -5, 0};
+        sDEObject* from = point(start);
+        sDEObject* original = make(L"segment_by_two_points3", {from, start + way});
+        sDEObject* moved = dress(make(L"object_image_by_translation3", {original, from, corner}), curve_color1, L"red");
+        EXPECT_EQ(areaOf(L"red") > 0.03 * length(way), isOnSide) << name;
+        EXPECT_TRUE(isOnSide || areaOf(L"red") == 0) << name;
+        de::deleteObject(moved);
+    }
 }
 
 } // namespace
