@@ -87,13 +87,17 @@ std::vector<Vec> outlineOf(sDEObject* object)
     return places;
 }
 
-// Whether the places lie beyond a face of the convex solid, which they may touch. Of that nothing may be left.
-bool areOutside(const std::vector<Vec>& places, sDEObject* solid)
+// Whether the places lie beyond the section where a convex solid was cut, which they may touch. Of the part nothing may
+// be left. What stands on another face, like a post, was outside before.
+bool areCutOff(const std::vector<Vec>& places, sDEObject* part)
 {
     constexpr double least = 1e-4;
-    DEPolynet3Info info{};
-    if (places.empty() || !isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &info) <= 0) return false;
-    const std::vector<std::vector<Vec>> faces = facesOf(info.handle);
+    sDEObject* solid = solidReplacedBy(DEGetControllingRelation(part));
+    DEPolynet3Info info{}, before{};
+    if (places.empty() || !isDefined(part) || DEProcessMessage(part, get_polynet3_info, &info) <= 0 ||
+        !isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &before) <= 0)
+        return false;
+    const std::vector<std::vector<Vec>> faces = facesOf(info.handle), facesBefore = facesOf(before.handle);
     if (faces.empty()) return true;
     Vec sum;
     double corners = 0;
@@ -103,8 +107,10 @@ bool areOutside(const std::vector<Vec>& places, sDEObject* solid)
     return std::ranges::any_of(faces, [&](const std::vector<Vec>& face) {
         const Vec normal = normalOf(face), out = dot(normal, inside - face[0]) < 0 ? normal : -normal;
         const auto height = [&](const Vec& place) { return dot(out, place - face[0]); };
-        const auto [lowest, highest] = std::ranges::minmax(places, {}, height);
-        return height(lowest) > -least && height(highest) > least;
+        const auto isBeyond = [&](const Vec& place) { return height(place) > least; };
+        const auto reachesBeyond = [&](const std::vector<Vec>& old) { return std::ranges::any_of(old, isBeyond); };
+        return height(std::ranges::min(places, {}, height)) > -least && reachesBeyond(places) &&
+               std::ranges::any_of(facesBefore, reachesBeyond);
     });
 }
 
@@ -114,7 +120,7 @@ bool isCutOff(sDEObject* drawn, const Objects& parts)
     const std::vector<Vec> places = outlineOf(drawn);
     return std::ranges::any_of(parts, [&](sDEObject* part) {
         const bool isNet = isA(DEGetControllingRelation(part), polynet_free_folding_from_polynet3);
-        return !isNet && DEGetID(drawn) > DEGetID(part) && areOutside(places, part);
+        return !isNet && DEGetID(drawn) > DEGetID(part) && areCutOff(places, part);
     });
 }
 

@@ -66,6 +66,8 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     };
     sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *low = dot(2.7, 1), *high = dot(2.7, 2);
     make(L"segment_by_two_points3", {held, {5, 0, -1}});
+    sDEObject* edge = build(L"segment_by_two_points3", {Vec{1, 3, 0}, Vec{1, 3, 3}}, subline3);
+    const de::Objects ends = de::elementsOf(DEGetControllingRelation(edge), in_points);
     const struct {
         const char* name;
         sDEObject* object;
@@ -80,6 +82,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
          make(L"segment_by_two_points3", {dot(2.2, 1.2), dot(2.9, 2.1)}),
          {1, 2.55, 1.65},
          2.2},
+        {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {1, 3, 4}, 3},
         {"a point on which something else was built", held, {1, 2, 1}, -9},
     };
     const de::Objects corners{point({0, 0, -1}), point({0, 0, 4}), point({5, 0, 0})};
