@@ -298,13 +298,23 @@ class Surroundings {
     {
         return isNearerTo(box, points_, own) || isNearerTo(box, anchors_, own);
     }
-    // In a small figure that of an angle has to stand clearly at its corner.
-    bool cornersClaim(const Box& box, const DELabelOffset& corner) const
+    // In a small figure that of an angle has to stand clearly at its corner, unless it stands in the angle.
+    bool cornersClaim(const Box& box, const DELabelOffset& corner, double clearly = 1.5) const
     {
-        constexpr double clearly = 1.5;
         const double farthest = clearly * box.distanceTo(corner);
         return std::ranges::any_of(points_, [&](const DELabelOffset& one) {
             return std::hypot(one.x - corner.x, one.y - corner.y) > same_distance && box.distanceTo(one) < farthest;
+        });
+    }
+    // Beyond a line through the corner lies the next angle.
+    bool isBesideAngle(const Box& box, const DELabelOffset& corner, const DELabelOffset& arc) const
+    {
+        const DELabelOffset middle{box.x + box.width / 2, box.y + box.height / 2};
+        return std::ranges::any_of(lines_, [&](const Stretch& line) {
+            const DELabelOffset from = line.placeOf(arc), to = line.placeOf(middle);
+            if (std::fabs(line.placeOf(corner).y) > same_distance || from.y * to.y >= 0) return false;
+            const double crossing = from.x + (to.x - from.x) * from.y / (from.y - to.y);
+            return crossing > -same_distance && crossing < line.length + same_distance;
         });
     }
     bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
@@ -423,6 +433,24 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     if (const auto clicked = own ? placeOnSurface(label, click) : std::nullopt) {
         others.keepFree(*clicked);
         best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
+    }
+    // An angle has its number inside: at the arc, or farther out where it is wider.
+    const auto isInAngle = [&](const Box& box) {
+        return isFree(box) && !others.strikeThrough(box) && !others.cornersClaim(box, corner, 1) &&
+               !others.isBesideAngle(box, corner, *own);
+    };
+    if (isAngle && own) {
+        constexpr int farthest = 8;
+        constexpr double step = 0.2;
+        std::vector places{first};
+        const double reach = std::hypot(own->x - corner.x, own->y - corner.y);
+        const DELabelOffset way{(own->x - corner.x) / reach, (own->y - corner.y) / reach};
+        for (int i = 0; i < farthest && reach > 0; ++i) {
+            const double out = (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
+            places.push_back(
+                {own->x + out * way.x - first.width / 2, own->y + out * way.y - first.height / 2, first.width});
+        }
+        if (const auto found = std::ranges::find_if(places, isInAngle); found != places.end()) best = *found;
     }
     // Behind a line, an arc or a point, before it, or in the middle of a line.
     const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;

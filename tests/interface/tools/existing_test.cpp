@@ -1564,6 +1564,27 @@ TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
     }
 }
 
+TEST_F(Existing, OfTheAnglesAroundAPointEachHasItsNumberInside)
+{
+    const Vec middle{1, -5, 0};
+    std::vector<Vec> ends;
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
+    for (const double angle : {0.3, 1.9, 3.4, 5.})
+        ends.push_back(middle + 3.2 * Vec{std::cos(angle), std::sin(angle), 0});
+    for (const Vec& end : ends) build(L"segment_by_two_points3", {middle, end});
+    const auto side = [&](const Vec& end, const Spot& spot) {
+        const Spot corner = spotOf(middle), along = spotOf(end);
+        return (along.x - corner.x) * (spot.y - corner.y) - (along.y - corner.y) * (spot.x - corner.x);
+    };
+    for (int i = 0; i < 4; ++i) {
+        const Vec &first = ends[i], &last = ends[(i + 1) % 4];
+        Spot number = spotOfLabel(build(L"angle_by_three_points3", {first, middle, last}, glabel));
+        number.x += resolution; // its middle, as numbers are measured here
+        EXPECT_GT(double(side(first, number)) * side(first, spotOf(last)), 0) << i;
+        EXPECT_GT(double(side(last, number)) * side(last, spotOf(first)), 0) << i;
+    }
+}
+
 TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
 {
     const Vec corners[] = {{2, -3, 0}, {3.5, -1.2, 0}, {1.5, 0, 0}, {0, -2, 0}};
