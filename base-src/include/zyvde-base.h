@@ -254,8 +254,8 @@ struct DEGraphicDevice {
     sMKTransfo3* clipTransfo;
     sMKTransfo3* clipTransfo2;
     double zoom;
-    sDEObject* view; // null for a picture without one
-    double aside;    // how far a label makes way to the right
+    sDEObject* view;     // null for a picture without one
+    DELabelOffset aside; // how far a label makes way for others
 };
 
 // ---------------------------------------------------------------------------------------------- input events
@@ -538,8 +538,9 @@ DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // as a line can't be seen there. Such a number is left to the other views of the page, if one of them shows more.
 DE_EXPORT bool isLeftToOtherViews(sDEObject* label, sDEObject* view);
 // Names that would cover each other stand in a row, in the order of their points and the nearest first where these lie
-// behind each other. Names of lines come last. How far each of the labels goes to the right for that.
-DE_EXPORT std::vector<double> rowUp(const std::vector<sDEObject*>& labels, sDEObject* view);
+// behind each other. Names of lines come last. Numbers stand above each other. How far each of the labels goes for
+// that.
+DE_EXPORT std::vector<DELabelOffset> makeWay(const std::vector<sDEObject*>& labels, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);
 DE_EXPORT bool isHiddenLayer(sDEObject* layer);

@@ -21,8 +21,8 @@ bool isFixed(sDEObject* relation);
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);
 
-// How far a name goes to the right of where it stands alone.
-double wayInRow(sDEObject* label, sDEObject* view);
+// How far a label goes from where it stands alone.
+DELabelOffset wayOf(sDEObject* label, sDEObject* view);
 
 // Where a text begins that makes way at the border of the view.
 DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place);

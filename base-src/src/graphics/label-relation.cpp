@@ -170,7 +170,8 @@ bool findPosition(sDEObject* relation, DELabelPosition& request)
 {
     std::optional<LabelPlace> place = findLabelPlace(relation, request.view);
     if (!place) return false;
-    place->text.x += wayInRow(labelOf(relation), request.view);
+    const DELabelOffset way = wayOf(labelOf(relation), request.view);
+    place->text = {place->text.x + way.x, place->text.y + way.y};
     request.position = place->isWhole ? placeOfWhole(labelOf(relation), request.view, place->text) : place->text;
     return true;
 }

@@ -195,7 +195,42 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
     return Ruler().boxOf(label, place).keptIn(sheetOf(view));
 }
 
-std::vector<double> rowUp(const Objects& labels, sDEObject* view)
+namespace {
+
+// Numbers that come over each other when the figure is dragged or turned make way upwards, which keeps them at their
+// own objects. The lower one stays, and of two that are level the left one. The other one rises while they come near
+// each other, so that it doesn't leap.
+void pileUp(const Objects& labels, sDEObject* view, std::vector<DELabelOffset>& ways)
+{
+    constexpr double near = 0.15, level = 0.1; // a slope
+    struct Number {
+        size_t index;
+        Box box;
+    };
+    std::vector<Number> numbers;
+    for (size_t i = 0; i < labels.size(); ++i)
+        if (isA(labels[i], glabel) && !isNameLabel(labels[i]) && !isFixed(DEGetControllingRelation(labels[i])))
+            if (const auto place = placeIn(view, labels[i])) numbers.push_back({i, {place->text.x, place->text.y, 0}});
+    if (numbers.size() < 2) return;
+    const Ruler ruler;
+    for (auto& [index, box] : numbers) box = ruler.boxOf(labels[index], {box.x, box.y});
+    std::ranges::stable_sort(numbers, {}, [](const Number& one) { return one.box.y + level * one.box.x; });
+    for (auto number = numbers.begin(); number != numbers.end(); ++number) {
+        auto& [index, box] = *number;
+        const double before = box.y;
+        for (auto other = numbers.begin(); other != number; ++other) {
+            const Box& lower = other->box;
+            if (!box.meets(lower, near)) continue;
+            const double apart = std::max(lower.x - box.x - box.width, box.x - lower.x - lower.width);
+            box.y += std::min(1 - apart / near, 1.0) * (lower.y + lower.height - box.y);
+        }
+        ways[index].y = box.y - before;
+    }
+}
+
+} // namespace
+
+std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
 {
     constexpr double near = 0.5, touch = 0.05, same_place = 0.05;
     struct Name {
@@ -215,7 +250,8 @@ std::vector<double> rowUp(const Objects& labels, sDEObject* view)
         return std::tuple(!name.isOfPoint, std::round(name.place.anchor.x / same_place), name.place.depth);
     });
 
-    std::vector<double> ways(labels.size());
+    std::vector<DELabelOffset> ways(labels.size());
+    pileUp(labels, view, ways);
     std::optional<Ruler> ruler;
     const auto boxOf = [&](Name& name) -> Box& {
         if (!ruler) ruler.emplace();
@@ -233,16 +269,17 @@ std::vector<double> rowUp(const Objects& labels, sDEObject* view)
         const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
         for (auto other = covering(); other != name; other = covering())
             name->box->x = other->box->x + other->box->width;
-        if (name->box) ways[name->index] = name->box->x - text.x;
+        if (name->box) ways[name->index].x = name->box->x - text.x;
     }
     return ways;
 }
 
-double wayInRow(sDEObject* label, sDEObject* view)
+DELabelOffset wayOf(sDEObject* label, sDEObject* view)
 {
-    const Objects shown = objectsOn(view);
+    Objects shown = objectsOn(view);
+    std::erase_if(shown, [&](sDEObject* one) { return one != label && isLeftToOtherViews(one, view); });
     const auto own = std::ranges::find(shown, label);
-    return own != shown.end() ? rowUp(shown, view)[own - shown.begin()] : 0;
+    return own != shown.end() ? makeWay(shown, view)[own - shown.begin()] : DELabelOffset{};
 }
 
 // ---------------------------------------------------------------------------------------------- finding room
@@ -261,7 +298,9 @@ class Surroundings {
         line_ = stretchOf(view, centre.volume, labelled);
         if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
         const Objects all = objectsOn(view);
-        const std::vector<double> ways = rowUp(all, view);
+        Objects others = all;
+        if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
+        const std::vector<DELabelOffset> ways = makeWay(others, view);
         for (size_t i = 0; i < all.size(); ++i) {
             sDEObject* shown = all[i];
             if (shown == label) continue;
@@ -272,7 +311,8 @@ class Surroundings {
                     lines_.push_back(*line);
             } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
                 Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
-                box.x += ways[i];
+                box.x += ways[i].x;
+                box.y += ways[i].y;
                 if (other->isWhole) box.moveTo(box.keptIn(sheet_));
                 if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
             }

@@ -362,11 +362,11 @@ void bringPartsForward(std::vector<Shown>& all)
 }
 
 // In a view from the front, half of a box's corners lie behind the others.
-void setNamesAside(std::vector<Shown>& all, sDEObject* shownIn)
+void setLabelsAside(std::vector<Shown>& all, sDEObject* shownIn)
 {
     Objects labels;
     for (const Shown& shown : all) labels.push_back(shown.dimension == DETextPrimitive ? shown.object : nullptr);
-    const std::vector<double> ways = rowUp(labels, shownIn);
+    const std::vector<DELabelOffset> ways = makeWay(labels, shownIn);
     for (size_t i = 0; i < all.size(); ++i) all[i].aside = ways[i];
 }
 
@@ -385,7 +385,7 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsig
     }
     setSurfacesBack(all);
     bringPartsForward(all);
-    setNamesAside(all, shownIn);
+    setLabelsAside(all, shownIn);
     return all;
 }
 

@@ -11,8 +11,8 @@ struct Shown {
     sDEObject* object;
     unsigned stateBits;
     int dimension;
-    double setback = 0; // of a surface or curve, away from the viewer
-    double aside = 0;   // of a name, to the right
+    double setback = 0;    // of a surface or curve, away from the viewer
+    DELabelOffset aside{}; // of a label, to where others leave it room
 };
 
 // The newest first: where two things coincide, the one that is drawn first stays. The flags are those for rendering.

@@ -1343,6 +1343,32 @@ TEST_F(Existing, NumbersBesideEachOtherStayApartWhenTheFigureGrows)
     EXPECT_NEAR(way().second, down, 1);
 }
 
+TEST_F(Existing, TheNumbersOfDistancesFromOnePointStayReadableAndAtTheirArrowsWhileOneIsDragged)
+{
+    const Vec from{0, -4, 0}, fixed{1, -1, 0};
+    Vec dragged{-3, 3, 0};
+    for (const Vec& place : {from, fixed, dragged}) pointAt(place);
+    sDEObject* numbers[] = {build(L"distance_between_two_objects3", {from, fixed}, glabel),
+                            build(L"distance_between_two_objects3", {from, dragged}, glabel)};
+    const auto wayFromArrow = [&](int i) {
+        const Spot number = spotOfLabel(numbers[i]), arrow = spotOf(0.5 * (from + (i ? dragged : fixed)));
+        return std::pair(number.x - arrow.x, arrow.y - number.y);
+    };
+    const std::pair<int, int> ways[] = {wayFromArrow(0), wayFromArrow(1)};
+    useTool(L"arrow_tool");
+    constexpr int row = 0.35 * resolution, width = 1.5 * resolution;
+    for (const Vec& to : {Vec{1.1, -0.5, 0}, {1.3, -1.2, 0}, {0.8, -1.4, 0}, {0.6, -1.6, 0}}) {
+        drag(std::exchange(dragged, to), to);
+        const Spot one = spotOfLabel(numbers[0]), other = spotOfLabel(numbers[1]);
+        EXPECT_TRUE(std::abs(one.y - other.y) >= row - 1 || std::abs(one.x - other.x) > width) << to.x << ", " << to.y;
+        for (const int i : {0, 1}) {
+            const auto [right, up] = wayFromArrow(i);
+            EXPECT_NEAR(right, ways[i].first, 2) << to.x << ", " << to.y;
+            EXPECT_NEAR(up, ways[i].second + row / 2, row) << to.x << ", " << to.y;
+        }
+    }
+}
+
 // In one line, a class would read "13.4 cm² u = 13 cm".
 TEST_F(Existing, TheNumbersOfACircleStandBelowEachOther)
 {
