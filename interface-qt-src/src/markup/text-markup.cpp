@@ -12,7 +12,7 @@ namespace {
 
 constexpr QStringView item_start = u"<zvobject";
 // Between a name and a value behind it that would read as one number, or as a product. They belong to neither.
-constexpr QChar gap = u'\u2003';
+constexpr QChar gap = u'\u2003', thinGap = u'\u2004';
 constexpr QStringView equals = u"\u2004=\u2004";
 
 bool resolveAttributes(QStringView text, Attributes& attributes)
@@ -128,14 +128,17 @@ QString labelTail(const QString& label)
 
 QString labelMarkup(const QString& label)
 {
-    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s), word(u"^\\p{L}[\\p{L}\\p{N}'\u2019]*$"_s);
+    // A word, or a formula without blanks: r*PA, d(A,g).
+    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s),
+        term(u"^(?=.*\\p{L})([-+*/\u00b7^:.,]?([\\p{L}\\p{N}'\u2019_|]|\\([^\\s()]+\\)))+$"_s);
     const QString tail = labelTail(label), typed = label.chopped(tail.size());
     // Of several blanks markup shows one.
     QString name = escaped(typed).replace(u"  "_s, u" \u00a0"_s);
     name.replace(index, u"<zvsind>\\1</zvsind>"_s);
     const std::optional<Element> value = resolveTag(tail, 0);
     const bool isNumber = value && value->attributes.value(u"facet"_s) == u"x";
-    if (isNumber && word.match(typed).hasMatch()) return name + equals.toString() + tail;
+    if (isNumber && term.match(typed).hasMatch()) return name + equals.toString() + tail;
+    if (isNumber && typed.endsWith(u'=')) return name + thinGap + tail;
     const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
     return endsInNumber && !tail.isEmpty() ? name + gap + tail : name + tail;
 }
@@ -152,7 +155,7 @@ QString labelCaption(const QString& markup)
 QString labelName(const QString& markup)
 {
     const QString caption = labelCaption(markup);
-    return caption.endsWith(equals) ? caption.chopped(equals.size()) : caption;
+    return caption.chopped(caption.endsWith(equals) ? equals.size() : caption.endsWith(thinGap));
 }
 
 // ---------------------------------------------------------------------------------------------- formulas

@@ -43,6 +43,14 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                                                  {"r = -" + item0, "r = -\u2003" + item0},
                                                  {"r1" + number, "r<zvsind>1</zvsind>\u2004=\u2004" + number},
                                                  {"r " + number, "r " + number},
+                                                 {"short side" + number, "short side" + number},
+                                                 {"r =" + number, "r =\u2004" + number},
+                                                 {"r*PA" + number, "r*PA\u2004=\u2004" + number},
+                                                 {"(a+c)/2" + number, "(a+c)/2\u2004=\u2004" + number},
+                                                 {"d(A,g)" + number, "d(A,g)\u2004=\u2004" + number},
+                                                 {"2*" + number, "2*" + number},
+                                                 {"1/2" + number, "1/2\u2003" + number},
+                                                 {"A:" + number, "A:" + number},
                                                  {"A" + place, "A" + place}};
     for (const auto& [typed, markup] : cases) {
         TKSetLabelText(text, typed.toStdWString().c_str());
