@@ -153,7 +153,10 @@ class Writer {
         if (isA(object, real) || isA(object, expression)) {
             sDEObject* number = getFirstContainingLabel(object);
             if (getLabelTarget(number) == object) TKGetLabelText(getTextHandle(number), DEOutStreamToString(name));
-            name = nameInCaption(name.substr(0, name.find(L"<zvobject")));
+            name.erase(std::min(name.find(L"<zvobject"), name.size()));
+            // It reads as in the figure, though formulas know it without its blanks.
+            name.erase(name.find_last_not_of(L" \u00a0=") + 1);
+            if (nameInCaption(name + L'=').empty()) name.clear();
             if (taken && !name.empty()) taken->insert(name);
             return name.empty() ? name : inElement(L"b", name);
         }

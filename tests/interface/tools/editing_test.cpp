@@ -767,15 +767,19 @@ TEST_F(Editing, TheHistoryCallsNumbersAsTheirCaptionsDo)
     TKGetLabelText(de::getTextHandle(radius), DEOutStreamToString(shown));
     TKSetLabelText(de::getTextHandle(radius), (L"r = " + shown).c_str());
     write(L"3", {100, 300});
+    sDEObject* side = newest(glabel);
+    write(L"4", {300, 300});
     useTool(L"expression_tool");
-    typeFormula(L"4*r+a");
-    for (const int y : {100, 300}) click(Spot{100, y});
-    typeFormula(L"4*r+a");
+    typeFormula(L"4*r+a+b");
+    for (const Spot number : {Spot{100, 100}, {100, 300}, {300, 300}}) click(number);
+    typeFormula(L"4*r+a+b");
     key(DEReturnKey);
+    TKSetLabelText(de::getTextHandle(side), (L"short side = " + shown).c_str());
     const Lines lines = historyLines();
-    ASSERT_GT(lines.size(), 3u);
-    EXPECT_EQ(lines.end()[-3], "expression r");
-    EXPECT_EQ(lines.back(), "expression e3, calculated as 4*r+e2");
+    ASSERT_GT(lines.size(), 4u);
+    EXPECT_EQ(lines.end()[-4], "expression r");
+    EXPECT_EQ(lines.end()[-3], "expression short side");
+    EXPECT_EQ(lines.back(), "expression e4, calculated as 4*r+short side+e3");
 }
 
 TEST_F(Editing, TheHistoryFiltersAndShortens)
