@@ -228,20 +228,45 @@ class Writer {
         return filledIn(withNamesOfInputs(text), false, depth + 1);
     }
 
-    // A formula calls its inputs a, b and c, each with a link to the object.
+    // A formula calls its inputs a, b and c, each with a link to the object. A polygon or a hull has one link, to all.
     std::wstring withNamesOfInputs(std::wstring text) const
     {
         constexpr std::wstring_view link = L"<zvanchor index=", end = L"</zvanchor>";
         for (size_t at = 0; (at = text.find(link, at)) != text.npos;) {
             int id = 0;
             DEParseInt(text.c_str() + at + link.size(), nullptr, &id);
-            const auto input = names_.find(DEGetMemberByID(document_, id));
+            sDEObject* linked = DEGetMemberByID(document_, id);
+            const auto input = names_.find(linked);
             const size_t letter = text.find(L'>', at) + 1, last = text.find(end, letter);
             if (last == text.npos) break;
-            if (input != names_.end()) text.replace(letter, last - letter, input->second.name);
+            if (std::wstring_view(text).substr(0, letter).ends_with(L"=parents>"))
+                text.replace(letter, last - letter, inputNames(linked));
+            else if (input != names_.end())
+                text.replace(letter, last - letter, input->second.name);
             at = text.find(end, letter) + end.size();
         }
         return text;
+    }
+
+    // "(A, B, C, D)"
+    std::wstring inputNames(sDEObject* object) const
+    {
+        constexpr int most = 12; // are read, and who wants to know more counts in the figure
+        std::wstring parents, text;
+        appendTextFacet(historyRelation(object), L"parents", parents);
+        int count = 0;
+        fillPlaceholders(parents, [&](const std::wstring& content) {
+            int id = 0;
+            DEParseInt(content.c_str(), nullptr, &id);
+            const auto input = names_.find(DEGetMemberByID(document_, id));
+            const bool isNamed = input != names_.end() && !input->second.name.empty();
+            if (++count <= most) {
+                text += count == 1 ? L"(" : L", ";
+                text += isNamed ? mention(input->first, DEHistoryParent, input->second.name) : L"${" + content + L'}';
+            }
+            return std::wstring();
+        });
+        return text + (count > most ? L", …)" : L")");
     }
 
     std::wstring reference(sDEObject* object, const std::wstring& role, bool isParentList, int depth) const

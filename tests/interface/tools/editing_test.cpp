@@ -782,6 +782,24 @@ TEST_F(Editing, TheHistoryCallsNumbersAsTheirCaptionsDo)
     EXPECT_EQ(lines.back(), "expression e4, calculated as 4*r+short side+e3");
 }
 
+TEST_F(Editing, TheHistoryTellsTheCornersOfAPolygonAndOfAHull)
+{
+    const auto buildRound = [&](const wchar_t* tool, const std::vector<Vec>& corners) {
+        useTool(tool);
+        for (const Vec& corner : corners) click(corner);
+        key(DEReturnKey);
+        return historyLines().back();
+    };
+    EXPECT_EQ(buildRound(L"polygon_by_n_coplanar_points3", {A, B, C, {0, 0, 0}}),
+              "polygon G1, with 4 vertices (P1, P2, P3, the origin)");
+    std::vector<Vec> ring;
+    for (int i = 0; i < 13; ++i) ring.push_back({3.5 * std::cos(0.48 * i), 3.5 * std::sin(0.48 * i), 0});
+    EXPECT_EQ(buildRound(L"polygon_by_n_coplanar_points3", ring),
+              "polygon G2, with 13 vertices (P4, P5, P6, P7, P8, P9, P10, P11, P12, P13, P14, P15, …)");
+    EXPECT_EQ(buildRound(L"polynet_convex_by_n_points3", {C, A, B, {0, 0, 0}}),
+              "flat polyhedron H1, the convex hull of 4 objects (P3, P1, P2, the origin)");
+}
+
 TEST_F(Editing, TheHistoryFiltersAndShortens)
 {
     const auto tell = [&](int DEHistoryValues::*option) {
