@@ -198,25 +198,29 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
 namespace {
 
 // Numbers that come over each other when the figure is dragged or turned make way upwards, which keeps them at their
-// own objects. The lower one stays, and of two that are level the left one. The other one rises while they come near
-// each other, so that it doesn't leap.
+// own objects. What was put aside stays, then the lower one, and of two that are level the left one. The other one
+// rises while they come near each other, so that it doesn't leap.
 void pileUp(const Objects& labels, sDEObject* view, std::vector<DELabelOffset>& ways)
 {
     constexpr double near = 0.15, level = 0.1; // a slope
     struct Number {
         size_t index;
+        bool follows;
         Box box;
     };
     std::vector<Number> numbers;
     for (size_t i = 0; i < labels.size(); ++i)
-        if (isA(labels[i], glabel) && !isNameLabel(labels[i]) && !isFixed(DEGetControllingRelation(labels[i])))
-            if (const auto place = placeIn(view, labels[i])) numbers.push_back({i, {place->text.x, place->text.y, 0}});
+        if (isA(labels[i], glabel) && !isNameLabel(labels[i]))
+            if (const auto place = placeIn(view, labels[i]))
+                numbers.push_back(
+                    {i, !isFixed(DEGetControllingRelation(labels[i])), {place->text.x, place->text.y, 0}});
     if (numbers.size() < 2) return;
     const Ruler ruler;
-    for (auto& [index, box] : numbers) box = ruler.boxOf(labels[index], {box.x, box.y});
-    std::ranges::stable_sort(numbers, {}, [](const Number& one) { return one.box.y + level * one.box.x; });
-    for (auto number = numbers.begin(); number != numbers.end(); ++number) {
-        auto& [index, box] = *number;
+    for (auto& [index, follows, box] : numbers) box = ruler.boxOf(labels[index], {box.x, box.y});
+    std::ranges::stable_sort(numbers, {},
+                             [](const Number& one) { return std::pair(one.follows, one.box.y + level * one.box.x); });
+    for (auto number = std::ranges::find(numbers, true, &Number::follows); number != numbers.end(); ++number) {
+        auto& [index, follows, box] = *number;
         const double before = box.y;
         for (auto other = numbers.begin(); other != number; ++other) {
             const Box& lower = other->box;

@@ -7,6 +7,7 @@
 #include "faces.h"
 
 #include "copy-paste.h"
+#include "document/document.h"
 
 #include "zyvde-geometry3.h"
 #include "zyvde-kernel.h"
@@ -314,6 +315,7 @@ void colourLike(sDEObject* solid, sDEObject* other)
         setElement(relation, in_polynet, other);
         setElement(relation, isFace ? out_subplane : out_subline, coloured);
         DEProcessMessage(coloured, set_graphic_attributes_info, &looks);
+        putOnLayer(coloured, documentOf(DEGetOwner(solid))->getVisibleLayer()); // the solid may have been hidden before
         if (isFace) {
             const OwnedTree number(DECreateTreeRep(position, std::to_wstring(same - faces.begin()).c_str()));
             DEProcessMessage(relation, parse_value_element, number.get());

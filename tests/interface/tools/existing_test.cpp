@@ -1066,6 +1066,27 @@ TEST_F(Existing, ColouredFacesAndEdgesStayAsFarAsACutLeavesThem)
     EXPECT_TRUE(rep().isInSight(solid) && rep().isInSight(top) && rep().isInSight(front) && rep().isInSight(whole));
 }
 
+// As for the second piece, when the solid has given way to the first one.
+TEST_F(Existing, AHiddenSolidThatIsCutHasItsColoursInSight)
+{
+    const Vec onTop{0.5, 0.2, std::sqrt(2) * length(Vec{1, 1.5, 0})};
+    sDEObject* solid = cube();
+    sDEObject* top = build(L"edges_and_faces_tool", {onTop}, subplane3);
+    useTool(L"plane_by_three_points3");
+    click({0, -4, 0});
+    click({0, 4, 0});
+    lift({0, 0, 4});
+    click(Vec{0, 0, 4}, DE_MODIFIER_SHIFT);
+    hide(solid);
+    hide(top);
+    const de::Objects seen = de::elementsOf(activeView(), layers);
+    de::setElements(activeView(), layers, de::Objects{seen[0], rep().getHiddenLayer()});
+    build(L"polynet_intersection_with_half_space3", {Vec{0.5, 1.375, 1.2}, Vec{0, -3, 1}, Vec{1.5, -1, 0}});
+    de::setElements(activeView(), layers, seen);
+    EXPECT_TRUE(newest(polynet3) != solid && rep().isInSight(newest(polynet3)));
+    EXPECT_TRUE(newest(subplane3) != top && rep().isInSight(newest(subplane3)));
+}
+
 TEST_F(Existing, AnEnlargedImageDoesntBuryItsOriginal)
 {
     const Vec corner{1, 1.5, 0}, onFront{1.25, 0.25, 1.2};
@@ -1367,6 +1388,21 @@ TEST_F(Existing, TheNumbersOfDistancesFromOnePointStayReadableAndAtTheirArrowsWh
             EXPECT_NEAR(up, ways[i].second + row / 2, row) << to.x << ", " << to.y;
         }
     }
+}
+
+TEST_F(Existing, ANumberThatWasPutAsideStaysAndOthersMakeWayForIt)
+{
+    const Vec from{3, -4, 0}, to{3, 0, 0}, aside{-3, 2, 0};
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* length = build(L"length_of_object3", {0.5 * (from + to)}, glabel);
+    const Spot number = spotOfLabel(length), away = spotOf(aside);
+    write(L"27", {away.x + number.x - spotOf(0.5 * (from + to)).x, away.y + number.y - spotOf(0.5 * (from + to)).y});
+    sDEObject* fixed = newest(glabel);
+    const Spot place = spotOfLabel(fixed);
+    useTool(L"arrow_tool");
+    drag(0.8 * from + 0.2 * to, aside + 0.3 * (from - to));
+    EXPECT_EQ(spotOfLabel(fixed).y, place.y);
+    EXPECT_GE(std::abs(spotOfLabel(length).y - place.y), int(0.35 * resolution) - 1);
 }
 
 // In one line, a class would read "13.4 cm² u = 13 cm".
