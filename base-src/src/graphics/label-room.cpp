@@ -532,8 +532,7 @@ std::optional<double> shownPart(sDEObject* label, sDEObject* view)
         return std::fabs((from.x - left) * (to.y - low) - (from.y - low) * (to.x - left));
     }
     DEShownEnds ends{anchor.volume, {}, {}};
-    sDEObject* labelled = DEDereference(DEGetAttributeElement(relation, in_object, 0));
-    if (DEProcessMessage(labelled, get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
+    if (DEProcessMessage(labelledBy(label), get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
         !project(view, ends.end, to))
         return std::nullopt;
     return std::hypot(to.x - from.x, to.y - from.y);

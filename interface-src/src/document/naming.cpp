@@ -214,7 +214,7 @@ void Document::expectNameOf(sDEObject* existing)
 void Document::passSmallLetter(const DEKeyEvent& key)
 {
     const bool isSmall = key.kind == DECharacterKey && std::iswlower(key.character);
-    if (!isSmall || nameEdit.isOpen || !nameEdit.next ||
+    if (!isSmall || !labelTarget || nameEdit.isOpen || !nameEdit.next ||
         DEProcessMessage(nameEdit.next, get_primitive_dimension, nullptr) != DECurvePrimitive)
         return;
     const auto hasSmallName = [](sDEObject* point) {

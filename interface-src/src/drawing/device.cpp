@@ -1,6 +1,6 @@
-#include "editing/copy-paste.h"
 #include "device.h"
 
+#include "editing/copy-paste.h"
 #include "zyvde-document.h"
 #include "zyvde-geometry3.h"
 

@@ -87,41 +87,49 @@ std::vector<Vec> outlineOf(sDEObject* object)
     return places;
 }
 
-// Whether the places lie beyond the section where a convex solid was cut, which they may touch. Of the part nothing may
-// be left. What stands on another face, like a post, was outside before.
-bool areCutOff(const std::vector<Vec>& places, sDEObject* part)
+// What led from a convex solid to a part of it.
+struct Cut {
+    int partId;
+    bool leavesNothing = false;
+    std::vector<std::pair<Vec, Vec>> sections{}; // a place on each, and the way out of the part
+
+    // Whether the places lie beyond a section, which they may touch. Of the part nothing may be left. What stands on
+    // another face, like a post, was outside before. What was drawn later, and so has a lower id, was meant to be
+    // there.
+    bool removes(sDEObject* drawn, const std::vector<Vec>& places) const
+    {
+        if (places.empty() || DEGetID(drawn) <= partId) return false;
+        return leavesNothing || std::ranges::any_of(sections, [&](const auto& section) {
+                   const auto height = [&](const Vec& place) { return dot(section.second, place - section.first); };
+                   const auto [lowest, highest] = std::ranges::minmax(places, {}, height);
+                   return height(lowest) > -least && height(highest) > least;
+               });
+    }
+    static constexpr double least = 1e-4;
+};
+
+// Nothing for a net, which has all of its solid.
+std::optional<Cut> cutThatLeft(sDEObject* part)
 {
-    constexpr double least = 1e-4;
-    sDEObject* solid = solidReplacedBy(DEGetControllingRelation(part));
+    sDEObject *relation = DEGetControllingRelation(part), *solid = solidReplacedBy(relation);
     DEPolynet3Info info{}, before{};
-    if (places.empty() || !isDefined(part) || DEProcessMessage(part, get_polynet3_info, &info) <= 0 ||
-        !isDefined(solid) || DEProcessMessage(solid, get_polynet3_info, &before) <= 0)
-        return false;
+    if (isA(relation, polynet_free_folding_from_polynet3) || !isDefined(part) || !isDefined(solid) ||
+        DEProcessMessage(part, get_polynet3_info, &info) <= 0 ||
+        DEProcessMessage(solid, get_polynet3_info, &before) <= 0)
+        return std::nullopt;
     const std::vector<std::vector<Vec>> faces = facesOf(info.handle), facesBefore = facesOf(before.handle);
-    if (faces.empty()) return true;
+    Cut cut{DEGetID(part), faces.empty()};
     Vec sum;
     double corners = 0;
     for (const std::vector<Vec>& face : faces)
         for (const Vec& corner : face) std::tie(sum, corners) = std::pair(sum + corner, corners + 1);
-    const Vec inside = 1 / corners * sum;
-    return std::ranges::any_of(faces, [&](const std::vector<Vec>& face) {
-        const Vec normal = normalOf(face), out = dot(normal, inside - face[0]) < 0 ? normal : -normal;
-        const auto height = [&](const Vec& place) { return dot(out, place - face[0]); };
-        const auto isBeyond = [&](const Vec& place) { return height(place) > least; };
-        const auto reachesBeyond = [&](const std::vector<Vec>& old) { return std::ranges::any_of(old, isBeyond); };
-        return height(std::ranges::min(places, {}, height)) > -least && reachesBeyond(places) &&
-               std::ranges::any_of(facesBefore, reachesBeyond);
-    });
-}
-
-// By one of the cuts that led to a part. What was drawn later, and so has a lower id, was meant to stand there.
-bool isCutOff(sDEObject* drawn, const Objects& parts)
-{
-    const std::vector<Vec> places = outlineOf(drawn);
-    return std::ranges::any_of(parts, [&](sDEObject* part) {
-        const bool isNet = isA(DEGetControllingRelation(part), polynet_free_folding_from_polynet3);
-        return !isNet && DEGetID(drawn) > DEGetID(part) && areCutOff(places, part);
-    });
+    for (const std::vector<Vec>& face : faces) {
+        const Vec normal = normalOf(face), out = dot(normal, 1 / corners * sum - face[0]) < 0 ? normal : -normal;
+        const auto isBeyond = [&](const Vec& place) { return dot(out, place - face[0]) > Cut::least; };
+        if (std::ranges::any_of(facesBefore, [&](const auto& old) { return std::ranges::any_of(old, isBeyond); }))
+            cut.sections.push_back({face[0], out});
+    }
+    return cut;
 }
 
 // What was drawn on a solid disappears with the part of it that was cut off, and comes back when the cut is dragged. It
@@ -143,10 +151,22 @@ void removeCutOff(Objects& all)
 
     const ObjectSet shown(all);
     ObjectSet beyond;
-    for (const auto& [solid, ways] : successors)
-        for (sDEObject* drawn : drawnOnlyOn(solid))
-            if (std::ranges::all_of(ways, [&](const Objects& parts) { return isCutOff(drawn, parts); }))
-                beyond.insert(drawn);
+    for (const auto& [solid, ways] : successors) {
+        const Objects drawnThere = drawnOnlyOn(solid);
+        if (drawnThere.empty()) continue;
+        std::vector<std::vector<Cut>> cuts;
+        for (const Objects& parts : ways) {
+            cuts.emplace_back();
+            for (sDEObject* part : parts)
+                if (std::optional<Cut> cut = cutThatLeft(part)) cuts.back().push_back(std::move(*cut));
+        }
+        for (sDEObject* drawn : drawnThere) {
+            const std::vector<Vec> places = outlineOf(drawn);
+            const auto removesIt = [&](const Cut& cut) { return cut.removes(drawn, places); };
+            const auto isCutOff = [&](const std::vector<Cut>& way) { return std::ranges::any_of(way, removesIt); };
+            if (std::ranges::all_of(cuts, isCutOff)) beyond.insert(drawn);
+        }
+    }
     const auto holds = [&](sDEObject* one) {
         return shown.contains(one) && !beyond.contains(one) && !isA(one, glabel);
     };

@@ -1075,6 +1075,16 @@ TEST_F(Construction, ASmallLetterNamesTheLineAndACapitalTheDotAtItsEnd)
     click({-2, 1, 0});
     type(L"b");
     EXPECT_TRUE(isA(getLabelTarget(newest(glabel)), point3)) << "who calls points a and b goes on so";
+
+    leave();
+    undo(undoSteps());
+    useTool(L"segment_by_two_points3");
+    click({2, 2, 0});
+    click({-2, 1, 0});
+    key(DEEscapeKey);
+    key(DEEscapeKey);
+    type(L"g");
+    EXPECT_TRUE(all(glabel).empty()) << "after the second Escape nothing is meant";
 }
 
 TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
