@@ -43,7 +43,9 @@ Vec aside(const DEPickVector& ray, const Vec& place);
 
 // Whether a line of the figure crosses the pointer clearly in front of the point.
 bool isBehindLine(sDEObject* point, const DEPickVector& picks);
-// Whether the pointer is at the place, as the view shows it, and not only near it.
+// How far the pointer is to the right of the place, and above it, as the view shows them.
+std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view);
+// Whether the pointer is at the place, and not only near it.
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether a surface of the figure that is pointed at hides the place.
 bool isInsideFigure(const Vec& place, const DEPickVector& picks);

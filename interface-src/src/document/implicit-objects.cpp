@@ -184,14 +184,21 @@ bool isBehindLine(sDEObject* point, const DEPickVector& picks)
            });
 }
 
+std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view)
+{
+    const Vec pointed = place - aside(picks, place);
+    DEProjectLabelAnchor dot{{place.x, place.y, place.z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
+    if (DEProcessMessage(view, calculate_label_offset, &dot) != 1 ||
+        DEProcessMessage(view, calculate_label_offset, &pointer) != 1)
+        return std::nullopt;
+    return DELabelOffset{pointer.position.x - dot.position.x, pointer.position.y - dot.position.y};
+}
+
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view)
 {
     constexpr double radius = 0.11; // of a dot
-    const Vec pointed = place - aside(picks, place);
-    DEProjectLabelAnchor dot{{place.x, place.y, place.z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
-    return DEProcessMessage(view, calculate_label_offset, &dot) == 1 &&
-           DEProcessMessage(view, calculate_label_offset, &pointer) == 1 &&
-           std::hypot(dot.position.x - pointer.position.x, dot.position.y - pointer.position.y) < radius;
+    const auto way = wayToPointer(place, picks, view);
+    return way && std::hypot(way->x, way->y) < radius;
 }
 
 namespace {

@@ -490,7 +490,7 @@ class Turn {
         // The point that was just clicked lies beside the pointer if that was on its name.
         const Vec way = vec(document_.lastPickVector.origin) - vec(event_.pickVector->origin);
         const auto clicked = placeOfPoint(document_.inputs.empty() ? nullptr : document_.inputs.back());
-        if (clicked && isZero(length(way), 24) && lifts(*clicked)) return;
+        if (clicked && (isZero(length(way), 24) || isOnTheWayUp(*clicked, entries)) && lifts(*clicked)) return;
         for (const DEPickInfo& entry : entries) {
             // The preview of a redefinition had brought its point to the pointer. A corner has no dot to be found by.
             sDEObject* picked = entry.objects[0];
@@ -501,6 +501,16 @@ class Turn {
             const bool isHidden = place && isNewPoint(entry.implicit[0]) && isInsideFigure(*place, *event_.pickVector);
             if (place && !isElsewhere && !isHidden && lifts(*place)) return;
         }
+    }
+
+    // A hand that lifts a point straight up is often quicker than Shift.
+    bool isOnTheWayUp(const Vec& clicked, std::span<const DEPickInfo> entries) const
+    {
+        constexpr double aside = 0.15, farthest = 1;
+        const auto isPoint = [](const DEPickInfo& entry) { return isA(entry.objects[0], point3); };
+        const auto way = wayToPointer(clicked, *event_.pickVector, document_.getActiveView());
+        return way && std::fabs(way->x) < aside && way->y > 0 && way->y < farthest &&
+               std::ranges::none_of(entries, isPoint);
     }
 
     // Not in a view from above, nor where a point has to lie in a plane, such as the centre of a circle there.

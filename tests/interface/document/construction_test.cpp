@@ -262,17 +262,21 @@ TEST_F(Construction, ASlowClickPutsALiftedPointWhereItWasLifted)
     EXPECT_TRUE(isAt(newest(point3), above, 0.3));
 }
 
+// Also when Shift comes a little late, since the hand is on its way up.
 TEST_F(Construction, ShiftOverTheFirstEndMakesASegmentExactlyUpright)
 {
-    useTool(L"segment_by_two_points3");
     const Vec foot{2, 2, 0};
-    click(foot);
-    const Vec first = placeOf(rep().inputs.at(0));
-    for (const double height : {0.0, 0.0, 0.05, 1.0}) move(foot + Vec{0, 0, height}, DE_MODIFIER_SHIFT);
-    click(foot + Vec{0, 0.3, 3}, DE_MODIFIER_SHIFT);
-    const Vec second = placeOf(newest(point3));
-    EXPECT_TRUE(isNear({second.x, second.y, 0}, first, 1e-9));
-    EXPECT_NEAR(second.z, 3, 0.3);
+    for (const double pressedAt : {0.0, 0.6}) {
+        useTool(L"segment_by_two_points3");
+        click(foot);
+        const Vec first = placeOf(rep().inputs.at(0));
+        move(foot + Vec{0, 0, pressedAt});
+        for (const double height : {0.0, 0.0, 0.05, 1.0}) move(foot + Vec{0, 0, pressedAt + height}, DE_MODIFIER_SHIFT);
+        click(foot + Vec{0, 0.3, 3}, DE_MODIFIER_SHIFT);
+        const Vec second = placeOf(newest(point3));
+        EXPECT_TRUE(isNear({second.x, second.y, 0}, first, 1e-9)) << pressedAt;
+        EXPECT_NEAR(second.z, 3, 0.3);
+    }
 }
 
 TEST_F(Construction, ShiftOverAPointOneCentimetreBelowTheFirstEndMakesASegmentExactlyUpright)
