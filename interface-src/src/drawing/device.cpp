@@ -282,7 +282,8 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
     // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
     label.quad = {pixelAt(x), pixelAt(y), double(width), double(height),
                   anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
-    label.quad.opacity = (coat.hiddenParts ? 64 : values.labelColor[3]) / (coat.isHalfTone() ? 510.0 : 255.0);
+    constexpr int faded = 128; // still to be read from the last row of a class
+    label.quad.opacity = (coat.hiddenParts ? faded : values.labelColor[3]) / (coat.isHalfTone() ? 510.0 : 255.0);
     if (coat.hiddenParts) return label;
     if (coat.stateBits & (DEHighlighted | DEConstInput)) label.quad.brightening = beat_.ofHighlight() - 0.5;
     label.framed = coat.stateBits & (DESelected | DEHighlighted);

@@ -179,7 +179,7 @@ TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
         const Picture drawn = picture();
         EXPECT_EQ(at(drawn, {0, -0.25, 0.3}), black_pixel);
         EXPECT_EQ(at(drawn, {0, -0.25, 1.3}), black_pixel) << "its point lies on the surface";
-        EXPECT_NEAR(at(drawn, {0, -0.25, 2.3}).red, 0.75 * at(bare, {0, -0.25, 2.3}).red, 2);
+        EXPECT_NEAR(at(drawn, {0, -0.25, 2.3}).red, 0.5 * at(bare, {0, -0.25, 2.3}).red, 2) << "pale, but legible";
         EXPECT_TRUE(std::ranges::all_of(drawn.pixels, [](const Pixel& pixel) { return pixel.alpha == 255; }));
         de::setState(behind, DESelected);
         EXPECT_EQ(at(picture(), {0, -0.25, 2.3}), black_pixel) << "what is selected can be read";
