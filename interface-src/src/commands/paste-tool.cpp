@@ -28,7 +28,7 @@ struct PasteTool {
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
     std::vector<WeakObject> added = {};
-    DEPickVector ray{};   // where the pointer found it
+    DEPickVector ray{};   // that meets it at its own place
     bool isAside = false; // until the pointer moves
 };
 
@@ -208,10 +208,10 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
         DEProcessTasks(0); // only its links tell on which page a new text box is
         rep.move = SelectionMove::begin(hanging, nullptr, own,
                                         rep.isForWriting ? SelectionMove::Written : SelectionMove::Placed);
+        if (rep.move) rep.ray = rep.move->rayThrough(ray);
     }
     if (rep.move) rep.move->move(hanging, own);
     if (rep.move && begins) {
-        rep.ray = ray;
         DEProcessTasks(0);
         showBeside(rep, hanging); // the copy before was put down under the same pointer
     }

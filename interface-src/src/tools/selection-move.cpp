@@ -623,6 +623,15 @@ bool SelectionMove::hang(Selection objects, const DEInputEvent& event, Manner ma
     return true;
 }
 
+DEPickVector SelectionMove::rayThrough(DEPickVector ray) const
+{
+    if (const std::optional<Vec> place = placeOfPoint(point_)) {
+        const Vec way = vec(ray.direction), origin = *place - dot(*place - vec(ray.origin), way) * way;
+        std::copy_n(&origin.x, 3, ray.origin);
+    }
+    return ray;
+}
+
 bool SelectionMove::makeGuide(sDEObject* document, const Vec& start)
 {
     struct Guide {

@@ -29,6 +29,8 @@ class DE_EXPORT SelectionMove {
     bool move(Selection objects, DEProcessManipulatorInput& input);
     // Whether there is more to it than what stands on the page.
     bool takesFigure() const { return point_; }
+    // What a pointer would point along that leaves the figure where it is.
+    DEPickVector rayThrough(DEPickVector ray) const;
     // Takes a drag end. A move that is given up is just destroyed.
     void end(DEProcessManipulatorInput& input);
 

@@ -178,7 +178,8 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
         DESerializeTreeRep(tree.get(), DEOutStreamToString(text));
         static const QRegularExpression looks("<(active_page|active_view|free_crystal_ball3)>.*?</\\1>",
                                               QRegularExpression::DotMatchesEverythingOption);
-        return QString::fromStdWString(text).remove(looks) + QString::number(countPoints());
+        static const QRegularExpression roundingErrors("(?<=\\.\\d{9})\\d+"); // of a point that came back
+        return QString::fromStdWString(text).remove(looks).remove(roundingErrors) + QString::number(countPoints());
     }
     bool isThere(const std::string& text = typed)
     {

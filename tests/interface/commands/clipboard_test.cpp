@@ -792,12 +792,11 @@ TEST_F(Clipboard, APointerThatLeavesForAToolDoesntTakeThePastedFigureAlong)
     open(templatePath("default"));
     run(L"edit_paste");
     const auto corner = [&] { return placeOf(inputOf(newest(subline3), in_points)); };
-    move(Spot{400, 400});
     const Vec pasted = corner();
     for (int y = 400; y >= 0; y -= 50) move(Spot{400, y});
     EXPECT_GT(length(corner() - pasted), 3);
     leave();
-    EXPECT_TRUE(isNear(corner(), pasted)) << "where the pointer found it";
+    EXPECT_TRUE(isNear(corner(), pasted));
     useTool(L"segment_by_two_points3");
     EXPECT_TRUE(isNear(corner(), pasted));
     EXPECT_EQ(undoSteps(), 1);
