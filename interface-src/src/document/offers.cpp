@@ -616,6 +616,8 @@ class Turn {
         if (event_.cursor == DEArrowCursor)
             event_.cursor = isOnObject || (!inputs.empty() && DEGetID(inputs.back())) ? DEHandCursor : DEPenCursor;
         if (isClick_) return;
+        // Of two crossings the one that nobody has clicked is still to come.
+        if (!inputs.empty() && hasState(inputs.back(), DENoDisplay) && isCrossing(inputs.back())) tip_.lastIsNew = true;
         tip_.objects = inputs;
         tip_.ellipsisAfter = answer_ != DEConstructionComplete;
         tip_.ellipsisBefore = inputs.size() > 1 && !begun_;

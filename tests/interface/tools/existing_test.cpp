@@ -29,6 +29,9 @@ TEST_F(Existing, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
 
     de::deleteObject(crossing);
     ASSERT_FALSE(rep().isInSight(crossing));
+    useTool(L"segment_by_two_points3");
+    move(place);
+    EXPECT_EQ(tip(), "Segment from a new point (where the line meets the curve)...");
     for (const Vec& end : {Vec{-2, -2, 0}, Vec{-3, 2, 0}}) {
         useTool(L"segment_by_two_points3");
         click(place);
