@@ -155,10 +155,19 @@ int paste(Document& document, const DEMenuActivated&)
 
 // ---------------------------------------------------------------------------------------------- deleting
 
+// Nobody deletes what a replay doesn't show yet. When something of that hangs on the selection, the replay ends instead.
+bool endsReplay(Document& document)
+{
+    const Objects going = withAllThatGoes(storedSelection(document)).objects();
+    if (std::ranges::all_of(going, [&](sDEObject* one) { return document.isShownInReplay(one); })) return false;
+    return document.send(replay_construction_quit) == 1;
+}
+
 // Views, when some are selected, else the figure's objects.
 int deleteSelection(Document& document, const DEMenuActivated&)
 {
     const bool ofViews = hasViewsSelected(document);
+    if (!ofViews && endsReplay(document)) return 1;
     const int set = ofViews ? DELayoutSelectionSet : DESelectionSet;
     // Ending what the tool has begun may empty the selection, and may destroy some of its objects.
     std::vector<int> ids;
@@ -184,6 +193,7 @@ int deleteSelection(Document& document, const DEMenuActivated&)
 int cut(Document& document, const DEMenuActivated& chosen)
 {
     if (hasViewsSelected(document)) return 0;
+    if (endsReplay(document)) return 1;
     Objects figure = storedSelection(document);
     std::erase_if(figure, belongsToPage);
     Objects going = withAllThatGoes(figure).objects();

@@ -245,9 +245,14 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
         if (event.cursor == DEArrowCursor) event.cursor = DEHandCursor;
     }
     if (input.tip) setTooltip({input.tip, input.tip2, {&input.target, input.target != nullptr}, event.x, event.y + 20});
-    // An arrow key that has edited no name is left to the window, which steps through the tools with it.
+    // An arrow key that has edited no name steps through the replay. Without one it is left to the window, which steps
+    // through the tools with it.
     const bool isArrowKey = isKey && (event.key.kind == DELeftKey || event.key.kind == DERightKey);
-    if (isArrowKey && answer <= DEInputTaken) return DEInputNotTaken;
+    if (isArrowKey && answer <= DEInputTaken) {
+        if (!isReplaying()) return DEInputNotTaken;
+        DEReplayConstructionActionData step{event.key.kind == DELeftKey ? DEReplayPrevious : DEReplayNext, 0};
+        send(replay_construction_process_action, &step);
+    }
     // So is a drag that nobody wants, which may still be a click.
     if (event.kind == DEDragStartEvent && answer == DEInputNotTaken) return DEInputNotTaken;
     return std::max<int>(answer, DEInputTaken);

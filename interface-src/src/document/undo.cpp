@@ -380,10 +380,13 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
     const bool hadClicks = document.hasLostClicks();
     if (hadClicks) document.recoverLastState();
     const int escaped = undoes ? document.stepsEscaped() : 0;
+    const bool wasReplaying = document.isReplaying();
     const int taken = isDone || hadClicks ? 1
                       : escaped           ? document.redo(escaped)
                       : undoes            ? document.undo(request.count)
                                           : document.redo(request.count);
+    // Nobody takes back what the replay doesn't show yet. It was begun last, and ends instead.
+    if (undoes && wasReplaying && !document.isReplaying()) document.redo(request.count);
     document.send(request_mouse_move_event); // brings back the preview of a construction
     return taken;
 }

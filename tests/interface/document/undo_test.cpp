@@ -1070,6 +1070,38 @@ TEST_F(Replay, GoesOnWhenADragOrANameIsUndone)
     EXPECT_FALSE(info().active) << "without the segment it is another construction";
 }
 
+TEST_F(Replay, EndsInPlaceOfWhatItDoesntShowYet)
+{
+    sDEObject* first = addPoint({2, 2, 0});
+    addPoint({2, -2, 0});
+    build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}});
+    useTool(L"arrow_tool");
+    const std::wstring figure = contents();
+    DEMenuActivated cut{DEGetMemberByID(doc, edit_cut_menu), nullptr};
+    for (const auto& take : std::initializer_list<std::function<void()>>{
+             [&] { undo(); }, [&] { key(DEDeleteKey); }, [&] { send(notify_menu_activated, &cut); }}) {
+        send(replay_construction_enter);
+        act(DEReplayMoveTo, 1);
+        select({first});
+        take();
+        EXPECT_FALSE(info().active);
+        EXPECT_EQ(contents(), figure);
+        EXPECT_EQ(rep().selection(), Objects{first});
+    }
+    key(DEDeleteKey);
+    EXPECT_TRUE(all(subline3).empty());
+}
+
+TEST_F(Replay, IsSteppedThroughWithTheArrowKeys)
+{
+    for (const double x : {1, 2, 3}) addPoint({x, 3, 0});
+    useTool(L"arrow_tool");
+    EXPECT_EQ(key(DERightKey), DEInputNotTaken) << "for the tool bar";
+    send(replay_construction_enter);
+    for (const int kind : {DERightKey, DERightKey, DELeftKey}) EXPECT_NE(key(kind), DEInputNotTaken);
+    EXPECT_EQ(info().index, 1);
+}
+
 TEST_F(Undo, LeavesNoCopyInATrace)
 {
     sDEObject* point = addPoint({2, 2, 0});
