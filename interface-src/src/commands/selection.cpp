@@ -8,13 +8,32 @@ using namespace names;
 
 namespace de {
 
+namespace {
+
+bool merge(Objects objects, DEGraphicAttributesInfo& info)
+{
+    DEMergeGraphicAttributes request{&info, static_cast<int>(objects.size()), objects.data()};
+    return DEProcessClassMessage(gobject, get_merge_graphic_attributes_info, &request) == 1;
+}
+
+} // namespace
+
 bool getSelectionAttributes(const Objects& selection, DEGraphicAttributesInfo& info)
 {
     info = {};
     if (selection.empty()) return false;
-    DEMergeGraphicAttributes request{&info, static_cast<int>(selection.size()),
-                                     const_cast<sDEObject**>(selection.data())};
-    const bool merged = DEProcessClassMessage(gobject, get_merge_graphic_attributes_info, &request) == 1;
+    const bool merged = merge(selection, info);
+    // At the corners of a figure points are seen in place of its own dots, but not at most of those of a solid.
+    const auto showsOwnDots = [](sDEObject* one) { return isA(one, point3) || isA(one, polynet3); };
+    Objects figures = selection;
+    std::erase_if(figures, showsOwnDots);
+    if (Objects dots = info.mask & DEPointColor ? pointsAtCorners(figures) : Objects(); !dots.empty()) {
+        std::ranges::copy_if(selection, std::back_inserter(dots), showsOwnDots);
+        DEGraphicAttributesInfo seen;
+        merge(dots, seen);
+        std::tie(info.pointStyle, info.pointSize, info.pointColor) =
+            std::tie(seen.pointStyle, seen.pointSize, seen.pointColor);
+    }
     info.unlockedCount = static_cast<int>(getLockable(selection, false).size());
     info.lockedCount = static_cast<int>(getLockable(selection, true).size());
     return merged;
@@ -26,11 +45,16 @@ void setSelectionAttributes(const Objects& selection, const DEGraphicAttributesI
     std::wstring family = info.font.family ? info.font.family : L"";
     DEGraphicAttributesInfo given = info;
     if (given.font.family) given.font.family = family.data();
+    DEGraphicAttributesInfo ofDots{
+        .pointStyle = info.pointStyle, .pointSize = info.pointSize, .pointColor = info.pointColor};
+    const bool hasDots = ofDots.pointStyle || ofDots.pointSize || ofDots.pointColor;
     for (sDEObject* selected : selection) {
         const Objects edges = edgesLikeOthers(selected);
         DEProcessMessage(selected, set_graphic_attributes_info, &given);
         for (sDEObject* edge : edges) inheritEdges(selected, edge);
     }
+    for (sDEObject* point : hasDots ? pointsAtCorners(selection) : Objects())
+        DEProcessMessage(point, set_graphic_attributes_info, &ofDots);
 }
 
 std::optional<int> getSelectionNumber(const Objects& selection, int message)

@@ -40,20 +40,27 @@ std::vector<Places> facesNow(sDEObject* solid)
     return isSolid ? facesOf(net.handle) : std::vector<Places>();
 }
 
-// Of a polygon, a segment or a point.
+// Of a polygon, a segment, a vector, an arc or a point.
 Places cornersOf(sDEObject* object)
 {
     Places corners;
     DESubplane3Info polygon{};
     DESubline3Info segment{};
-    const Point3 corner;
+    DEVector3Info vector{};
+    DESubconic3Info arc{};
+    const Point3 corner, end;
     if (isA(object, subplane3) && DEProcessMessage(object, get_subplane3_info, &polygon) > 0) {
         int count = 0;
         mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count);
         for (int i = 0; i < count && mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, i, corner) > 0; ++i)
             corners.push_back(placeOf(corner));
     } else if (isA(object, subline3) && DEProcessMessage(object, get_subline3_info, &segment) > 0) {
-        for (sMKPoint3* end : std::span(segment.points, segment.count)) corners.push_back(placeOf(end));
+        for (sMKPoint3* point : std::span(segment.points, segment.count)) corners.push_back(placeOf(point));
+    } else if (isA(object, vector3) && DEProcessMessage(object, get_vector3_info, &vector) > 0) {
+        if (mk().MKGetEndpointsOfSubline3(vector.line, vector.subset, corner, end) > 0)
+            corners = {placeOf(corner), placeOf(end)};
+    } else if (isA(object, subconic3) && DEProcessMessage(object, get_subconic3_info, &arc) > 0) {
+        if (arc.nPoints == 3) corners = {placeOf(arc.points[0]), placeOf(arc.points[2])};
     } else if (auto* point = handleOf<sMKPoint3>(object)) {
         corners.push_back(placeOf(point));
     }
@@ -274,6 +281,23 @@ Objects edgesLikeOthers(sDEObject* figure)
             std::ranges::copy_if(outputsOf(user), std::back_inserter(edges),
                                  [&](sDEObject* edge) { return looksOf(edge) == looksOf(figure); });
     return edges;
+}
+
+Objects pointsAtCorners(const Objects& figures)
+{
+    const auto layerOf = [](sDEObject* object) { return DEGetAttributeElement(object, graphic_layers, 0); };
+    std::map<sDEObject*, Places> corners; // on each layer
+    for (sDEObject* figure : figures) {
+        if (isA(figure, point3)) continue;
+        Places& places = corners[layerOf(figure)];
+        std::ranges::copy(cornersOf(figure), std::back_inserter(places));
+        for (const Places& face : facesNow(figure)) std::ranges::copy(face, std::back_inserter(places));
+    }
+    Objects points = figures.empty() ? Objects() : membersOf(DEGetOwner(figures[0]), point3);
+    std::erase_if(points, [&](sDEObject* point) {
+        return !isDefined(point) || belongsToPage(point) || findOn(corners[layerOf(point)], cornersOf(point)).empty();
+    });
+    return points;
 }
 
 Objects pickedOut(sDEObject* solid)

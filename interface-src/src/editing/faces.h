@@ -27,6 +27,8 @@ Objects drawnOnlyOn(sDEObject* solid);
 void inheritEdges(sDEObject* figure, sDEObject* part);
 // The edges that became objects of their own, to get a name for example, and still look like the others.
 Objects edgesLikeOthers(sDEObject* figure);
+// The points that stand at their corners or ends, and hide their own dots there.
+Objects pointsAtCorners(const Objects& figures);
 // Its faces and edges that became objects of their own, to be coloured for example.
 Objects pickedOut(sDEObject* solid);
 // They give way, like the solid, to those of its part or net, as far as it has them.

@@ -70,6 +70,36 @@ TEST_F(Selection, EachStyleEntryChangesOneAttributeInOneStep)
     }
 }
 
+// They hide its own.
+TEST_F(Selection, TheDotsOfAFigureAreThePointsAtItsCorners)
+{
+    const Vec d{-2, -3, 0};
+    const std::pair<sDEObject*, int> figures[] = {
+        {build(L"triangle_by_three_points3", {a, b, c}, subplane3), 3},
+        {build(L"segment_by_two_points3", {a, d}, subline3), 2},
+        {build(L"vector_by_two_points3", {b, d}, vector3), 2},
+        {build(L"circle_arc_by_three_points3", {a, b, c}, subconic3), 2},
+        {build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, d}, polynet3), 1},
+    };
+    run(L"document_duplicate_page"); // where others stand at the same places
+    run(L"document_goto_previous_page");
+    const auto isTeal = [&](sDEObject* point) { return looksOf(point).pointColor == named(L"teal"); };
+    for (const auto& [figure, dots] : figures) {
+        choose({figure});
+        expectOneStep(L"style_point_color", named(L"teal"));
+        EXPECT_EQ(std::ranges::count_if(all(point3), isTeal), dots) << dots;
+        undo();
+    }
+    sDEObject* segment = figures[1].first;
+    choose({inputOf(segment, in_points, 0), inputOf(segment, in_points, 1)});
+    run(L"style_point_color", named(L"teal"));
+    choose({segment});
+    DEGraphicAttributesInfo shown;
+    send(get_graphic_attributes_info, &shown);
+    EXPECT_EQ(shown.pointColor, named(L"teal"));
+    EXPECT_NE(shown.curveColor1, named(L"teal"));
+}
+
 TEST_F(Selection, WhatWasClickedForItsMenuTakesTheNextLetters)
 {
     sDEObject *point = addPoint(a), *other = addPoint(b);
