@@ -246,10 +246,10 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
     }
     if (input.tip) setTooltip({input.tip, input.tip2, {&input.target, input.target != nullptr}, event.x, event.y + 20});
     // An arrow key that has edited no name steps through the replay. Without one it is left to the window, which steps
-    // through the tools with it.
+    // through the tools with it, unless it was to move what is selected.
     const bool isArrowKey = isKey && (event.key.kind == DELeftKey || event.key.kind == DERightKey);
     if (isArrowKey && answer <= DEInputTaken) {
-        if (!isReplaying()) return DEInputNotTaken;
+        if (!isReplaying()) return selection().empty() ? DEInputNotTaken : DEInputTaken;
         DEReplayConstructionActionData step{event.key.kind == DELeftKey ? DEReplayPrevious : DEReplayNext, 0};
         send(replay_construction_process_action, &step);
     }

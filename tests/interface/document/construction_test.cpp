@@ -699,6 +699,7 @@ TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
     click({2, 2, 0});
     EXPECT_EQ(typeAtBothEnds(start), L"xxbcyy");
     click({-2, 2, 0});
+    EXPECT_EQ(key(DERightKey), DEInputTaken) << "though this point has no name";
     for (int clicks = 2; clicks > 0; --clicks) click({2, 2, 0}); // the second one takes up the name
     key(DEBackspaceKey);
     EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcy");
