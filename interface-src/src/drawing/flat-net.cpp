@@ -128,14 +128,6 @@ Mesh meshOfEdges(const Store2DMKDevice& net, const DEGraphicAttributesValues& va
 
 using Face = std::vector<Vec>;
 
-// Along the first edge of the face, across it, and out of its plane.
-Matrix frameOf(const Face& face)
-{
-    const Vec along = unit(face[1] - face[0]), out = normalOf(face), across = cross(out, along), &origin = face[0];
-    return {{along.x, along.y, along.z, 0, across.x, across.y, across.z, 0, out.x, out.y, out.z, 0, origin.x, origin.y,
-             origin.z, 1}};
-}
-
 constexpr double margin = 0.3; // the thickness of what is drawn
 
 // Of what leaves the face, that which has nothing within: a post on its corner, in the plane of a wall.

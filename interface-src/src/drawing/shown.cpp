@@ -91,6 +91,7 @@ std::vector<Vec> outlineOf(sDEObject* object)
 struct Cut {
     int partId;
     bool leavesNothing = false;
+    bool isOpened = false;                       // by a net, which has taken along what is left of its faces
     std::vector<std::pair<Vec, Vec>> sections{}; // a place on each, and the way out of the part
 
     // Whether the places lie beyond a section, which they may touch. Of the part nothing may be left. What stands on
@@ -102,7 +103,7 @@ struct Cut {
         return leavesNothing || std::ranges::any_of(sections, [&](const auto& section) {
                    const auto height = [&](const Vec& place) { return dot(section.second, place - section.first); };
                    const auto [lowest, highest] = std::ranges::minmax(places, {}, height);
-                   return height(lowest) > -least && height(highest) > least;
+                   return (isOpened || height(lowest) > -least) && height(highest) > least;
                });
     }
     static constexpr double least = 1e-4;
@@ -113,8 +114,7 @@ std::optional<Cut> cutThatLeft(sDEObject* part)
 {
     sDEObject *relation = DEGetControllingRelation(part), *solid = solidReplacedBy(relation);
     DEPolynet3Info info{}, before{};
-    if (isA(relation, polynet_free_folding_from_polynet3) || !isDefined(part) || !isDefined(solid) ||
-        DEProcessMessage(part, get_polynet3_info, &info) <= 0 ||
+    if (isNet(part) || !isDefined(part) || !isDefined(solid) || DEProcessMessage(part, get_polynet3_info, &info) <= 0 ||
         DEProcessMessage(solid, get_polynet3_info, &before) <= 0)
         return std::nullopt;
     const std::vector<std::vector<Vec>> faces = facesOf(info.handle), facesBefore = facesOf(before.handle);
@@ -132,13 +132,38 @@ std::optional<Cut> cutThatLeft(sDEObject* part)
     return cut;
 }
 
+// What was drawn before the cut has gone to the net with its face, and lies beside that when it was cut off.
+void findCutOff(sDEObject* net, ObjectSet& found)
+{
+    sDEObject* part = solidReplacedBy(DEGetControllingRelation(net));
+    DEPolynet3Info info{};
+    if (!solidReplacedBy(DEGetControllingRelation(part)) || !isDefined(net) ||
+        DEProcessMessage(net, get_polynet3_info, &info) <= 0)
+        return;
+    std::vector<Cut> borders;
+    for (const std::vector<Vec>& face : facesOf(info.handle)) {
+        Cut& border = borders.emplace_back(DEGetID(part));
+        for (size_t i = 0; i < face.size(); ++i) {
+            const Vec& next = face[(i + 1) % face.size()];
+            border.sections.emplace_back(face[i], unit(cross(next - face[i], normalOf(face))));
+        }
+    }
+    for (const auto& [drawn, faces] : drawnOnFaces(net)) {
+        const std::vector<Vec> places = outlineOf(drawn);
+        if (std::ranges::all_of(faces, [&](size_t face) { return borders[face].removes(drawn, places); }))
+            found.insert(drawn);
+    }
+}
+
 // What was drawn on a solid disappears with the part of it that was cut off, and comes back when the cut is dragged. It
 // stays as long as something that can still be seen is built on it.
 void removeCutOff(Objects& all)
 {
     // Of the solids that gave way, those to which they did: what is seen, and what gave way on the way there.
     std::map<sDEObject*, std::vector<Objects>> successors;
+    ObjectSet beyond;
     for (sDEObject* object : all) {
+        if (isNet(object)) findCutOff(object, beyond);
         Objects parts{object};
         while (sDEObject* solid = solidReplacedBy(DEGetControllingRelation(parts.back()))) {
             successors[solid].push_back(parts);
@@ -150,15 +175,18 @@ void removeCutOff(Objects& all)
     if (successors.empty()) return;
 
     const ObjectSet shown(all);
-    ObjectSet beyond;
     for (const auto& [solid, ways] : successors) {
         const Objects drawnThere = drawnOnlyOn(solid);
         if (drawnThere.empty()) continue;
         std::vector<std::vector<Cut>> cuts;
         for (const Objects& parts : ways) {
             cuts.emplace_back();
-            for (sDEObject* part : parts)
-                if (std::optional<Cut> cut = cutThatLeft(part)) cuts.back().push_back(std::move(*cut));
+            for (sDEObject* part : parts) {
+                std::optional<Cut> cut = cutThatLeft(part);
+                if (!cut) continue;
+                cut->isOpened = part != parts[0] && isNet(parts[0]);
+                cuts.back().push_back(std::move(*cut));
+            }
         }
         for (sDEObject* drawn : drawnThere) {
             const std::vector<Vec> places = outlineOf(drawn);

@@ -1,16 +1,21 @@
 // What was drawn on the faces of a solid, and what becomes of it when another solid takes its place.
 #pragma once
 
+#include "drawing/matrix.h"
 #include "zyvde-geometry3.h"
 #include "zyvde-objects.h"
 #include "zyvde-vectors.h"
 
 namespace de {
 
-// The corners of every face.
+// Whether it is unfolded from another solid.
+bool isNet(sDEObject* solid);
+// The corners of every face, one after the other around it.
 std::vector<std::vector<Vec>> facesOf(sMKNet3* solid);
 // Of unit length.
 Vec normalOf(const std::vector<Vec>& face);
+// Along the first edge of the face, across it, and out of its plane.
+Matrix frameOf(const std::vector<Vec>& face);
 
 struct DrawnOnFace {
     sDEObject* object;

@@ -274,8 +274,8 @@ TEST_F(Existing, APointOutsideThePictureIsAnnounced)
 {
     const Vec first{1, -3, 0}, second{2, -3, 0};
     build(L"line_by_two_points3", {first, {1, 3, 0}});
-    for (const auto& [end, wanted] : {std::pair(Vec{1.8, 3, 0}, "...and this line – outside the picture"),
-                                      {Vec{0, 3, 0}, "...and this line"}}) {
+    for (const auto& [end, wanted] :
+         {std::pair(Vec{1.8, 3, 0}, "...and this line – outside the picture"), {Vec{0, 3, 0}, "...and this line"}}) {
         build(L"line_by_two_points3", {second, end});
         useTool(L"point_by_two_coplanar_lines3");
         click({1, -1, 0});
@@ -1065,6 +1065,14 @@ TEST_F(Existing, ColouredFacesAndEdgesStayAsFarAsACutLeavesThem)
     EXPECT_LT(areaOf(left), edge * edge / 2 - 0.2) << "it follows the cut";
     EXPECT_FALSE(rep().isInSight(top) || rep().isInSight(front));
 
+    const double whatIsLeft = areaOf(left);
+    build(L"polynet_free_folding_from_polynet3", {onTop});
+    ASSERT_NE(newest(polynet3), part);
+    de::deleteObject(newest(polynet3));
+    DEProcessTasks(0);
+    EXPECT_NEAR(areaOf(left), whatIsLeft, 1e-9) << "also after it was unfolded";
+    EXPECT_FALSE(rep().isInSight(top) || rep().isInSight(front));
+
     de::deleteObject(part);
     EXPECT_TRUE(rep().isInSight(solid) && rep().isInSight(top) && rep().isInSight(front) && rep().isInSight(whole));
 }
@@ -1157,9 +1165,9 @@ TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
     sDEObject* dot = build(L"free_point_in_space3", {onFront}, point3);
     const auto draw = [&](const Vec& from, const Vec& to) {
         build(L"segment_by_two_points3", {from, to});
-        return de::elementsOf(makerOfNewest(subline3), in_points);
+        return makerOfNewest(subline3);
     };
-    const de::Objects onFace = draw(left + up, right), across = draw(left, up - left);
+    sDEObject *onFace = draw(left + up, right), *across = draw(left, up - left);
     de::setElement(build(L"edges_and_faces_tool", {up}, subplane3), surface_color1, named(L"red"));
     sDEObject* onTop = build(L"cube_tool", {up}, polynet3);
     const de::OwnedObject middle(DECreateObject(point3, nullptr, nullptr));
@@ -1167,8 +1175,10 @@ TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
     const auto places = [&] {
         EXPECT_GT(DEProcessMessage(onTop, get_barycenter, middle.get()), 0);
         std::vector<Vec> all;
-        for (sDEObject* point : {dot, onFace[0], onFace[1], across[0], across[1], middle.get()})
-            all.push_back(placeOf(point));
+        all.push_back(placeOf(dot));
+        for (sDEObject* segment : {onFace, across})
+            for (sDEObject* end : de::elementsOf(segment, in_points)) all.push_back(placeOf(end));
+        all.push_back(placeOf(middle.get()));
         return all;
     };
     const std::vector<Vec> before = places();
@@ -1196,6 +1206,37 @@ TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
     EXPECT_TRUE(rep().isInSight(front));
     const std::vector<Vec> after = places();
     for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
+}
+
+TEST_F(Existing, EachDrawingGoesWithItsOwnSideOfANet)
+{
+    const double edge = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec up{0, 0, edge}, left{1.5, -1, 0}, right{1, 1.5, 0}, onFront{1.35, -0.25, 1.5}, beside{1.15, 0.75, 1.2};
+    cube();
+    const auto draw = [&](const Vec& from, const Vec& to) {
+        build(L"segment_by_two_points3", {from, to});
+        return makerOfNewest(subline3);
+    };
+    sDEObject *front = draw(left + up, right), *top = draw(left + up, up - left);
+    sDEObject* dot = build(L"free_point_in_space3", {onFront}, point3);
+    sDEObject* held = build(L"free_point_in_space3", {beside}, point3);
+    draw(beside, {4, 0, 0});
+    const auto endOf = [](sDEObject* segment, int end) { return placeOf(de::elementsOf(segment, in_points)[end]); };
+    const auto lengthOf = [&](sDEObject* segment) { return length(endOf(segment, 0) - endOf(segment, 1)); };
+    const double frontLength = lengthOf(front), topLength = lengthOf(top);
+    const Vec start = endOf(front, 0), from = placeOf(dot), heldFrom = placeOf(held);
+    ASSERT_EQ(start, endOf(top, 0));
+    const std::wstring closed = contents();
+
+    build(L"polynet_free_folding_from_polynet3", {onFront});
+    EXPECT_GT(length(endOf(front, 0) - endOf(top, 0)), 0.05) << "the corner has come apart";
+    EXPECT_NEAR(lengthOf(front), frontLength, 1e-9);
+    EXPECT_NEAR(lengthOf(top), topLength, 1e-9);
+    EXPECT_GT(length(placeOf(dot) - from), 0.05);
+    EXPECT_NEAR(length(placeOf(dot) - endOf(front, 0)), length(from - start), 1e-9);
+    EXPECT_EQ(placeOf(held), heldFrom) << "by the segment that leads away";
+    undo();
+    EXPECT_EQ(contents(), closed);
 }
 
 // The solid would give way to nothing.

@@ -2,6 +2,7 @@
 #include "studio-fixture.h"
 
 #include "drawing/pick.h"
+#include "editing/copy-paste.h"
 
 using namespace names;
 using de::Vec;
@@ -109,6 +110,71 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     expectCutAt(0.2, "with one part");
     de::setElement(solid, graphic_layers, rep().getVisibleLayer());
     expectCutAt(0.2, "with the whole solid", true);
+}
+
+TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
+{
+    sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
+    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{1, y, z}}, point3); };
+    const de::Objects dots{dot(-2, 0.5), dot(-1, 2.5), dot(0.5, 1), dot(2.5, 2), dot(2, 0.8)};
+    make(L"segment_by_two_points3", {dots[2], dots[3]}); // across the cut
+    sDEObject *gone = dots[4], *diagonal = build(L"segment_by_two_points3", {Vec{1, -3, 0}, Vec{1, 3, 3}}, subline3);
+    const Vec beyond{1, 2.4, 2.7};
+    const auto places = [&] {
+        DEProcessTasks(0);
+        std::vector<Vec> all;
+        for (sDEObject* one : dots) all.push_back(placeOf(one));
+        return all;
+    };
+    const std::vector<Vec> before = places();
+    sDEObject* plane = make(L"plane_by_three_points3", {{0, 1, -1}, {0, 1, 4}, {5, 1, 0}});
+    sDEObject* part = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
+    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
+    EXPECT_TRUE(finds(diagonal, pixelOf(beyond)));
+    const auto expectAsBefore = [&](const char* when) {
+        const std::vector<Vec> after = places();
+        for (size_t i = 0; i < dots.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << when << ' ' << i;
+    };
+
+    rep().markRecoveryState();
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1, -2, 1.5}}, polynet3);
+    ASSERT_NE(net, part);
+    const std::vector<Vec> open = places();
+    EXPECT_GT(length(open[0] - before[0]), 0.05);
+    for (size_t i = 0; i < dots.size(); ++i) {
+        EXPECT_NEAR(length(open[i] - open[0]), length(before[i] - before[0]), 1e-9) << i;
+        EXPECT_NEAR(length(open[i] - open[1]), length(before[i] - before[1]), 1e-9) << i;
+        EXPECT_EQ(finds(dots[i], pixelOf(open[i])), dots[i] != gone) << i;
+    }
+    EXPECT_FALSE(finds(diagonal, pixelOf(beyond))) << "of a corner that is cut off";
+
+    undo();
+    expectAsBefore("undone");
+    redo();
+    de::deleteObject(newest(polynet3));
+    expectAsBefore("deleted");
+    de::deleteObject(newest(polynet3));
+    expectAsBefore("whole again");
+    for (sDEObject* one : dots) EXPECT_TRUE(finds(one, pixelOf(placeOf(one))));
+    EXPECT_TRUE(finds(diagonal, pixelOf(beyond)));
+}
+
+// Such as the height of a pyramid's side.
+TEST_F(PickTest, ALineFromAPointOnWhichASolidStandsGoesWithItsSide)
+{
+    const Vec corner{1, 3, 3}, end{1, -2, 1};
+    sDEObject* point = this->point(corner);
+    make(L"box_by_two_points3", {{-1, -3, 0}, point});
+    sDEObject* dot = build(L"free_point_in_space3", {end}, point3);
+    sDEObject* line = DEGetControllingRelation(make(L"segment_by_two_points3", {point, dot}));
+    const auto ends = [&] { return de::elementsOf(line, in_points); };
+    const double away = length(placeOf(dot) - corner);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1, -2, 1.5}}, polynet3);
+    EXPECT_GT(length(placeOf(ends()[0]) - corner), 0.05);
+    EXPECT_NEAR(length(placeOf(ends()[0]) - placeOf(dot)), away, 1e-9);
+    EXPECT_EQ(placeOf(point), corner);
+    de::deleteObject(net);
+    EXPECT_EQ(ends()[0], point);
 }
 
 TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
