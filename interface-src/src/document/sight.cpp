@@ -3,6 +3,8 @@
 
 #include "construction.h"
 
+#include "editing/faces.h"
+
 using namespace names;
 
 namespace de {
@@ -18,12 +20,15 @@ bool hasNoStyle(sDEObject* member)
     return figure ? !looks.curveStyle && !looks.surfaceStyle : looks.mask & DEPointStyle && !looks.pointStyle;
 }
 
-// A figure comes with its name, and a number with the label that shows it and the mark on which that stands.
+// A figure comes with its name and colours, and a number with the label that shows it and the mark on which that
+// stands.
 Objects withCompany(sDEObject* member)
 {
     Objects all{member};
-    if (!isA(member, glabel))
-        all.push_back(isA(member, gobject) ? getNameLabel(member) : getFirstContainingLabel(member));
+    if (isA(member, gobject))
+        std::ranges::copy(companyOf(member), std::back_inserter(all));
+    else
+        all.push_back(getFirstContainingLabel(member));
     all.push_back(DEGetAttributeElement(DEGetControllingRelation(all.back()), in_object, 0));
     if (!isA(all.back(), angle_mark3) && !isA(all.back(), distance_mark3)) all.pop_back();
     std::erase_if(all, [](sDEObject* one) { return !isA(one, gobject); });

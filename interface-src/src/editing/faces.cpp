@@ -504,6 +504,17 @@ Objects pickedOut(sDEObject* solid)
     return parts;
 }
 
+Objects companyOf(sDEObject* object)
+{
+    Objects company{getNameLabel(object)};
+    for (sDEObject* part : pickedOut(object)) {
+        company.push_back(part);
+        company.push_back(getNameLabel(part));
+    }
+    std::erase(company, nullptr);
+    return company;
+}
+
 void colourLike(sDEObject* solid, sDEObject* other)
 {
     DEProcessTasks(0);

@@ -255,6 +255,35 @@ TEST_F(Selection, WhatDisappearsIsNotSelectedAnyMore)
     EXPECT_EQ(looksOf(hidden).layers, rep().getVisibleLayer());
 }
 
+TEST_F(Selection, ColouredFacesAreHiddenWithTheirSolidButNotWhatWasDrawnOnIt)
+{
+    const Vec onFront{2, 0.3, 1}, onTop{0.5, 0.2, 4}, onEdge{2, 1, 4};
+    sDEObject* cube = build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3);
+    sDEObject* front = build(L"edges_and_faces_tool", {onFront}, subplane3);
+    sDEObject* top = build(L"edges_and_faces_tool", {onTop}, subplane3);
+    sDEObject* edge = build(L"edges_and_faces_tool", {onEdge}, subline3);
+    type(L"k");
+    sDEObject* dot = build(L"free_point_in_space3", {Vec{2, -1, 2}}, point3);
+    sDEObject* name = de::getNameLabel(edge);
+    ASSERT_TRUE(front != top && edge && name);
+    const auto expectHidden = [&](const Objects& hidden) {
+        for (sDEObject* one : {cube, front, top, edge, name, dot})
+            EXPECT_EQ(rep().isInSight(one), !std::ranges::count(hidden, one)) << DEGetString(DEGetClass(one));
+    };
+    choose({cube});
+    expectOneStep(L"edit_hide_show");
+    expectHidden({cube, front, top, edge, name});
+    choose({top});
+    run(L"edit_hide_show");
+    expectHidden({cube, front, edge, name});
+    choose({cube});
+    run(L"edit_hide_show");
+    expectHidden({});
+    choose({cube, front});
+    run(L"edit_hide_show");
+    expectHidden({cube, front, top, edge, name});
+}
+
 TEST_F(Selection, ANumberThatATextShowsOutlivesItsLabel)
 {
     addSegment(a, b);
