@@ -152,21 +152,12 @@ bool leavesAPart(const DEPolynet3Info& solid, sMKPlane3* plane, int orientation)
            std::ranges::any_of(corners, [&](const Point3& corner) { return sideOf(plane, corner) == orientation; });
 }
 
-// Whether a face that was picked out, to be coloured for example, lies below the pointer.
-bool pointsAtFace(const Picks& picks)
-{
-    const DEPickVector* picked = rayOf(picks.input.event);
-    return picked && std::ranges::any_of(std::span(picked->entries, picked->count), [](const DEPickInfo& entry) {
-               return isA<face_of_polynet3>(DEGetControllingRelation(entry.objects[0]));
-           });
-}
-
 // The plane of a face leaves a convex solid whole. Who points at one means the plane that lies behind it, or the solid
 // as long as that is missing: all of its faces may be coloured.
 int passesBetweenFaces(const Picks& picks, int orientation)
 {
     DEPolynet3Info solid{};
-    if (!picks[0] && pointsAtFace(picks)) return 0;
+    if (!picks[0] && std::ranges::any_of(picks.below(), solidOfFace)) return 0;
     if (!picks[0] || !picks[1] || !getPolynet3Info(picks[0], &solid)) return 1;
     const Plane3 plane;
     const PlaneSubset3 polygon;

@@ -151,18 +151,13 @@ void chooseOrientation(const Picks& picks, std::span<sDEObject* const> objects)
 enum TranslationInput { TranslatedObject, Way, WayFrom, WayTo };
 enum DilationInput { DilatedObject, DilationCenter, Factor, LastPickedSize, FirstPickedSize };
 
-// Whether it is a face that was picked out, to be coloured for example, or its plane. Who points at one means the solid
-// there, as at any other face.
+// Who points at a face that was picked out, or at its plane, means the solid there, as at any other face.
 bool standsForSolid(const Picks& picks, sDEObject* entry)
 {
-    const DEPickVector* picked = rayOf(picks.input.event);
     sDEObject* relation = DEGetControllingRelation(entry);
-    if (isA<plane_of_subplane3>(relation))
-        relation = DEGetControllingRelation(DEGetAttributeElement(relation, in_subplane, 0));
-    sDEObject* solid = isA<face_of_polynet3>(relation) ? DEGetAttributeElement(relation, in_polynet, 0) : nullptr;
-    return solid && picked && picks.construction.in[0].takes(solid) &&
-           std::ranges::any_of(std::span(picked->entries, picked->count),
-                               [&](const DEPickInfo& pick) { return pick.objects[0] == solid; });
+    const bool isPlane = isA<plane_of_subplane3>(relation);
+    sDEObject* solid = solidOfFace(isPlane ? DEGetAttributeElement(relation, in_subplane, 0) : entry);
+    return solid && picks.construction.in[0].takes(solid) && std::ranges::count(picks.below(), solid) > 0;
 }
 
 // Who clicks the ground means a place on it, or the mirror. Nobody moves it. A face is a mirror for what was picked

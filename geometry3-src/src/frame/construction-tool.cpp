@@ -2,6 +2,7 @@
 // with its outputs when nothing is missing.
 
 #include "frame/construction.h"
+#include "places/places.h"
 #include "places/vectors.h"
 
 #include <algorithm>
@@ -119,6 +120,14 @@ std::vector<sDEObject*> construct(int relationClass, sDEObject* owner, std::span
         set(result.attribute, result.count, element);
         element += result.count;
     }
+    return objects;
+}
+
+std::vector<sDEObject*> Picks::below() const
+{
+    std::vector<sDEObject*> objects;
+    if (const DEPickVector* picked = rayOf(input.event))
+        for (const DEPickInfo& entry : std::span(picked->entries, picked->count)) objects.push_back(entry.objects[0]);
     return objects;
 }
 

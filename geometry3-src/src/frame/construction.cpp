@@ -105,6 +105,12 @@ bool isSphere(sDEObject* object)
     return isA<quadric3>(object) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
 }
 
+sDEObject* solidOfFace(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return isA<face_of_polynet3>(relation) ? DEGetAttributeElement(relation, in_polynet, 0) : nullptr;
+}
+
 bool isConvexSolid(sDEObject* object)
 {
     DEPolynet3Info info{};

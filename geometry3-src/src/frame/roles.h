@@ -35,6 +35,8 @@ inline bool isConvexSolid(const DEPolynet3Info& solid)
 {
     return solid.type >= DETetrahedron && solid.type <= DEConvexPolynet;
 }
+// Of a face that was picked out, to be coloured for example, the solid; null for all else.
+sDEObject* solidOfFace(sDEObject* object);
 
 struct Role {
     int attribute;

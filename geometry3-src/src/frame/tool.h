@@ -24,6 +24,9 @@ struct Picks {
     sDEObject* picked(int place) const { return entries[place] < 0 ? nullptr : input.objects[entries[place]]; }
     sDEObject* operator[](int place) const { return DEDereference(picked(place)); } // what the entry stands for
 
+    // All that lies below the pointer, the nearest first.
+    std::vector<sDEObject*> below() const;
+
     // The answer of a check that tells the user why: in the text <reason>_refusal_string.
     int refuse(std::string_view reason) const;
 

@@ -286,75 +286,119 @@ class Turn {
     // One that this event would make at a place of the user's choice.
     static bool isNewPoint(sDEObject* candidate) { return candidate && !DEGetID(candidate) && isFreePoint(candidate); }
 
+    // One reading of what lies below the pointer.
+    struct Offer {
+        DEPickInfo& entry;
+        sDEObject* candidate;
+        std::optional<Vec> place; // of a point
+        int kind;                 // of what is pointed at
+    };
+
+    // What the nearer offers leave for those behind them.
+    struct Refused {
+        std::vector<Vec> places;
+        int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
+        bool isOnText = true;        // nothing but texts was refused so
+        std::optional<int> inside;   // why something was that shines through a wall
+    };
+
     // True when the tool took an entry.
     bool offerPicks()
     {
-        Objects& inputs = document_.inputs;
         // What has just been made is left in peace while it pulses.
-        const bool isBlocked = !isClick_ && inputs.empty() && document_.sizeOfSet(DEPulsingSet) > 0;
+        const bool isBlocked = !isClick_ && document_.inputs.empty() && document_.sizeOfSet(DEPulsingSet) > 0;
         if (!event_.pickVector || event_.kind == DECommitEvent || isBlocked || !document_.getActiveView()) return false;
         const std::span entries = entriesOf(event_.pickVector);
         preferFrontCorners(entries, *event_.pickVector);
         bindToPlane(entries);
         goOnInPlane(entries);
         beginLifting(entries);
-        std::vector<Vec> refusedPlaces;
-        int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
-        bool isOnText = true;        // nothing but texts was refused so
-        std::optional<int> refusalInside;
+        Refused refused;
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
-            const bool isInAir = entry.type == DEPickNothing || &entry == bound_;
-            if (document_.lifting == Document::Rises && !isInAir) continue;
-            if (begun_ && entry.objects[1]) continue; // a new curve where two surfaces meet
             sDEObject* candidate = entry.implicit[0];
-            // In place of a point that was picked already, or that lies in line with the others, a tool would take
-            // another one beside it, for an angle or a triangle that is all but flat.
-            const std::optional<Vec> place = placeOfPoint(candidate);
-            const auto isBeside = [&](const Vec& refused) { return length(*place - refused) <= same_place; };
-            if (!candidate || (place && std::ranges::any_of(refusedPlaces, isBeside))) continue;
-            // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere
-            // means that, or a new point there. But a number may lie on the corner or edge of a solid that is meant.
-            const int kind = DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr);
-            const bool isUnderText = isOnText && (entry.type == DEPickVertex || entry.type == DEPickEdge);
-            if (!bound_ && ((kind > meant && !isUnderText) || (meant < DETextPrimitive && isNewPoint(candidate))))
+            if (!candidate) continue;
+            const Offer offer{entry, candidate, placeOfPoint(candidate),
+                              DEProcessMessage(DEDereference(entry.objects[0]), get_primitive_dimension, nullptr)};
+            if (!isPossible(offer) || isBesideRefused(offer, refused) || isBehindRefused(offer, refused) ||
+                isLastClick(offer))
                 continue;
-            // The pointer still rests on the corner that was clicked last. One that is redefined goes where it is led.
-            const bool isRest = clickedAgain_ && !document_.isLifting() && !isA(target_.object, redefinition_tool);
-            if (isRest && isNewPoint(candidate)) continue;
-            inputs.push_back(candidate);
-            if (ask(static_cast<int>(index)) == DEEntryRefused) {
-                // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is
-                // refused, the polygon's plane may meet it.
-                const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
-                if (place && !isOutside && !isA(target_.object, redefinition_tool)) refusedPlaces.push_back(*place);
-                inputs.pop_back();
-                // The pointer is still where it clicked last, and nobody means what lies behind.
-                if (!refusal_ && std::ranges::count(inputs, candidate)) {
-                    refusal_ = 0;
-                    if (place) clickedAgain_ = candidate;
-                }
-                // Nor does anybody mean what shines through a wall, if the tool has a use for that.
-                if (refusal_ && !refusalInside && place && isInsideFigure(*place, *event_.pickVector))
-                    refusalInside = std::exchange(refusal_, std::nullopt);
-                if (refusal_.value_or(0) && kind >= DEPointPrimitive) {
-                    meant = std::min({meant, kind, int{DECurvePrimitive}});
-                    isOnText &= kind == DETextPrimitive;
-                }
-                continue;
-            }
-            if (place && (isInAir || (isClick_ && !document_.isLifting()))) startNewPointsAt(*place);
-            if (isClick_ && !keepsInput_) {
-                inputs.pop_back();
+            document_.inputs.push_back(candidate);
+            if (ask(static_cast<int>(index)) != DEEntryRefused) {
+                take(offer);
                 return true;
             }
-            entry_ = &entry;
-            document_.insertInDocumentSet(DEHighlightedSet, candidate);
-            setState(candidate, DEConstInput);
-            return true;
+            document_.inputs.pop_back();
+            noteRefusal(offer, refused);
         }
-        if (!refusal_) refusal_ = refusalInside ? refusalInside : refusalOfNew_;
+        if (!refusal_) refusal_ = refused.inside ? refused.inside : refusalOfNew_;
         return false;
+    }
+
+    bool isInAir(const Offer& offer) const { return offer.entry.type == DEPickNothing || &offer.entry == bound_; }
+    bool isRedefining() const { return isA(target_.object, redefinition_tool); }
+
+    // A point that is being lifted is nowhere else, and a new curve where two surfaces meet begins no construction.
+    bool isPossible(const Offer& offer) const
+    {
+        return (document_.lifting != Document::Rises || isInAir(offer)) && !(begun_ && offer.entry.objects[1]);
+    }
+
+    // In place of a point that was picked already, or that lies in line with the others, a tool would take another one
+    // beside it, for an angle or a triangle that is all but flat.
+    static bool isBesideRefused(const Offer& offer, const Refused& refused)
+    {
+        const auto isNear = [&](const Vec& place) { return length(*offer.place - place) <= same_place; };
+        return offer.place && std::ranges::any_of(refused.places, isNear);
+    }
+
+    // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere means
+    // that, or a new point there. But a number may lie on the corner or edge of a solid that is meant.
+    bool isBehindRefused(const Offer& offer, const Refused& refused) const
+    {
+        const bool isUnderText = refused.isOnText && isOneOf(offer.entry.type, {DEPickVertex, DEPickEdge});
+        const bool isOfOtherKind = offer.kind > refused.meant && !isUnderText;
+        const bool isNewThere = refused.meant < DETextPrimitive && isNewPoint(offer.candidate);
+        return !bound_ && (isOfOtherKind || isNewThere);
+    }
+
+    // The pointer still rests on the corner that was clicked last. One that is redefined goes where it is led.
+    bool isLastClick(const Offer& offer) const
+    {
+        return clickedAgain_ && !document_.isLifting() && !isRedefining() && isNewPoint(offer.candidate);
+    }
+
+    void take(const Offer& offer)
+    {
+        if (offer.place && (isInAir(offer) || (isClick_ && !document_.isLifting()))) startNewPointsAt(*offer.place);
+        if (isClick_ && !keepsInput_) {
+            document_.inputs.pop_back();
+            return;
+        }
+        entry_ = &offer.entry;
+        document_.insertInDocumentSet(DEHighlightedSet, offer.candidate);
+        setState(offer.candidate, DEConstInput);
+    }
+
+    void noteRefusal(const Offer& offer, Refused& refused)
+    {
+        const std::optional<Vec>& place = offer.place;
+        // A point that is being redefined takes its lines along, and can't lie on them. Where a wall is refused, the
+        // polygon's plane may meet it.
+        const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
+        if (place && !isOutside && !isRedefining()) refused.places.push_back(*place);
+        // The pointer is still where it clicked last, and nobody means what lies behind.
+        if (!refusal_ && std::ranges::count(document_.inputs, offer.candidate)) {
+            refusal_ = 0;
+            if (place) clickedAgain_ = offer.candidate;
+        }
+        // Nor does anybody mean what shines through a wall, if the tool has a use for that.
+        if (refusal_ && !refused.inside && place && isInsideFigure(*place, *event_.pickVector))
+            refused.inside = std::exchange(refusal_, std::nullopt);
+        if (refusal_.value_or(0) && offer.kind >= DEPointPrimitive) {
+            refused.meant = std::min({refused.meant, offer.kind, int{DECurvePrimitive}});
+            refused.isOnText &= offer.kind == DETextPrimitive;
+        }
     }
 
     // In a view from the front, a corner on which a box was built may lie exactly behind another one of its corners.
