@@ -341,7 +341,6 @@ void DocumentRenderingArea::paintGL()
     ensureLayout();
     const std::shared_ptr boxes = boxes_;
     if (!boxes) return;
-    wantedOffset_ = offset_;
     antialias_ ? gl->glEnable(GL_MULTISAMPLE) : gl->glDisable(GL_MULTISAMPLE);
 
     const DrawingScale scale(pixelsPerPoint(screen()));

@@ -137,7 +137,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     QSize laidOutFor_;                      // the window, in pixels
     std::shared_ptr<DEBoxHierarchy> boxes_; // an event keeps those that it points into
     bool layoutIsStale_ = true;
-    QPoint offset_, wantedOffset_;  // the wish outlasts the sizes that a window goes through before it is seen
+    QPoint offset_, wantedOffset_;  // the wish outlasts the sizes that a window goes through, such as the full screen
     sDEObject* usedPage_ = nullptr; // where the pointer was used last, until something scrolls; only compared
     bool showsTooltip_ = true;
     QTimer highlightTimer_; // runs while highlights and tips are held back

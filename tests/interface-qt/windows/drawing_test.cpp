@@ -135,6 +135,20 @@ TEST_F(Drawing, ZoomingKeepsTheMiddleAndSmallPagesAreCentred)
     }
 }
 
+TEST_F(Drawing, TheFullScreenAndBackLeavesThePageWhereItWas)
+{
+    mainWindow()->resize(700, 500);
+    settle();
+    drawing().scrollTo({100000, 100000});
+    const QPoint before = drawing().offset();
+    for (const QSize size : {QSize(800, 560), QSize(700, 500)}) {
+        mainWindow()->resize(size);
+        settle();
+        area()->repaint();
+        EXPECT_EQ(drawing().offset() == before, size.width() == 700);
+    }
+}
+
 TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
 {
     sDEObject* point = makePoint({2, 2, 0});
