@@ -271,9 +271,9 @@ struct DE_EXPORT Document : Uncopied {
     void expectNameOf(sDEObject* existing);          // a letter begins another one
     sDEObject* meantBy(const DEKeyEvent& key) const; // with the arrow
     // Points have capital letters. A small one is for the line or circle that was drawn to the dot, unless somebody
-    // calls points a and b.
-    void passSmallLetter(const DEKeyEvent& key);
-    void chooseLabelTarget(bool isComplete);         // construction.cpp
+    // calls points a and b. And who clicks an object in the middle of a sentence goes on with that.
+    void passToNext(const DEKeyEvent& key);
+    void chooseLabelTarget(bool isComplete); // construction.cpp
     // Of several points, such as two intersections, the one that was clicked last, or else the nearest to the click
     // that the view shows; null without any. In construction.cpp.
     sDEObject* pointMeantAmong(Objects objects) const;

@@ -211,19 +211,25 @@ void Document::expectNameOf(sDEObject* existing)
     if (std::exchange(labelTarget, existing) != existing) nameEdit = {.isOld = true};
 }
 
-void Document::passSmallLetter(const DEKeyEvent& key)
+void Document::passToNext(const DEKeyEvent& key)
 {
-    const bool isSmall = key.kind == DECharacterKey && std::iswlower(key.character);
-    if (!isSmall || !labelTarget || nameEdit.isOpen || !nameEdit.next ||
-        DEProcessMessage(nameEdit.next, get_primitive_dimension, nullptr) != DECurvePrimitive)
+    sDEObject* next = nameEdit.next;
+    if (!labelTarget || nameEdit.isOpen || !next) return;
+    // No name begins like this, but the rest of a sentence does.
+    constexpr std::wstring_view continuations = L" ,.;:";
+    const bool isCharacter = key.kind == DECharacterKey;
+    const bool isForText =
+        isCharacter ? continuations.find(key.character) != continuations.npos : key.kind == DEReturnKey;
+    if (isA(next, tview) && isForText) return expectNameOf(next);
+    if (!isCharacter || !std::iswlower(key.character) ||
+        DEProcessMessage(next, get_primitive_dimension, nullptr) != DECurvePrimitive)
         return;
     const auto hasSmallName = [](sDEObject* point) {
         std::wstring name;
         if (sDEObject* label = getNameLabel(point)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
         return !name.empty() && std::iswlower(name[0]);
     };
-    if (std::ranges::none_of(inputsOf(DEGetControllingRelation(nameEdit.next)), hasSmallName))
-        expectNameOf(nameEdit.next);
+    if (std::ranges::none_of(inputsOf(DEGetControllingRelation(next)), hasSmallName)) expectNameOf(next);
 }
 
 sDEObject* Document::meantBy(const DEKeyEvent& key) const

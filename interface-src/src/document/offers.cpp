@@ -44,7 +44,7 @@ int typeName(Document& document, const DEKeyEvent& key)
         document.chooseLabelTarget(false);
         if (waitsForClick(document, key)) return DEInputTaken;
     }
-    document.passSmallLetter(key);
+    document.passToNext(key);
     if (document.nameEdit.isForCorner && beginsName(key)) {
         document.labelTarget = document.takeClickedPart(document.labelTarget);
         document.nameEdit = {};

@@ -443,7 +443,7 @@ int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
 {
     const DEKeyEvent& key = event.key;
     Document& owner = *documentOf(document);
-    owner.passSmallLetter(key);
+    owner.passToNext(key);
     sDEObject* named = owner.meantBy(key);
     // What a tool has made isn't selected, and its last click was mostly on a dot that had its chance.
     const bool isOnPart = beginsName(key) && (isOnlySelected(document, named) || owner.wasCornerClicked(named));

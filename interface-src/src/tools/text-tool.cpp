@@ -263,11 +263,17 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     for (const DEPickInfo& pick : entriesOf(input.event->pickVector))
         for (sDEObject* object : pick.objects)
             if (object) hit.emplace_back(object);
+    const WeakObject box = DEGetFirstMatchingObserver(rep.edited, DEValueChanged, tview);
     if (!finish(rep, input)) return DEInputTaken;
     leave(rep, input.document);
-    const bool isGone = std::ranges::any_of(hit, [](sDEObject* object) { return !object; });
-    return isGone ? DEInputNotTaken
-                  : DEProcessMessage(documentOf(input.document)->activeTool, process_manipulator_input, &input);
+    if (std::ranges::any_of(hit, [](sDEObject* object) { return !object; })) return DEInputNotTaken;
+    Document& document = *documentOf(input.document);
+    const int answer = DEProcessMessage(document.activeTool, process_manipulator_input, &input);
+    if (!document.labelTarget)
+        document.expectNameOf(box);
+    else if (!isA(document.labelTarget, tview))
+        document.nameEdit.next = box;
+    return answer;
 }
 
 int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
