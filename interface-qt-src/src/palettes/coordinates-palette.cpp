@@ -126,8 +126,13 @@ class CoordinatesPalette : public Panel {
         const bool good = values && isTaken(*values);
         new_->setEnabled(good && mode_ == NewPoint);
         commit_->setEnabled(good && mode_ == Editing);
+        // The button says what it doesn't take.
         const bool liftsOffGround = values && (*values)[2] != 0 && !isTaken({0, 0, 1});
-        setTextKey(commit_, liftsOffGround ? "level_refusal_string" : "coordinates_commit_button_string");
+        const char* refusal = mode_ >= NewPoint && !values ? "coordinate_number_refusal_string"
+                              : liftsOffGround             ? "level_refusal_string"
+                                                           : nullptr;
+        setTextKey(new_, refusal ? refusal : "coordinates_new_button_string");
+        setTextKey(commit_, refusal ? refusal : "coordinates_commit_button_string");
     }
 
     void apply()

@@ -472,10 +472,14 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
         fields[0]->selectAll();
         QTest::keyClicks(fields[0], text);
     };
+    const auto* button = child<QAbstractButton>(palette, "coordinatesButtonNew");
     for (const char* wrong : {"1001", "x", "2cm", "1/", "1/0"}) {
         type(wrong);
-        EXPECT_FALSE(child(palette, "coordinatesButtonNew")->isEnabled()) << wrong;
+        EXPECT_FALSE(button->isEnabled()) << wrong;
+        EXPECT_EQ(button->text().contains("without a unit"), wrong != std::string("1001")) << wrong;
     }
+    type("2");
+    EXPECT_EQ(button->text(), "New Point");
     // A click that brings the keys replaces the number, the next one sets the caret in it.
     const auto clickInto = [&](QLineEdit* field) {
         QTest::mouseClick(field, Qt::LeftButton, {}, {field->width() - 12, field->height() / 2});
