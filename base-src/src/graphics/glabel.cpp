@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cwchar>
 #include <cwctype>
 
 using namespace names;
@@ -128,13 +129,6 @@ int showFacet(sDEObject* object, const Label& rep, DETextFacetRequest& request)
     return passOn;
 }
 
-int setFacet(sDEObject* object, DESetTextFacetRequest& request)
-{
-    return isInserted(object, request.item)
-               ? editLiveItem(DEGetAttributeElement(object, in_objects, request.item), request)
-               : askRelation(object, set_text_facet, &request);
-}
-
 // How the label's own number is written is an attribute of the live item that shows it.
 const wchar_t* displayAttribute(int message)
 {
@@ -169,6 +163,20 @@ int setDisplay(sDEObject* label, const Label& rep, int message, const int& value
             if (sTKHandle* shown = getTextHandle(words); DEGetAttributeElement(words, in_objects, item) == target &&
                                                          itemAttribute(shown, item, facet.c_str(), attribute) == before)
                 TKSetFacetAttribute(shown, item, facet.c_str(), attribute, wanted.c_str());
+    return answer;
+}
+
+int setFacet(sDEObject* object, const Label& rep, DESetTextFacetRequest& request)
+{
+    if (isInserted(object, request.item))
+        return editLiveItem(DEGetAttributeElement(object, in_objects, request.item), request);
+    const int answer = askRelation(object, set_text_facet, &request);
+    // Who types 2.5 doesn't mean 5/2.
+    const int isExact = answer == 1 && !std::wcspbrk(request.value, L".,");
+    int wasExact = isExact;
+    if (answer == 1 && isA(getLabelTarget(object), expression) && getDisplay(rep, get_number_allow_approx, wasExact) &&
+        wasExact != isExact)
+        setDisplay(object, rep, set_number_allow_approx, isExact);
     return answer;
 }
 

@@ -699,7 +699,7 @@ TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
         {number, "", "5", "5"},
         {number, "", "-3", "-3"},
         {number, "r = ", "5+1", "r = 6"},
-        {number, "r = ", ".0625", "r = 1/16"},
+        {number, "r = ", ".0625", "r = 0.0625"},
         {number, "r = ", "(1+2)/4", "r = 3/4"},
         {number, "", "r-1 = ", "r-1 = 12"},
         {name, "A", "1-+", "A1-+"},
@@ -869,7 +869,8 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
         std::wstring stored;
         DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
         EXPECT_NE(stored.find(kept), stored.npos) << typed;
-        EXPECT_TRUE(markupOf(all(glabel).back()).startsWith(QString(name) + "<zvobject index=0 facet=eqn")) << typed;
+        const QString markup = markupOf(all(glabel).back());
+        EXPECT_TRUE(markup.startsWith(QString(name) + "<zvobject ") && markup.contains(" facet=eqn ")) << typed;
     }
 }
 
