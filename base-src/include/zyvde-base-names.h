@@ -217,7 +217,8 @@
     NAME(2208, keep_label_anchor_in_view)                                                                              \
     NAME(2209, get_shown_ends)                                                                                         \
     NAME(2210, get_marked_corner)                                                                                      \
-    NAME(2211, get_labelled_normal)
+    NAME(2211, get_labelled_normal)                                                                                    \
+    NAME(2212, get_corners)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

@@ -228,6 +228,9 @@ struct DEShownEnds {
     DELabelAnchor start, end; // written
 };
 
+// The data of get_corners: of a polygon, in order.
+using DECorners = std::vector<DELabelAnchor>;
+
 // The data of a device's text callback.
 struct DETextGraphicDeviceData {
     sTKHandle* text;

@@ -42,6 +42,7 @@ DEViewValues sheetOf(sDEObject* view)
 // ---------------------------------------------------------------------------------------------- what a text covers
 
 constexpr double box_height = 0.4, letter_height = 0.35, name_width = 0.3, gap = 0.2, text_gap = 0.35;
+constexpr double same_distance = 0.05;
 
 // What a view shows of a line or an arrow.
 struct Stretch {
@@ -55,6 +56,18 @@ struct Stretch {
         const double right = point.x - from.x, up = point.y - from.y;
         return {right * way.x + up * way.y, up * way.x - right * way.y};
     }
+    bool meets(const DELabelOffset& point) const
+    {
+        const auto [along, aside] = placeOf(point);
+        return std::fabs(aside) < same_distance && along > -same_distance && along < length + same_distance;
+    }
+    bool isBetween(const DELabelOffset& one, const DELabelOffset& other) const
+    {
+        const DELabelOffset start = placeOf(one), end = placeOf(other);
+        if ((start.y < 0) == (end.y < 0)) return false;
+        const double crossing = start.x + (end.x - start.x) * start.y / (start.y - end.y);
+        return crossing > 0 && crossing < length;
+    }
 };
 
 struct Box {
@@ -66,6 +79,7 @@ struct Box {
         return y < other.y + other.height && other.y < y + height && x < other.x + other.width + aside &&
                other.x < x + width + aside;
     }
+    DELabelOffset middle() const { return {x + width / 2, y + height / 2}; }
     double distanceTo(const DELabelOffset& point) const
     {
         return std::hypot(std::max({x - point.x, 0.0, point.x - x - width}),
@@ -175,17 +189,22 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     return place;
 }
 
-// Nothing for what is no line, or runs towards the viewer.
-std::optional<Stretch> stretchOf(sDEObject* view, const double* volume, sDEObject* object)
+// A line, or the sides of a polygon, but for what runs towards the viewer.
+std::vector<Stretch> linesOf(sDEObject* view, const double* volume, sDEObject* object)
 {
     constexpr double least = 1e-3;
     DEShownEnds shown{volume, {}, {}};
+    DECorners corners;
+    if (isDefined(object) && DEProcessMessage(object, get_shown_ends, &shown) == 1)
+        corners = {shown.start, shown.end};
+    else
+        DEProcessMessage(object, get_corners, &corners);
+    std::vector<Stretch> lines;
     DELabelOffset from{}, to{};
-    if (!isDefined(object) || DEProcessMessage(object, get_shown_ends, &shown) != 1 ||
-        !project(view, shown.start, from) || !project(view, shown.end, to))
-        return std::nullopt;
-    const Stretch line{from, to};
-    return line.length > least ? std::optional(line) : std::nullopt;
+    for (size_t i = 1; i < corners.size(); ++i)
+        if (project(view, corners[i - 1], from) && project(view, corners[i], to))
+            if (const Stretch line{from, to}; line.length > least) lines.push_back(line);
+    return lines;
 }
 
 } // namespace
@@ -299,8 +318,8 @@ class Surroundings {
         DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
         DEProcessMessage(view, calculate_label_offset, &centre);
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
-        line_ = stretchOf(view, centre.volume, labelled);
-        if (line_) lines_.push_back(*line_); // a side of a polygon isn't shown by itself
+        if (isOnCurve_) lines_ = linesOf(view, centre.volume, labelled); // an edge isn't shown by itself
+        if (!lines_.empty()) line_ = lines_[0];
         const Objects all = objectsOn(view);
         Objects others = all;
         if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
@@ -309,10 +328,12 @@ class Surroundings {
             sDEObject* shown = all[i];
             if (shown == label) continue;
             if (!isA(shown, glabel)) {
-                const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
+                if (!DEGetID(shown) || hasState(shown, DENoDisplay)) continue; // no part of the figure
+                const bool isOrigin = !DEGetControllingRelation(shown);        // to which nobody refers a number
                 if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points_.push_back(*point);
-                if (const auto line = isOnCurve_ ? stretchOf(view, centre.volume, shown) : std::nullopt)
-                    lines_.push_back(*line);
+                const std::vector<Stretch> lines = linesOf(view, centre.volume, shown);
+                std::ranges::copy(lines, std::back_inserter(lines_));
+                if (lines.size() > 1) std::ranges::copy(lines, std::back_inserter(sides_));
             } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
                 Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
                 box.x += ways[i].x;
@@ -321,11 +342,14 @@ class Surroundings {
                 if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
             }
         }
+        std::ranges::copy_if(points_, std::back_inserter(corners_), [&](const DELabelOffset& point) {
+            return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) != 1;
+        });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
             if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
     }
 
-    void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - letter_height / 2, 0}); }
+    void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - gap / 2, 0, gap}); }
 
     const DEViewValues& sheet() const { return sheet_; }
     bool areAroundCurve() const { return isOnCurve_; }
@@ -337,34 +361,34 @@ class Surroundings {
     {
         return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -same_distance; });
     }
-    // A number seems to belong to the nearest point, and that of a line to the nearest line.
+    // A number seems to belong to the nearest point, but that of a line to the nearest line.
     bool pointsClaim(const Box& box, const DELabelOffset& own) const
     {
-        return isNearerTo(box, points_, own) || isNearerTo(box, anchors_, own);
+        return (!line_ && isNearerTo(box, points_, own)) || isNearerTo(box, anchors_, own);
     }
-    // In a small figure that of an angle has to stand clearly at its corner, unless it stands in the angle.
-    bool cornersClaim(const Box& box, const DELabelOffset& corner, double clearly = 1.5) const
+    // In a small figure that of an angle has to stand clearly at its corner.
+    bool cornersClaim(const Box& box, const DELabelOffset& corner, double clearly) const
     {
         const double farthest = clearly * box.distanceTo(corner);
-        return std::ranges::any_of(points_, [&](const DELabelOffset& one) {
+        return std::ranges::any_of(corners_, [&](const DELabelOffset& one) {
             return std::hypot(one.x - corner.x, one.y - corner.y) > same_distance && box.distanceTo(one) < farthest;
         });
     }
-    // Beyond a line through the corner lies the next angle.
-    bool isBesideAngle(const Box& box, const DELabelOffset& corner, const DELabelOffset& arc) const
+    // Beyond a line lies the next angle, or another figure.
+    bool isCutOff(const Box& box, const DELabelOffset& from) const
     {
-        const DELabelOffset middle{box.x + box.width / 2, box.y + box.height / 2};
-        return std::ranges::any_of(lines_, [&](const Stretch& line) {
-            const DELabelOffset from = line.placeOf(arc), to = line.placeOf(middle);
-            if (std::fabs(line.placeOf(corner).y) > same_distance || from.y * to.y >= 0) return false;
-            const double crossing = from.x + (to.x - from.x) * from.y / (from.y - to.y);
-            return crossing > -same_distance && crossing < line.length + same_distance;
-        });
+        return std::ranges::any_of(lines_, [&](const Stretch& one) { return one.isBetween(from, box.middle()); });
+    }
+    bool isInPolygon(const Box& box) const
+    {
+        const DELabelOffset outside{sheet_.width, sheet_.height};
+        return std::ranges::count_if(sides_,
+                                     [&](const Stretch& side) { return side.isBetween(outside, box.middle()); }) %
+               2;
     }
     bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
   private:
-    static constexpr double same_distance = 0.05;
     template <class Shape> static bool isNearerTo(const Box& box, const std::vector<Shape>& others, const Shape& own)
     {
         const double distance = box.distanceTo(own) - same_distance;
@@ -374,44 +398,11 @@ class Surroundings {
     const DEViewValues sheet_;
     std::vector<Box> taken_;
     std::vector<DELabelOffset> points_, anchors_; // of other labels
+    std::vector<DELabelOffset> corners_;          // all points but for the ends of single lines
     bool isOnCurve_ = false;
-    std::optional<Stretch> line_; // that is labelled
-    std::vector<Stretch> lines_;
+    std::optional<Stretch> line_;        // that is labelled
+    std::vector<Stretch> lines_, sides_; // of polygons
 };
-
-// Numbers beside each other hang at one place, if their objects have one in common. Otherwise they would run into each
-// other when the figure is dragged or turned.
-void joinNeighbour(sDEObject* label, sDEObject* view, const DEPickVector& click)
-{
-    constexpr double near = 1, same = 0.02;
-    sDEObject* relation = DEGetControllingRelation(label);
-    const auto distance = [](const std::optional<LabelPlace>& own, const std::optional<LabelPlace>& other) {
-        return own && other ? std::hypot(own->anchor.x - other->anchor.x, own->anchor.y - other->anchor.y) : HUGE_VAL;
-    };
-    const std::optional<LabelPlace> own = placeIn(view, label);
-    double nearest = near;
-    std::optional<LabelPlace> neighbour;
-    DELabelAnchor point{};
-    for (sDEObject* shown : objectsOn(view)) {
-        sDEObject* other = isA(shown, glabel) && shown != label ? DEGetControllingRelation(shown) : nullptr;
-        if (!DEGetAttributeElement(other, in_target, 0) || isFixed(other)) continue;
-        const std::optional<LabelPlace> place = placeIn(view, shown);
-        if (distance(own, place) >= nearest || !findShownLabelAnchor(other, view, point)) continue;
-        nearest = distance(own, place);
-        neighbour = place;
-    }
-    if (!neighbour) return;
-    const auto moveTo = [&](DEPickVector ray) {
-        DEProcessMessage(relation, move_label_anchor, &ray);
-        DEProcessMessage(relation, operate, nullptr);
-    };
-    const Vec place{point.x, point.y, point.z}, way = vec(click.direction);
-    const Vec origin = place - dot(place - vec(click.origin), way) * way;
-    DEPickVector through = click;
-    std::copy_n(&origin.x, 3, through.origin);
-    moveTo(through);
-    if (distance(placeIn(view, label), neighbour) > same) moveTo(click);
-}
 
 // Where the surface was clicked that the label is for.
 std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
@@ -438,8 +429,6 @@ bool buriesText(sDEObject* name, sDEObject* view)
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    if (click && click->pickVector && !isFixed(DEGetControllingRelation(label)))
-        joinNeighbour(label, view, *click->pickVector);
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place) return;
     const Ruler ruler;
@@ -447,7 +436,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
     DELabelAnchor marked{};
     DELabelOffset corner{};
-    const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1 &&
+    const bool isAngle = own && DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1 &&
                          project(view, marked, corner);
     Box first = ruler.boxOf(label, place->text);
     // A result belongs to no place. It comes into the view, and stands below those that are there.
@@ -467,25 +456,33 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     };
     constexpr double column_gap = 1; // beside a result
     const auto isFree = [&](const Box& box) { return others.haveRoomFor(box, own ? text_gap : column_gap); };
+    const auto isWith = [&](const DELabelOffset& from, const Box& box) {
+        return isFree(box) && !others.strikeThrough(box) && !others.isCutOff(box, from);
+    };
     const auto isOwn = [&](const Box& box) {
-        return isFree(box) && !others.strikeThrough(box) &&
-               !(isAngle ? others.cornersClaim(box, corner) : own && others.pointsClaim(box, *own));
+        constexpr double clearly = 1.5;
+        return isFree(box) &&
+               (!own || (!others.strikeThrough(box) &&
+                         !(isAngle ? others.cornersClaim(box, corner, clearly) : others.pointsClaim(box, *own))));
     };
     const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
+    // Behind a line, an arc or a point, or before it.
+    const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
+    const double middle = (first.x + before) / 2;
+    std::vector sides{first.x, before};
     std::optional<Box> best;
-    // A surface has its number around the place that was clicked, but not where the next click may mean it again.
     if (const auto clicked = own ? placeOnSurface(label, click) : std::nullopt) {
+        // A surface has its number around the place that was clicked, but not where the next click may mean it again.
         others.keepFree(*clicked);
-        best = nearest({std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x)}, isFree);
-    }
-    // An angle has its number inside: at the arc, or farther out where it is wider.
-    const auto isInAngle = [&](const Box& box) {
-        return isFree(box) && !others.strikeThrough(box) && !others.cornersClaim(box, corner, 1) &&
-               !others.isBesideAngle(box, corner, *own);
-    };
-    if (isAngle && own) {
+        const double around = std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x);
+        const auto isOnSurface = [&](const Box& box) { return isWith(*clicked, box); };
+        best = nearest({around}, isOnSurface);
+        if (!best) best = nearest({clicked->x - first.width - gap, clicked->x + gap}, isOnSurface);
+        if (!best) best = nearest({around}, isFree);
+    } else if (isAngle) {
+        // An angle has its number inside: at the arc, or farther out where it is wider.
         constexpr int farthest = 8;
-        constexpr double step = 0.2;
+        constexpr double step = 0.2, clearly = 1.25;
         std::vector places{first};
         const double reach = std::hypot(own->x - corner.x, own->y - corner.y);
         const DELabelOffset way{(own->x - corner.x) / reach, (own->y - corner.y) / reach};
@@ -494,13 +491,18 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
             places.push_back(
                 {own->x + out * way.x - first.width / 2, own->y + out * way.y - first.height / 2, first.width});
         }
-        if (const auto found = std::ranges::find_if(places, isInAngle); found != places.end()) best = *found;
+        const auto found = std::ranges::find_if(
+            places, [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
+        if (found != places.end()) best = *found;
+        sides.insert(sides.end(), {middle, corner.x + gap, corner.x - first.width - gap});
+    } else if (own && others.areAroundCurve()) {
+        // A line has its number at the middle, and a side of a polygon outside.
+        constexpr double beside = 0.5;
+        sides.insert(sides.begin(), middle);
+        best = nearest(sides, [&](const Box& box) {
+            return box.distanceTo(*own) < beside && !others.isInPolygon(box) && isClear(box);
+        });
     }
-    // Behind a line, an arc or a point, before it, or in the middle of a line.
-    const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
-    std::vector sides{first.x, before};
-    if (others.areAroundCurve()) sides.push_back((first.x + before) / 2);
-    if (isAngle) sides.insert(sides.end(), {corner.x + gap, corner.x - first.width - gap});
     if (!best) best = nearest(sides, isClear);
     if (!best) best = nearest(sides, isOwn);
     if (!best) best = nearest(sides, isFree).value_or(first);

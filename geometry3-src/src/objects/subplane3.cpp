@@ -96,6 +96,15 @@ std::vector<Point3> getVertices(sMKPlane3* plane, sMKPlaneSubset3* subset, int c
     return vertices;
 }
 
+int getCorners(sDEObject* object, const Subplane& rep, DECorners& corners)
+{
+    if (!isDefined(object) || !isPolygon(rep)) return 0;
+    for (const Point3& vertex : getVertices(rep.plane, rep.subset))
+        if (mk().MKGetPointDoubleCoordinates3(vertex, &corners.emplace_back().x) < 0) return -1;
+    if (!corners.empty()) corners.push_back(corners.front());
+    return !corners.empty();
+}
+
 // The mean of the vertices, which isn't the point on which a board of this shape would balance.
 int getMiddle(const Subplane& rep, sDEObject* target)
 {
@@ -162,6 +171,7 @@ const Class<Subplane> subplane3_class{
                   [](const Subplane& rep, const DEComputeLength3& request) {
                       return measure(request, &MKFunctionTable::MKGetLengthOfSubplane3, rep.plane, rep.subset);
                   }},
+                 {get_corners, getCorners},
                  {query_get_barycenter, isPolygon},
                  {get_barycenter, getMiddle},
                  {query_define_dilation_factor, isRegular},

@@ -1395,17 +1395,14 @@ TEST_F(Existing, NumbersBesideEachOtherStayApartWhenTheFigureGrows)
     cube();
     sDEObject* length = build(L"length_of_object3", {Vec{1.5, -1, 1.4}}, glabel);
     sDEObject* volume = build(L"volume_of_object3", {Vec{1.4, -0.5, 1.1}}, glabel);
-    const auto way = [&] {
-        const Spot from = spotOfLabel(length), to = spotOfLabel(volume);
-        return std::pair(to.x - from.x, to.y - from.y);
-    };
-    const auto [right, down] = way();
     const Spot before = spotOfLabel(length);
     useTool(L"arrow_tool");
-    drag(Vec{1, 1.5, 0}, Vec{2, 3, 0});
-    ASSERT_GT(std::abs(spotOfLabel(length).y - before.y), 20);
-    EXPECT_NEAR(way().first, right, 1);
-    EXPECT_NEAR(way().second, down, 1);
+    Vec corner{1, 1.5, 0};
+    for (const Vec& to : {Vec{1.3, 2, 0}, {1.6, 2.5, 0}, {2, 3, 0}}) {
+        drag(std::exchange(corner, to), to);
+        EXPECT_GT(std::abs(spotOfLabel(length).y - spotOfLabel(volume).y), 0.3 * resolution) << to.x;
+    }
+    EXPECT_GT(std::abs(spotOfLabel(length).y - before.y), 20);
 }
 
 TEST_F(Existing, TheNumbersOfDistancesFromOnePointStayReadableAndAtTheirArrowsWhileOneIsDragged)
@@ -1673,22 +1670,52 @@ TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
 TEST_F(Existing, OfTheAnglesAroundAPointEachHasItsNumberInside)
 {
     const Vec middle{1, -5, 0};
-    std::vector<Vec> ends;
-    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
-    for (const double angle : {0.3, 1.9, 3.4, 5.})
-        ends.push_back(middle + 3.2 * Vec{std::cos(angle), std::sin(angle), 0});
-    for (const Vec& end : ends) build(L"segment_by_two_points3", {middle, end});
-    const auto side = [&](const Vec& end, const Spot& spot) {
-        const Spot corner = spotOf(middle), along = spotOf(end);
-        return (along.x - corner.x) * (spot.y - corner.y) - (along.y - corner.y) * (spot.x - corner.x);
+    const auto expectInside = [&](const std::vector<double>& directions, double length) {
+        std::vector<Vec> ends;
+        for (const double angle : directions)
+            ends.push_back(middle + length * Vec{std::cos(angle), std::sin(angle), 0});
+        for (const Vec& end : ends) build(L"segment_by_two_points3", {middle, end});
+        const auto side = [&](const Vec& end, const Spot& spot) {
+            const Spot corner = spotOf(middle), along = spotOf(end);
+            return (along.x - corner.x) * (spot.y - corner.y) - (along.y - corner.y) * (spot.x - corner.x);
+        };
+        for (size_t i = 0; i < ends.size(); ++i) {
+            const Vec &first = ends[i], &last = ends[(i + 1) % ends.size()];
+            Spot number = spotOfLabel(build(L"angle_by_three_points3", {first, middle, last}, glabel));
+            number.x += resolution; // its middle, as numbers are measured here
+            EXPECT_GT(double(side(first, number)) * side(first, spotOf(last)), 0) << directions[i];
+            EXPECT_GT(double(side(last, number)) * side(last, spotOf(first)), 0) << directions[i];
+        }
     };
-    for (int i = 0; i < 4; ++i) {
-        const Vec &first = ends[i], &last = ends[(i + 1) % 4];
-        Spot number = spotOfLabel(build(L"angle_by_three_points3", {first, middle, last}, glabel));
-        number.x += resolution; // its middle, as numbers are measured here
-        EXPECT_GT(double(side(first, number)) * side(first, spotOf(last)), 0) << i;
-        EXPECT_GT(double(side(last, number)) * side(last, spotOf(first)), 0) << i;
+    const int empty = undoSteps();
+    expectInside({0.2, 1.3, 2.5, 4.4}, 4); // narrow ones, seen at a slant
+    undo(undoSteps() - empty);
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
+    expectInside({0.3, 1.9, 3.4, 5.}, 3.2);
+}
+
+TEST_F(Existing, APolygonHasItsAreaInsideAndItsLengthsOutside)
+{
+    const std::vector<Vec> corners{{4, -5, 0}, {4, 5, 0}, {0, 1, 0}, {-4, -4, 0}};
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
+    build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
+    const auto isInside = [&](sDEObject* number) {
+        Spot spot = spotOfLabel(number);
+        spot.x += resolution; // its middle, as numbers are measured here
+        bool inside = false;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Spot from = spotOf(corners[i]), to = spotOf(corners[(i + 1) % corners.size()]);
+            if ((from.y < spot.y) != (to.y < spot.y) &&
+                spot.x < from.x + double(to.x - from.x) * (spot.y - from.y) / (to.y - from.y))
+                inside = !inside;
+        }
+        return inside;
+    };
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Vec middle = 0.5 * (corners[i] + corners[(i + 1) % corners.size()]);
+        EXPECT_FALSE(isInside(build(L"length_of_object3", {middle}, glabel))) << i;
     }
+    EXPECT_TRUE(isInside(build(L"area_of_object3", {Vec{3.4, -1, 0}}, glabel)));
 }
 
 TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
