@@ -176,14 +176,18 @@ std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label)
     return findLabelPlace(relation, view);
 }
 
+bool isPoint(sDEObject* object)
+{
+    return DEProcessMessage(object, get_primitive_dimension, nullptr) == DEPointPrimitive;
+}
+
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
 {
     const int getCoordinates = DEGetStringIndex(L"get_affine_double_coordinates", 0);
     DELabelAnchor point{0, 0, 0, 1};
     DELabelOffset place{};
-    if (getCoordinates <= 0 || hasState(object, DENoDisplay) ||
-        DEProcessMessage(object, get_primitive_dimension, nullptr) != DEPointPrimitive ||
+    if (getCoordinates <= 0 || hasState(object, DENoDisplay) || !isPoint(object) ||
         DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
         return std::nullopt;
     return place;
@@ -216,74 +220,30 @@ DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffse
 
 namespace {
 
-// Numbers that come over each other when the figure is dragged or turned make way upwards, which keeps them at their
-// own objects. What was put aside stays, then the lower one, and of two that are level the left one. The other one
-// rises while they come near each other, so that it doesn't leap.
-void pileUp(const Objects& labels, sDEObject* view, std::vector<DELabelOffset>& ways)
-{
-    constexpr double near = 0.15, level = 0.1; // a slope
-    struct Number {
-        size_t index;
-        bool follows;
-        Box box;
-    };
-    std::vector<Number> numbers;
-    for (size_t i = 0; i < labels.size(); ++i)
-        if (isA(labels[i], glabel) && !isNameLabel(labels[i]))
-            if (const auto place = placeIn(view, labels[i]))
-                numbers.push_back(
-                    {i, !isFixed(DEGetControllingRelation(labels[i])), {place->text.x, place->text.y, 0}});
-    if (numbers.size() < 2) return;
-    const Ruler ruler;
-    for (auto& [index, follows, box] : numbers) box = ruler.boxOf(labels[index], {box.x, box.y});
-    std::ranges::stable_sort(numbers, {},
-                             [](const Number& one) { return std::pair(one.follows, one.box.y + level * one.box.x); });
-    for (auto number = std::ranges::find(numbers, true, &Number::follows); number != numbers.end(); ++number) {
-        auto& [index, follows, box] = *number;
-        const double before = box.y;
-        for (auto other = numbers.begin(); other != number; ++other) {
-            const Box& lower = other->box;
-            if (!box.meets(lower, near)) continue;
-            const double apart = std::max(lower.x - box.x - box.width, box.x - lower.x - lower.width);
-            box.y += std::min(1 - apart / near, 1.0) * (lower.y + lower.height - box.y);
-        }
-        ways[index].y = box.y - before;
-    }
-}
+// One that may have to make way for others of its kind.
+struct Text {
+    size_t index;
+    LabelPlace place;
+    bool isLast;            // after all others
+    std::optional<Box> box; // once it was measured
+};
 
-} // namespace
-
-std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
+// Texts that would cover each other stand in the order of their points, and the nearest first.
+void lineUp(std::vector<Text>& names, const Objects& labels)
 {
     constexpr double near = 0.5, touch = 0.05, same_place = 0.05;
-    struct Name {
-        size_t index;
-        LabelPlace place;
-        bool isOfPoint;
-        std::optional<Box> box;
-    };
-    std::vector<Name> names;
-    for (size_t i = 0; i < labels.size(); ++i)
-        if (isNameLabel(labels[i]) && !isFixed(DEGetControllingRelation(labels[i])))
-            if (const auto place = placeIn(view, labels[i])) {
-                const int dimension = DEProcessMessage(labelledBy(labels[i]), get_primitive_dimension, nullptr);
-                names.push_back({i, *place, dimension == DEPointPrimitive, {}});
-            }
-    std::ranges::stable_sort(names, {}, [](const Name& name) {
-        return std::tuple(!name.isOfPoint, std::round(name.place.anchor.x / same_place), name.place.depth);
+    std::ranges::stable_sort(names, {}, [](const Text& name) {
+        return std::tuple(name.isLast, std::round(name.place.anchor.x / same_place), name.place.depth);
     });
-
-    std::vector<DELabelOffset> ways(labels.size());
-    pileUp(labels, view, ways);
     std::optional<Ruler> ruler;
-    const auto boxOf = [&](Name& name) -> Box& {
+    const auto boxOf = [&](Text& name) -> Box& {
         if (!ruler) ruler.emplace();
         if (!name.box) name.box = ruler->boxOf(labels[name.index], name.place.text);
         return *name.box;
     };
     for (auto name = names.begin(); name != names.end(); ++name) {
         const auto& [dot, text, isWhole, depth] = name->place;
-        const auto covers = [&](Name& earlier) {
+        const auto covers = [&](Text& earlier) {
             const LabelPlace& other = earlier.place;
             return std::fabs(other.text.y - text.y) < letter_height && // measuring takes longer than the rest
                    std::hypot(other.anchor.x - dot.x, other.anchor.y - dot.y) < near &&
@@ -292,8 +252,52 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
         for (auto other = covering(); other != name; other = covering())
             name->box->x = other->box->x + other->box->width;
-        if (name->box) ways[name->index].x = name->box->x - text.x;
     }
+}
+
+// Numbers that come over each other when the figure is dragged or turned make way upwards, which keeps them at their
+// own objects. What was put aside stays, then the lower one, and of two that are level the left one. The other one
+// rises while they come near each other, so that it doesn't leap.
+void pileUp(std::vector<Text>& numbers, const Objects& labels)
+{
+    constexpr double near = 0.15, level = 0.1 /* a slope */, leading = 0.15;
+    if (numbers.size() < 2) return;
+    std::ranges::stable_sort(numbers, {}, [](const Text& one) {
+        return std::pair(one.isLast, one.place.text.y + level * one.place.text.x);
+    });
+    const Ruler ruler;
+    for (auto number = numbers.begin(); number != numbers.end(); ++number) {
+        Box& box = number->box.emplace(ruler.boxOf(labels[number->index], number->place.text));
+        box.height += leading;
+        for (auto other = numbers.begin(); other != number && number->isLast; ++other) {
+            const Box& lower = *other->box;
+            if (!box.meets(lower, near)) continue;
+            const double apart = std::max(lower.x - box.x - box.width, box.x - lower.x - lower.width);
+            box.y += std::min(1 - apart / near, 1.0) * (lower.y + lower.height - box.y);
+        }
+    }
+}
+
+} // namespace
+
+std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
+{
+    std::vector<Text> names, numbers;
+    for (size_t i = 0; i < labels.size(); ++i) {
+        const bool isName = isNameLabel(labels[i]), isPutAside = isFixed(DEGetControllingRelation(labels[i]));
+        if (!isA(labels[i], glabel) || (isName && isPutAside)) continue;
+        const std::optional<LabelPlace> place = placeIn(view, labels[i]);
+        if (place && isName)
+            names.push_back({i, *place, !isPoint(labelledBy(labels[i])), {}});
+        else if (place)
+            numbers.push_back({i, *place, !isPutAside, {}});
+    }
+    lineUp(names, labels);
+    pileUp(numbers, labels);
+    std::vector<DELabelOffset> ways(labels.size());
+    for (const std::vector<Text>& texts : {names, numbers})
+        for (const auto& [index, place, isLast, box] : texts)
+            if (box) ways[index] = {box->x - place.text.x, box->y - place.text.y};
     return ways;
 }
 
@@ -404,6 +408,28 @@ class Surroundings {
     std::vector<Stretch> lines_, sides_; // of polygons
 };
 
+// The first of these places that suits.
+template <class Test> std::optional<Box> choose(const std::vector<Box>& places, const Test& suits)
+{
+    const auto found = std::ranges::find_if(places, suits);
+    return found != places.end() ? std::optional(*found) : std::nullopt;
+}
+
+// At the arc, or farther out where the angle is wider.
+std::vector<Box> placesInAngle(const Box& first, const DELabelOffset& arc, const DELabelOffset& corner)
+{
+    constexpr int farthest = 8;
+    constexpr double step = 0.2;
+    std::vector places{first};
+    const double reach = std::hypot(arc.x - corner.x, arc.y - corner.y);
+    const DELabelOffset way{(arc.x - corner.x) / reach, (arc.y - corner.y) / reach};
+    for (int i = 0; i < farthest && reach > 0; ++i) {
+        const double out = (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
+        places.push_back({arc.x + out * way.x - first.width / 2, arc.y + out * way.y - first.height / 2, first.width});
+    }
+    return places;
+}
+
 // Where the surface was clicked that the label is for.
 std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
 {
@@ -442,7 +468,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     // A result belongs to no place. It comes into the view, and stands below those that are there.
     if (!own) first.moveTo(first.keptIn(others.sheet()));
 
-    const auto nearest = [&](const std::vector<double>& sides, const auto& suits) -> std::optional<Box> {
+    const auto nearest = [&](const std::vector<double>& sides, const auto& suits) {
         constexpr int farthest = 24;
         constexpr double step = 0.25;
         std::vector<Box> places;
@@ -451,8 +477,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
                 for (const int way : {-1, 1})
                     places.push_back({x, first.y + way * i * step, first.width, first.height});
         if (!own) std::ranges::stable_partition(places, [&](const Box& box) { return box.y <= first.y; });
-        const auto found = std::ranges::find_if(places, suits);
-        return found != places.end() ? std::optional(*found) : std::nullopt;
+        return choose(places, suits);
     };
     constexpr double column_gap = 1; // beside a result
     const auto isFree = [&](const Box& box) { return others.haveRoomFor(box, own ? text_gap : column_gap); };
@@ -480,20 +505,9 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         if (!best) best = nearest({clicked->x - first.width - gap, clicked->x + gap}, isOnSurface);
         if (!best) best = nearest({around}, isFree);
     } else if (isAngle) {
-        // An angle has its number inside: at the arc, or farther out where it is wider.
-        constexpr int farthest = 8;
-        constexpr double step = 0.2, clearly = 1.25;
-        std::vector places{first};
-        const double reach = std::hypot(own->x - corner.x, own->y - corner.y);
-        const DELabelOffset way{(own->x - corner.x) / reach, (own->y - corner.y) / reach};
-        for (int i = 0; i < farthest && reach > 0; ++i) {
-            const double out = (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
-            places.push_back(
-                {own->x + out * way.x - first.width / 2, own->y + out * way.y - first.height / 2, first.width});
-        }
-        const auto found = std::ranges::find_if(
-            places, [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
-        if (found != places.end()) best = *found;
+        constexpr double clearly = 1.25;
+        best = choose(placesInAngle(first, *own, corner),
+                      [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
         sides.insert(sides.end(), {middle, corner.x + gap, corner.x - first.width - gap});
     } else if (own && others.areAroundCurve()) {
         // A line has its number at the middle, and a side of a polygon outside.

@@ -1418,7 +1418,7 @@ TEST_F(Existing, TheNumbersOfDistancesFromOnePointStayReadableAndAtTheirArrowsWh
     };
     const std::pair<int, int> ways[] = {wayFromArrow(0), wayFromArrow(1)};
     useTool(L"arrow_tool");
-    constexpr int row = 0.35 * resolution, width = 1.5 * resolution;
+    constexpr int row = 0.5 * resolution, width = 1.5 * resolution;
     for (const Vec& to : {Vec{1.1, -0.5, 0}, {1.3, -1.2, 0}, {0.8, -1.4, 0}, {0.6, -1.6, 0}}) {
         drag(std::exchange(dragged, to), to);
         const Spot one = spotOfLabel(numbers[0]), other = spotOfLabel(numbers[1]);
@@ -1443,7 +1443,7 @@ TEST_F(Existing, ANumberThatWasPutAsideStaysAndOthersMakeWayForIt)
     useTool(L"arrow_tool");
     drag(0.8 * from + 0.2 * to, aside + 0.3 * (from - to));
     EXPECT_EQ(spotOfLabel(fixed).y, place.y);
-    EXPECT_GE(std::abs(spotOfLabel(length).y - place.y), int(0.35 * resolution) - 1);
+    EXPECT_GE(std::abs(spotOfLabel(length).y - place.y), int(0.5 * resolution) - 1);
 }
 
 // In one line, a class would read "13.4 cm² u = 13 cm".
