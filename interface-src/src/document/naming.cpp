@@ -137,45 +137,63 @@ std::vector<Vec> pointsInSight(Document& document, const std::optional<DEShownEn
     return points;
 }
 
-// On the object where it was last clicked. But an image was clicked nowhere, and who builds a figure clicks its points.
-// Then the name stands in the middle, between that and the click or on the other side, or else where rays around the
-// middle of the view first meet the object.
-bool anchor(Document& document, sDEObject* relation, sDEObject* named)
+// Where the ray meets the object.
+std::optional<Vec> anchorAt(sDEObject* relation, DEPickVector ray)
 {
-    constexpr int attempts = 5000;
-    constexpr double ways[] = {0, 1, 0.5, 2}; // from the click to the middle
-    DEGView3Info view{};
-    if (DEProcessMessage(document.activeView, get_gview3_info, &view) < 0) return false;
-    const std::optional<DEShownEnds> ends = shownEnds(named, document.activeView);
-    const std::vector<Vec> points = pointsInSight(document, ends);
-    const std::optional<Vec> middle = ends ? 0.5 * (placeOf(ends->start) + placeOf(ends->end)) : middleOf(named);
+    if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) return std::nullopt;
+    DEProcessMessage(relation, operate, nullptr);
+    return anchorOf(relation);
+}
+
+// On the object where it was last clicked. But an image was clicked nowhere, and who builds a figure clicks its points.
+// Then the name stands in the middle, between that and the click or on the other side.
+template <class Test> bool anchorAtClick(sDEObject* relation, sDEObject* named, const DEPickVector& click,
+                                         const std::optional<Vec>& middle, const Test& isFree)
+{
+    if (!click.rayValid) return false;
     const bool hasInside = DEProcessMessage(named, get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    const DEPickVector& click = document.lastPickVector;
-    for (int attempt = 0; attempt < attempts; ++attempt) {
+    for (const double way : {0., 1., 0.5, 2.}) { // from the click to the middle
+        if (way > 0 && !middle) break;
         DEPickVector ray = click;
-        const bool isAimed = click.rayValid && attempt < (middle ? std::ssize(ways) : 1);
-        if (!isAimed)
-            setRandomPickVector3(&view, &ray, 0.1 + double(attempt) / attempts);
-        else if (middle) {
-            const Vec origin = vec(click.origin) + ways[attempt] * aside(click, *middle);
-            std::copy_n(&origin.x, 3, ray.origin);
-        }
-        if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) continue;
-        DEProcessMessage(relation, operate, nullptr);
-        const std::optional<Vec> place = anchorOf(relation);
-        if (!place) continue;
-        if (isA(named, point3)) return true;
-        const auto isBeside = [&](const Vec& point) {
-            return length(cross(point - *place, vec(ray.direction))) < same_place;
-        };
-        DEProjectLabelAnchor shown{{place->x, place->y, place->z, 1}, {}};
-        const bool isSeen =
-            DEProcessMessage(document.activeView, calculate_label_offset, &shown) == 1 && shown.isInView;
-        const bool isMissed = attempt == 0 && hasInside && middle && length(aside(ray, *place)) >= same_place;
-        const bool isFree = isSeen && std::ranges::none_of(points, isBeside);
-        if (!isMissed && (isFree || attempt > attempts / 2)) return true;
+        const Vec origin = vec(click.origin) + (middle ? way * aside(click, *middle) : Vec{});
+        std::copy_n(&origin.x, 3, ray.origin);
+        const std::optional<Vec> place = anchorAt(relation, ray);
+        const bool isMissed = place && way == 0 && hasInside && middle && length(aside(ray, *place)) >= same_place;
+        if (place && !isMissed && isFree(*place, ray)) return true;
     }
     return false;
+}
+
+// Where rays around the middle of the view first meet the object.
+template <class Test> bool anchorInView(sDEObject* relation, sDEObject* view, const Test& isFree)
+{
+    constexpr int attempts = 5000;
+    DEGView3Info info{};
+    if (DEProcessMessage(view, get_gview3_info, &info) < 0) return false;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        DEPickVector ray{};
+        setRandomPickVector3(&info, &ray, 0.1 + double(attempt) / attempts);
+        const std::optional<Vec> place = anchorAt(relation, ray);
+        if (place && (attempt > attempts / 2 || isFree(*place, ray))) return true;
+    }
+    return false;
+}
+
+bool anchor(Document& document, sDEObject* relation, sDEObject* named)
+{
+    sDEObject* view = document.activeView;
+    const std::optional<DEShownEnds> ends = shownEnds(named, view);
+    const std::vector<Vec> points = pointsInSight(document, ends);
+    const std::optional<Vec> middle = ends ? 0.5 * (placeOf(ends->start) + placeOf(ends->end)) : middleOf(named);
+    const auto isFree = [&](const Vec& place, const DEPickVector& ray) {
+        DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
+        return isA(named, point3) || (DEProcessMessage(view, calculate_label_offset, &shown) == 1 && shown.isInView &&
+                                      std::ranges::none_of(points, [&](const Vec& point) {
+                                          return length(cross(point - place, vec(ray.direction))) < same_place;
+                                      }));
+    };
+    return anchorAtClick(relation, named, document.lastPickVector, middle, isFree) ||
+           anchorInView(relation, view, isFree);
 }
 
 sDEObject* makeLabel(Document& document, sDEObject* named)
