@@ -535,6 +535,9 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 // label takes the nearest place where neither happens. The points of its object may still get their names. On a surface
 // it stays around the place that was clicked, and off the neighbours.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
+// After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
+// somebody has put it where it is.
+DE_EXPORT void makeReadableAgain(sDEObject* view);
 // Whether a name would stand on another text there.
 DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // The length of what a view shows as a point would seem to be that of another edge, and an angle or area that it shows

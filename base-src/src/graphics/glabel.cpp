@@ -1,5 +1,6 @@
 // glabel: rich text that stands beside an object in a view. Its relation knows what it belongs to and where it stands.
 
+#include "graphics/label-place.h"
 #include "graphics/rich-text.h"
 
 #include "zyvde-class.h"
@@ -18,6 +19,7 @@ namespace {
 struct Label {
     DELabelOffset offset{};
     RichText text;
+    bool findsRoom = false;
     // What lies under the pointer: written by the device when it draws or picks the label.
     int facetId = 0, elementId = 0;
 };
@@ -50,6 +52,7 @@ template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, cons
     if (!text || DEParseDouble(text, nullptr, &read) <= 0) return 0;
     if (!std::isfinite(read)) return -1;
     rep.offset.*coordinate = read;
+    rep.findsRoom = false; // unless it says so below
     return 1;
 }
 
@@ -194,7 +197,13 @@ const Class<Label> glabel_class{
     .attributes = {{in_objects, any, Watched}},
     .stored = {{names::y, writeCoordinate<&DELabelOffset::y>, readCoordinate<&DELabelOffset::y>},
                {names::x, writeCoordinate<&DELabelOffset::x>, readCoordinate<&DELabelOffset::x>},
-               {value, [](const Label& rep, std::wstring& text) { text = markupOf(rep); }, readMarkup}},
+               {value, [](const Label& rep, std::wstring& text) { text = markupOf(rep); }, readMarkup},
+               {finds_room,
+                [](const Label& rep, std::wstring& text) {
+                    writeText(rep.findsRoom, text);
+                    return rep.findsRoom;
+                },
+                [](Label& rep, const wchar_t* text) { return readText(text, rep.findsRoom); }}},
     .messages =
         {
             {notify_creation, [](sDEObject* object, Label& rep) { rep.text.create(object); }},
@@ -225,6 +234,17 @@ const Class<Label> glabel_class{
 };
 
 } // namespace
+
+bool findsRoom(sDEObject* label)
+{
+    const Label* rep = isA(label, glabel) ? repOf<Label>(label, glabel) : nullptr;
+    return rep && rep->findsRoom;
+}
+
+void setFindsRoom(sDEObject* label, bool finds)
+{
+    if (Label* rep = isA(label, glabel) ? repOf<Label>(label, glabel) : nullptr) rep->findsRoom = finds;
+}
 
 int registerGlabelClass()
 {

@@ -130,6 +130,7 @@ int moveLabel(sDEObject* relation, sDEObject* label, const DELabelAnchor* anchor
     }
     DESetAttribute(relation, in_view, isFixed, &event.box->object);
     DELabelOffset offset{pointer.x - grab.x, pointer.y - grab.y};
+    setFindsRoom(label, false);
     return DEProcessMessage(label, set_label_offset, &offset);
 }
 

@@ -78,7 +78,7 @@ class Surroundings {
             }
         }
         std::ranges::copy_if(points_, std::back_inserter(corners_), [&](const DELabelOffset& point) {
-            return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) != 1;
+            return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
         });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
             if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
@@ -121,6 +121,11 @@ class Surroundings {
                                      [&](const Stretch& side) { return side.isBetween(outside, box.middle()); }) %
                2;
     }
+    bool coverPoint(const Box& box) const
+    {
+        constexpr double dot = 0.1;
+        return std::ranges::any_of(points_, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
+    }
     bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
   private:
@@ -133,7 +138,7 @@ class Surroundings {
     const DEViewValues sheet_;
     std::vector<Box> taken_;
     std::vector<DELabelOffset> points_, anchors_; // of other labels
-    std::vector<DELabelOffset> corners_;          // all points but for the ends of single lines
+    std::vector<DELabelOffset> corners_;          // where lines meet
     bool isOnCurve_ = false;
     std::optional<Stretch> line_;        // that is labelled
     std::vector<Stretch> lines_, sides_; // of polygons
@@ -146,18 +151,23 @@ template <class Test> std::optional<Box> choose(const std::vector<Box>& places, 
     return found != places.end() ? std::optional(*found) : std::nullopt;
 }
 
-// At the arc, or farther out where the angle is wider.
+// At the arc, or farther out where the angle is wider. Along its middle there may be another line.
 std::vector<Box> placesInAngle(const Box& first, const DELabelOffset& arc, const DELabelOffset& corner)
 {
     constexpr int farthest = 8;
     constexpr double step = 0.2;
     std::vector places{first};
     const double reach = std::hypot(arc.x - corner.x, arc.y - corner.y);
-    const DELabelOffset way{(arc.x - corner.x) / reach, (arc.y - corner.y) / reach};
-    for (int i = 0; i < farthest && reach > 0; ++i) {
-        const double out = (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
-        places.push_back({arc.x + out * way.x - first.width / 2, arc.y + out * way.y - first.height / 2, first.width});
-    }
+    const DELabelOffset middle{(arc.x - corner.x) / reach, (arc.y - corner.y) / reach};
+    for (int i = 0; i < farthest && reach > 0; ++i)
+        for (const double aside : {0., 0.5, -0.5, 1., -1.}) {
+            const DELabelOffset way{std::cos(aside) * middle.x - std::sin(aside) * middle.y,
+                                    std::sin(aside) * middle.x + std::cos(aside) * middle.y};
+            const double out =
+                reach + (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
+            places.push_back(
+                {corner.x + out * way.x - first.width / 2, corner.y + out * way.y - first.height / 2, first.width});
+        }
     return places;
 }
 
@@ -253,6 +263,42 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     if (!best) best = nearest(sides, isFree).value_or(first);
     DELabelOffset offset{best->x - place->anchor.x, best->y - place->anchor.y};
     DEProcessMessage(label, set_label_offset, &offset);
+    if (own && !isNameLabel(label)) setFindsRoom(label, true);
+}
+
+namespace {
+
+// Whether a number lies on a line or a name, or seems to belong to something else. Other numbers make way for it.
+bool misleads(sDEObject* label, sDEObject* view)
+{
+    const std::optional<LabelPlace> place = placeIn(view, label);
+    if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return false;
+    const Ruler ruler;
+    const Surroundings others(label, view, ruler);
+    const Box box = ruler.boxOf(label, place->text);
+    const auto isOnName = [&](sDEObject* name) {
+        const std::optional<LabelPlace> there = isNameLabel(name) ? placeIn(view, name) : std::nullopt;
+        return there && box.meets(ruler.boxOf(name, there->text), 0);
+    };
+    DELabelAnchor corner{};
+    const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &corner) == 1;
+    return others.strikeThrough(box) || others.coverPoint(box) || std::ranges::any_of(objectsOn(view), isOnName) ||
+           (isAngle && others.isCutOff(box, place->anchor)) ||
+           (others.areAroundCurve() && (others.linesClaim(box) || others.isInPolygon(box)));
+}
+
+} // namespace
+
+void makeReadableAgain(sDEObject* view)
+{
+    for (sDEObject* label : objectsOn(view)) {
+        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !misleads(label, view)) continue;
+        DELabelOffset before{}, atObject{};
+        DEProcessMessage(label, get_label_offset, &before);
+        DEProcessMessage(label, set_label_offset, &atObject);
+        makeReadable(label, view);
+        if (misleads(label, view)) DEProcessMessage(label, set_label_offset, &before); // no leap without a reason
+    }
 }
 
 namespace {

@@ -391,6 +391,7 @@ int Document::processInputEvent(DEInputEvent& event)
     const int status = handOver(*this, event, target);
     if (status < 0) return -1;
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
+    if (event.kind == DEDragEndEvent && status >= DEInputEdited) makeReadableAgain(getSpaceView());
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
