@@ -218,7 +218,7 @@
     NAME(2209, get_shown_ends)                                                                                         \
     NAME(2210, get_marked_corner)                                                                                      \
     NAME(2211, get_labelled_normal)                                                                                    \
-    NAME(2212, get_corners)                                                                                            \
+    NAME(2212, get_faces)                                                                                              \
     NAME(2213, finds_room)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;

@@ -228,8 +228,8 @@ struct DEShownEnds {
     DELabelAnchor start, end; // written
 };
 
-// The data of get_corners: of a polygon, in order.
-using DECorners = std::vector<DELabelAnchor>;
+// The data of get_faces: the corners of a polygon, or those of each face of a solid, from the first back to itself.
+using DEFaces = std::vector<std::vector<DELabelAnchor>>;
 
 // The data of a device's text callback.
 struct DETextGraphicDeviceData {

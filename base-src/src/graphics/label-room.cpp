@@ -26,22 +26,62 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     return place;
 }
 
-// A line, or the sides of a polygon, but for what runs towards the viewer.
-std::vector<Stretch> linesOf(sDEObject* view, const double* volume, sDEObject* object)
+// A line, or the border of a polygon or of a face, as a view shows it: to the right, upwards and into the depth.
+using Outline = std::vector<Vec>;
+
+std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
+{
+    DEShownEnds shown{volume, {}, {}};
+    DEFaces faces;
+    if (isDefined(object) && DEProcessMessage(object, get_shown_ends, &shown) == 1)
+        faces = {{shown.start, shown.end}};
+    else
+        DEProcessMessage(object, get_faces, &faces);
+    std::vector<Outline> outlines;
+    for (const auto& corners : faces) {
+        Outline& outline = outlines.emplace_back();
+        for (const DELabelAnchor& corner : corners) {
+            DEProjectLabelAnchor place{corner, {}};
+            DEProcessMessage(view, calculate_label_offset, &place);
+            outline.push_back({place.position.x, place.position.y, place.depth});
+        }
+    }
+    return outlines;
+}
+
+// All but what runs towards the viewer.
+std::vector<Stretch> linesOf(const Outline& outline)
 {
     constexpr double least = 1e-3;
-    DEShownEnds shown{volume, {}, {}};
-    DECorners corners;
-    if (isDefined(object) && DEProcessMessage(object, get_shown_ends, &shown) == 1)
-        corners = {shown.start, shown.end};
-    else
-        DEProcessMessage(object, get_corners, &corners);
     std::vector<Stretch> lines;
-    DELabelOffset from{}, to{};
-    for (size_t i = 1; i < corners.size(); ++i)
-        if (project(view, corners[i - 1], from) && project(view, corners[i], to))
-            if (const Stretch line{from, to}; line.length > least) lines.push_back(line);
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Stretch line{{outline[i - 1].x, outline[i - 1].y}, {outline[i].x, outline[i].y}};
+        if (line.length > least) lines.push_back(line);
+    }
     return lines;
+}
+
+bool isFace(const Outline& outline)
+{
+    return outline.size() > 2;
+}
+
+// Does its middle lie behind the face?
+bool isHidden(const Outline& outline, const Outline& face)
+{
+    constexpr double flat = 1e-6;
+    if (!isFace(face)) return false;
+    Vec middle, normal;
+    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
+    bool isAround = false;
+    for (size_t i = 1; i < face.size(); ++i) {
+        const Vec &from = face[i - 1], &to = face[i];
+        normal = normal + cross(from, to);
+        if ((from.y < middle.y) != (to.y < middle.y) &&
+            middle.x < from.x + (to.x - from.x) * (middle.y - from.y) / (to.y - from.y))
+            isAround = !isAround;
+    }
+    return isAround && dot(normal, face[0] - middle) * normal.z < -flat;
 }
 
 // What else the view shows around a new label.
@@ -53,12 +93,14 @@ class Surroundings {
         DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
         DEProcessMessage(view, calculate_label_offset, &centre);
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
-        if (isOnCurve_) lines_ = linesOf(view, centre.volume, labelled); // an edge isn't shown by itself
+        if (isOnCurve_) // an edge isn't shown by itself
+            for (const Outline& outline : outlinesOf(view, centre.volume, labelled)) lines_ = linesOf(outline);
         if (!lines_.empty()) line_ = lines_[0];
         const Objects all = objectsOn(view);
         Objects others = all;
         if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
         const std::vector<DELabelOffset> ways = makeWay(others, view);
+        std::vector<Outline> outlines;
         for (size_t i = 0; i < all.size(); ++i) {
             sDEObject* shown = all[i];
             if (shown == label) continue;
@@ -66,9 +108,7 @@ class Surroundings {
                 if (!DEGetID(shown) || hasState(shown, DENoDisplay)) continue; // no part of the figure
                 const bool isOrigin = !DEGetControllingRelation(shown);        // to which nobody refers a number
                 if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points_.push_back(*point);
-                const std::vector<Stretch> lines = linesOf(view, centre.volume, shown);
-                std::ranges::copy(lines, std::back_inserter(lines_));
-                if (lines.size() > 1) std::ranges::copy(lines, std::back_inserter(sides_));
+                std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
             } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
                 Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
                 box.x += ways[i].x;
@@ -76,6 +116,13 @@ class Surroundings {
                 if (other->isWhole) box.moveTo(box.keptIn(sheet_));
                 if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
             }
+        }
+        // What lies behind a face is faint.
+        for (const Outline& outline : outlines) {
+            if (std::ranges::any_of(outlines, [&](const Outline& face) { return isHidden(outline, face); })) continue;
+            const std::vector<Stretch> lines = linesOf(outline);
+            std::ranges::copy(lines, std::back_inserter(lines_));
+            if (isFace(outline)) std::ranges::copy(lines, std::back_inserter(sides_));
         }
         std::ranges::copy_if(points_, std::back_inserter(corners_), [&](const DELabelOffset& point) {
             return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;

@@ -79,6 +79,20 @@ int getMiddle(const Polynet& rep, sDEObject* target)
     return mk().MKGetNetUniqueVertices(rep.net, count, handlesOf(corners)) <= 0 ? -1 : getMean(corners, middle);
 }
 
+int getFaces(sDEObject* object, const Polynet& rep, DEFaces& faces)
+{
+    if (!isDefined(object)) return 0;
+    const Point3 start, end;
+    faces.resize(std::max(mk().MKGetNetNFaces(rep.net), 0));
+    for (int face = 0; face < std::ssize(faces); ++face) {
+        auto& corners = faces[face];
+        while (mk().MKGetNetEdgeVertices3(rep.net, face, static_cast<int>(corners.size()), start, end) > 0)
+            if (mk().MKGetPointDoubleCoordinates3(start, &corners.emplace_back().x) < 0) return -1;
+        if (!corners.empty()) corners.push_back(corners.front());
+    }
+    return 1;
+}
+
 // Copies of the same built-in polyhedron compare by their edges.
 int getDilationFactor(const Polynet& rep, const DEGetDilationFactor3& request)
 {
@@ -145,6 +159,7 @@ const Class<Polynet> polynet3_class{
                   [](const Polynet& rep, const DEComputeMeasure3& request) {
                       return measure(request, &MKFunctionTable::MKGetVolumeOfPolynet3, rep.net, request.method);
                   }},
+                 {get_faces, getFaces},
                  {query_get_barycenter, 1},
                  {get_barycenter, getMiddle},
                  {query_define_dilation_factor, [](const Polynet& rep) { return rep.symbol.id != 0; }},

@@ -96,13 +96,16 @@ std::vector<Point3> getVertices(sMKPlane3* plane, sMKPlaneSubset3* subset, int c
     return vertices;
 }
 
-int getCorners(sDEObject* object, const Subplane& rep, DECorners& corners)
+int getFaces(sDEObject* object, const Subplane& rep, DEFaces& faces)
 {
-    if (!isDefined(object) || !isPolygon(rep)) return 0;
-    for (const Point3& vertex : getVertices(rep.plane, rep.subset))
+    const bool isShown = isDefined(object) && isPolygon(rep);
+    const std::vector<Point3> vertices = isShown ? getVertices(rep.plane, rep.subset) : std::vector<Point3>();
+    if (vertices.empty()) return 0;
+    auto& corners = faces.emplace_back();
+    for (const Point3& vertex : vertices)
         if (mk().MKGetPointDoubleCoordinates3(vertex, &corners.emplace_back().x) < 0) return -1;
-    if (!corners.empty()) corners.push_back(corners.front());
-    return !corners.empty();
+    corners.push_back(corners.front());
+    return 1;
 }
 
 // The mean of the vertices, which isn't the point on which a board of this shape would balance.
@@ -171,7 +174,7 @@ const Class<Subplane> subplane3_class{
                   [](const Subplane& rep, const DEComputeLength3& request) {
                       return measure(request, &MKFunctionTable::MKGetLengthOfSubplane3, rep.plane, rep.subset);
                   }},
-                 {get_corners, getCorners},
+                 {get_faces, getFaces},
                  {query_get_barycenter, isPolygon},
                  {get_barycenter, getMiddle},
                  {query_define_dilation_factor, isRegular},

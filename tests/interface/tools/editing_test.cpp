@@ -1203,10 +1203,10 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
 {
     const Vec corner{1, -1, 2};
     useTool(L"box_by_two_points3");
-    click({3, -3, 0});
+    click({3, -5, 0});
     lift(corner);
     click(corner, DE_MODIFIER_SHIFT);
-    const Vec onEdge{3, -2, placeOf(newest(point3)).z}, below = onEdge - Vec{0, 0, 0.4};
+    const Vec onEdge{3, -3, placeOf(newest(point3)).z}, below = onEdge - Vec{0, 0, 0.4};
     const Spot length = spotOfLabel(build(L"length_of_object3", {onEdge}, glabel));
     EXPECT_NEAR(length.y, spotOf(onEdge).y, 10) << "where there is room";
     const Spot volume = spotOfLabel(build(L"volume_of_object3", {below}, glabel));

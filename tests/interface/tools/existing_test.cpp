@@ -25,6 +25,19 @@ class Existing : public ToolTest {
         return side(first, spot) * side(first, spotOf(last)) > 0 && side(last, spot) * side(last, spotOf(first)) > 0;
     }
     sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
+    bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number) const
+    {
+        Spot spot = spotOfLabel(number);
+        spot.x += resolution; // as numbers are measured here
+        bool inside = false;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Spot from = spotOf(corners[i]), to = spotOf(corners[(i + 1) % corners.size()]);
+            if ((from.y < spot.y) != (to.y < spot.y) &&
+                spot.x < from.x + double(to.x - from.x) * (spot.y - from.y) / (to.y - from.y))
+                inside = !inside;
+        }
+        return inside;
+    }
 };
 
 TEST_F(Existing, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
@@ -1724,23 +1737,23 @@ TEST_F(Existing, APolygonHasItsAreaInsideAndItsLengthsOutside)
     const std::vector<Vec> corners{{4, -5, 0}, {4, 5, 0}, {0, 1, 0}, {-4, -4, 0}};
     drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
     build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
-    const auto isInside = [&](sDEObject* number) {
-        Spot spot = spotOfLabel(number);
-        spot.x += resolution; // its middle, as numbers are measured here
-        bool inside = false;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const Spot from = spotOf(corners[i]), to = spotOf(corners[(i + 1) % corners.size()]);
-            if ((from.y < spot.y) != (to.y < spot.y) &&
-                spot.x < from.x + double(to.x - from.x) * (spot.y - from.y) / (to.y - from.y))
-                inside = !inside;
-        }
-        return inside;
-    };
     for (size_t i = 0; i < corners.size(); ++i) {
         const Vec middle = 0.5 * (corners[i] + corners[(i + 1) % corners.size()]);
-        EXPECT_FALSE(isInside(build(L"length_of_object3", {middle}, glabel))) << i;
+        EXPECT_FALSE(isMiddleIn(corners, build(L"length_of_object3", {middle}, glabel))) << i;
     }
-    EXPECT_TRUE(isInside(build(L"area_of_object3", {Vec{3.4, -1, 0}}, glabel)));
+    EXPECT_TRUE(isMiddleIn(corners, build(L"area_of_object3", {Vec{3.4, -1, 0}}, glabel)));
+}
+
+TEST_F(Existing, OnASolidANumberCrossesNoEdgeThatIsSeenAndMindsNoneBehind)
+{
+    const double edge = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec left{1.5, -1, 0}, right{1, 1.5, 0}, up{0, 0, edge};
+    const std::vector<Vec> front{left, right, right + up, left + up};
+    cube();
+    build(L"segment_by_two_points3", {left, right + up});
+    EXPECT_TRUE(isMiddleIn(front, build(L"length_of_object3", {0.5 * (left + right + up)}, glabel)));
+    EXPECT_FALSE(isMiddleIn(front, build(L"length_of_object3", {0.5 * (left + right)}, glabel)));
+    EXPECT_TRUE(isMiddleIn(front, build(L"volume_of_object3", {0.7 * left + 0.3 * right + 0.6 * up}, glabel)));
 }
 
 TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
