@@ -131,12 +131,14 @@ std::optional<Vec> placeOnLine(sDEObject* line)
 }
 
 // A line may meet a plane far outside the view, or nowhere, and two lines may come nearest to each other there. The
-// number then stands at the point or segment that was measured.
+// number then stands at the point or segment that was measured, if none of the two is gone.
 std::optional<Vec> placeOnMeasured(sDEObject* mark)
 {
     sDEObject* measure = mark ? DEGetControllingRelation(mark) : nullptr;
     if (!isA<angle_by_line_and_plane3, distance_between_two_objects3>(measure)) return {};
-    for (sDEObject* measured : inputsOf(measure)) {
+    const Objects inputs = inputsOf(measure);
+    if (!std::ranges::all_of(inputs, [](sDEObject* measured) { return isDefined(DEDereference(measured)); })) return {};
+    for (sDEObject* measured : inputs) {
         measured = DEDereference(measured);
         sDEObject* maker = DEGetControllingRelation(measured);
         const Objects longer = isA<line_of_subline3, line_of_vector3>(maker) ? inputsOf(maker) : Objects{};

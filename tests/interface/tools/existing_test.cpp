@@ -1744,6 +1744,27 @@ TEST_F(Existing, APolygonHasItsAreaInsideAndItsLengthsOutside)
     EXPECT_TRUE(isMiddleIn(corners, build(L"area_of_object3", {Vec{3.4, -1, 0}}, glabel)));
 }
 
+TEST_F(Existing, TheDistanceToACrossingGoesWithTheCrossing)
+{
+    const Vec centre{1, 1, 0}, crossing{1, 3, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, Vec{3, 1, 0}});
+    build(L"line_by_two_points3", {Vec{1, -3, 0}, Vec{1, 4, 0}});
+    build(L"free_point_in_space3", {crossing});
+    sDEObject* distance = build(L"distance_between_two_objects3", {centre, crossing}, glabel);
+    const auto isShown = [&] {
+        DELabelPosition place{activeView(), {}};
+        return DEProcessMessage(distance, get_label_pos, &place) == 1;
+    };
+    useTool(L"arrow_tool");
+    EXPECT_TRUE(isShown());
+    drag(Vec{3, 1, 0}, Vec{4, 1, 0});
+    EXPECT_TRUE(isShown());
+    drag(centre, Vec{3, 1, 0});
+    EXPECT_FALSE(isShown()) << "it would cover the name of the centre";
+    undo(1);
+    EXPECT_TRUE(isShown());
+}
+
 TEST_F(Existing, OnASolidANumberCrossesNoEdgeThatIsSeenAndMindsNoneBehind)
 {
     const double edge = std::sqrt(2) * length(Vec{1, 1.5, 0});
