@@ -253,8 +253,12 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     const bool isAngle = own && DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1 &&
                          project(view, marked, corner);
     Box first = ruler.boxOf(label, place->text);
-    // A result belongs to no place. It comes into the view, and stands below those that are there.
-    if (!own) first.moveTo(first.keptIn(others.sheet()));
+    // A result belongs to no place. It comes into the view, and stands a line below those that are there.
+    constexpr double leading = 0.14;
+    if (!own) {
+        first.height += leading;
+        first.moveTo(first.keptIn(others.sheet()));
+    }
 
     const auto nearest = [&](const std::vector<double>& sides, const auto& suits) {
         constexpr int farthest = 24;

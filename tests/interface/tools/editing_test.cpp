@@ -1099,7 +1099,7 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     writeWithCaption(L"7", L"V_1 = ", {100, 180});
     writeWithCaption(L"9", L"AB", {100, 220}); // the sign is shown behind it
     writeWithCaption(L"8", L"sin = ", {100, 260});
-    write(L"3", {100, 300});
+    write(L"3", {400, 300});
     sDEObject* plain = newest(glabel);
     useTool(L"expression_tool");
     const std::tuple<const wchar_t*, double, const wchar_t*> cases[] = {{L"O3/2", 6, L"O3/2"},
@@ -1116,7 +1116,7 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     }
     typeFormula(L"");
     click(Spot{100, 100});
-    click(Spot{100, 300});
+    click(Spot{400, 300});
     EXPECT_EQ(formula, L"O3*a");
 
     // One that gets its caption when it has a letter already is called both.
@@ -1244,6 +1244,17 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     typeFormula(L"1+2");
     key(DEReturnKey);
     EXPECT_GT(spotOfLabel(newest(glabel)).y, result.y + 0.75 * resolution);
+
+    // One that was put aside there stands anywhere, and keeps a line to itself, too.
+    for (const double height : {0., 0.1, 0.2}) {
+        undo(2);
+        write(L"2", {result.x, result.y + int(height * resolution)});
+        const Spot aside = spotOfLabel(newest(glabel));
+        useTool(L"expression_tool");
+        typeFormula(L"1+2");
+        key(DEReturnKey);
+        EXPECT_GT(spotOfLabel(newest(glabel)).y, aside.y + 0.45 * resolution) << height;
+    }
 }
 
 TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
