@@ -538,6 +538,8 @@ DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEven
 // After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
 // somebody has put it where it is.
 DE_EXPORT void makeReadableAgain(sDEObject* view);
+// Gives a label its text. It grows away from its object: what stands level with the anchor stays there.
+DE_EXPORT void writeText(sDEObject* label, sDEObject* view, const std::wstring& text);
 // Whether a name would stand on another text there.
 DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // The length of what a view shows as a point would seem to be that of another edge, and an angle or area that it shows

@@ -110,6 +110,21 @@ bool Ruler::measure(sTKHandle* text, int& width, int& height) const
     return text && device_ && TKGetTextBoundingRect(text, device_.get(), &width, &height) == 1 && height > 0;
 }
 
+void writeText(sDEObject* label, sDEObject* view, const std::wstring& text)
+{
+    constexpr double letters = 1.16; // are wider than boxes have them, which count the margins of the text
+    const std::optional<LabelPlace> place = placeIn(view, label);
+    const Ruler ruler;
+    const Box before = ruler.boxOf(label, place ? place->text : DELabelOffset{});
+    TKSetLabelText(getTextHandle(label), text.c_str());
+    DELabelOffset offset{};
+    if (!place || isFixed(DEGetControllingRelation(label)) || DEProcessMessage(label, get_label_offset, &offset) != 1)
+        return;
+    const double share = std::clamp((place->anchor.x - before.x) / before.width, 0., 1.);
+    offset.x -= share * letters * (ruler.boxOf(label, place->text).width - before.width);
+    DEProcessMessage(label, set_label_offset, &offset);
+}
+
 DELabelOffset placeOfWhole(sDEObject* label, sDEObject* view, const DELabelOffset& place)
 {
     return Ruler().boxOf(label, place).keptIn(sheetOf(view));

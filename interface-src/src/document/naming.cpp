@@ -301,7 +301,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     }
     if (!label) label = makeLabel(*this, named);
     if (!label) return false;
-    TKSetLabelText(getTextHandle(label), name.c_str());
+    writeText(label, activeView, name);
     if (nameEdit.isForNumber) makeReadable(label, activeView);
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;

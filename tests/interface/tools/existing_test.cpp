@@ -1765,6 +1765,25 @@ TEST_F(Existing, TheDistanceToACrossingGoesWithTheCrossing)
     EXPECT_TRUE(isShown());
 }
 
+TEST_F(Existing, ATextBesideItsObjectGrowsAwayFromIt)
+{
+    const Vec place{1, -4, 0};
+    build(L"free_point_in_space3", {place});
+    type(L"A");
+    sDEObject* name = newest(glabel);
+    useTool(L"arrow_tool");
+    for (const double x : {-1., 0.1}) {
+        DELabelOffset offset{x, 0.2}, longer{};
+        ASSERT_EQ(DEProcessMessage(name, set_label_offset, &offset), 1);
+        click(place);
+        type(L"'");
+        ASSERT_EQ(DEProcessMessage(name, get_label_offset, &longer), 1);
+        EXPECT_EQ(longer.x < offset.x, x < 0);
+        EXPECT_EQ(longer.y, offset.y);
+    }
+    EXPECT_EQ(textOf(name), L"A''");
+}
+
 TEST_F(Existing, OnASolidANumberCrossesNoEdgeThatIsSeenAndMindsNoneBehind)
 {
     const double edge = std::sqrt(2) * length(Vec{1, 1.5, 0});
