@@ -651,6 +651,7 @@ DE_EXPORT int TKRenderText(sTKHandle* text, sTKRenderDevice* device, int x, int 
                            int clipWidth, int clipHeight, bool cursor);
 DE_EXPORT int TKEditText(sTKHandle* text, sDEObject* object, int position, int x, int y);
 DE_EXPORT int TKEndEdit(sTKHandle* text, bool keep);
+// 1, or 2 while a number is typed, which takes no values of the figure.
 DE_EXPORT int TKIsInEdit(sTKHandle* text);
 // Like TKEndEdit, but the editor stays open, with its caret and all that can be undone in it. -1 for a value that its
 // object refuses.

@@ -246,7 +246,7 @@ int endEdit(sTKHandle& text, const TKEndEditRequest& request)
 
 int isInEdit(sTKHandle& text, const TKOpenEditRequest&)
 {
-    return text.editor != nullptr;
+    return !text.editor ? 0 : text.editor->mPart ? 2 : 1;
 }
 
 int keepEdit(sTKHandle& text, const TKOpenEditRequest&)

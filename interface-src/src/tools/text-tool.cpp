@@ -19,6 +19,7 @@ struct TextTool {
     WeakObject edited; // a label, or the text of a text view
     // The last steps in the document's undo list that hold what was written here.
     int firstStep = 0, endOfSteps = 0;
+    std::optional<std::pair<int, int>> refusedAt; // where the click was that couldn't end it
 };
 
 // ---------------------------------------------------------------------------------------------- opening and closing
@@ -101,8 +102,10 @@ void leave(TextTool& rep, sDEObject* document)
 bool finish(TextTool& rep, DEProcessManipulatorInput& input)
 {
     endEdit(rep, true);
-    if (rep.edited) showRefusal(input, rep.edited);
-    return !rep.edited;
+    if (!rep.edited) return true;
+    rep.refusedAt = {input.event->x, input.event->y}; // a move follows, though the pointer rests
+    showRefusal(input, rep.edited);
+    return false;
 }
 
 int openEditor(TextTool& rep, const DEOpenTextEditor& request)
@@ -154,8 +157,9 @@ int onlyElement(sTKHandle* text)
     return has(1) && !has(2);
 }
 
-LiveItem pickField(const DEInputEvent& event)
+LiveItem pickField(const TextTool& rep, const DEInputEvent& event)
 {
+    if (TKIsInEdit(getTextHandle(rep.edited)) == 2) return {};
     for (const DEPickInfo& pick : entriesOf(event.pickVector)) {
         sDEObject* shown = pick.implicit[0];
         sDEObject* owner = isA(shown, glabel) ? shown : isA(shown, tview) ? pick.objects[2] : nullptr;
@@ -212,12 +216,13 @@ int hover(const TextTool& rep, DEProcessManipulatorInput& input)
         event.cursor = DETextCursor;
         return DEInputTaken;
     }
-    if (const LiveItem field = pickField(event); field.object) {
+    if (const LiveItem field = pickField(rep, event); field.object) {
         event.cursor = DEHandCursor;
         input.target = field.object;
         input.tip = resourceID(L"tt_insert_x_string");
         return DEInputTaken;
     }
+    if (rep.refusedAt == std::pair(event.x, event.y)) return showRefusal(input, rep.edited), DEInputTaken;
     const DEPickInfo* pick = findPick(event, [](sDEObject* object) { return isA(object, tview); });
     return pick ? DEProcessMessage(pick->implicit[0], process_manipulator_input, &input) : DEInputNotTaken;
 }
@@ -253,8 +258,7 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     if (findPick(*input.event,
                  [&](sDEObject* box) { return box && DEGetAttributeElement(box, in_text, 0) == rep.edited; }))
         return DEInputTaken;
-    const LiveItem field = pickField(*input.event);
-    if (field.object) {
+    if (const LiveItem field = pickField(rep, *input.event); field.object) {
         insertTextObject(rep.edited, field.object, field.markup);
         return DEInputTaken;
     }
@@ -281,6 +285,7 @@ int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     if (!input.event) return -1;
     const DEInputEvent& event = *input.event;
     if (event.kind == DEMoveEvent) return hover(rep, input);
+    rep.refusedAt.reset();
     if (event.kind == DEClickEvent) return click(tool, rep, input);
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey || (key == DEReturnKey && finish(rep, input))) leave(rep, input.document);

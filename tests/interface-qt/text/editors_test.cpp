@@ -621,6 +621,40 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     }
 }
 
+TEST_F(Editors, AClickOnAValueEndsTheNumberThatIsTyped)
+{
+    sDEObject* distance = buildDistance();
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("t=1");
+    key(Qt::Key_Return);
+    sDEObject* number = de::getFirstContainingLabel(all(expression).back());
+    const QString before = markupOf(number);
+    const auto isTipShown = [&] {
+        DEWidgetValues box{};
+        DEProcessMessage(named(L"tooltip_view"), get_widget_values, &box);
+        return box.width > 0;
+    };
+    for (const int place : {8, 35}) { // the caption with its number, and the number alone
+        useTool(L"text_tool");
+        click(inLabel(number, place));
+        ASSERT_TRUE(line());
+        mouse(QTest::MouseMove, area(), inLabel(distance, 12));
+        settle();
+        EXPECT_FALSE(isTipShown());
+        key(Qt::Key_A, Qt::ControlModifier);
+        type("2*");
+        click(inLabel(distance, 12));
+        ASSERT_TRUE(line());
+        EXPECT_TRUE(isTipShown()) << "it says why";
+        type("3");
+        click(inLabel(distance, 12));
+        EXPECT_FALSE(line());
+        EXPECT_EQ(selection(), de::Objects{distance});
+        EXPECT_EQ(markupOf(number), before);
+    }
+}
+
 TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
 {
     sDEObject* label = buildDistance();
