@@ -44,6 +44,7 @@ void ZyvLineEdit::tkInsertText(const QString& markup)
         insert(" ");
     }
     mText->setMarkup((stored + (hasValues ? ", " : "") + markup).toStdWString());
+    tkSetText(text(), cursorPosition()); // what was typed before is undone after the value
     setModified(true);
     shown_.reset();
     markDocumentChanged();

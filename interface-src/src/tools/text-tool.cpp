@@ -188,6 +188,15 @@ bool insertTextObject(sDEObject* edited, sDEObject* object, std::wstring markup)
     return true;
 }
 
+// The editor of a label takes back letters alone. A value is a step of its own, after what was typed before it.
+void insertValue(TextTool& rep, const LiveItem& field)
+{
+    const bool isStep = isA(rep.edited, glabel);
+    if (isStep) keepEdit(rep);
+    insertTextObject(rep.edited, field.object, field.markup);
+    if (isStep && keepEdit(rep) > 0) rep.firstStep = rep.endOfSteps;
+}
+
 // ---------------------------------------------------------------------------------------------- events
 
 template <class Test> const DEPickInfo* findPick(const DEInputEvent& event, Test test)
@@ -259,7 +268,7 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
                  [&](sDEObject* box) { return box && DEGetAttributeElement(box, in_text, 0) == rep.edited; }))
         return DEInputTaken;
     if (const LiveItem field = pickField(rep, *input.event); field.object) {
-        insertTextObject(rep.edited, field.object, field.markup);
+        insertValue(rep, field);
         return DEInputTaken;
     }
     // The click that ends a text also means what it hits, unless that went with the text.

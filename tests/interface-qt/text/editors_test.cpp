@@ -603,7 +603,7 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     EXPECT_TRUE(markupOf(distance).startsWith("d = " + own + ", <zvobject approx=1 facet=x index=1 precision=2>"))
         << markupOf(distance).toStdString();
     EXPECT_EQ(DEGetAttributeElement(distance, in_objects, 1), all(expression).back());
-    EXPECT_EQ(undoSteps(), steps + 1);
+    EXPECT_EQ(undoSteps(), steps + 2) << "the letters, and the value";
 
     // From there each of the two can be clicked into a text or a formula.
     for (const auto& [place, shown] : {std::pair{55, all(real).back()}, {150, all(expression).back()}}) {
@@ -619,6 +619,29 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
         EXPECT_EQ(DEGetAttributeElement(words(), in_objects, 0), shown) << place;
         command(L"edit_undo_menu");
     }
+}
+
+TEST_F(Editors, UndoTakesAValueOutOfALabelBetweenTheLettersBeforeAndAfterIt)
+{
+    sDEObject* distance = buildDistance();
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("77");
+    key(Qt::Key_Return);
+    const QString own = markupOf(distance);
+    useTool(L"text_tool");
+    click(inLabel(distance, 12));
+    type("d = ");
+    click(inLabel(de::getFirstContainingLabel(all(expression).back()), 8));
+    const QString whole = markupOf(distance);
+    ASSERT_TRUE(whole.startsWith("d = " + own + ", ")) << whole.toStdString();
+    type("e");
+    for (const QString& left : {whole, "d = " + own, own}) {
+        key(Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_EQ(markupOf(distance), left);
+    }
+    for (int count = 0; count < 3; ++count) key(Qt::Key_Y, Qt::ControlModifier);
+    EXPECT_TRUE(markupOf(distance).startsWith("d = e" + own + ", ")) << markupOf(distance).toStdString();
 }
 
 TEST_F(Editors, AClickOnAValueEndsTheNumberThatIsTyped)
