@@ -128,7 +128,7 @@ int memberRemoved(Document& document, sDEObject* member)
     const bool wasSelected = document.isInSet(DESelectionSet, member);
     forget(document, member);
     if (isA(member, toolbar)) document.toolbar = nullptr;
-    if (DEGetReplayID(member) && std::ranges::count(document.replay.steps, member))
+    if (!document.isShownInReplay(member) || std::ranges::count(document.replay.steps, member))
         document.send(replay_construction_quit);
     if (wasSelected) document.tellOwner(notify_selection_changed);
     if (isA(member, view) || isA(member, page) || (wasSelected && !document.owner)) document.updateLayout();

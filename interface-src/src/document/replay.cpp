@@ -22,6 +22,12 @@ Objects figureInputsOf(sDEObject* object)
 {
     Objects inputs;
     DEGetMatchingSubjects(DEGetControllingRelation(object), DEValueChanged, gobject, DEObjectStreamToVector(inputs));
+    // The other values in a label, and those from which its own was computed, are seen in labels.
+    Objects values = elementsOf(object, in_objects);
+    if (isA(object, glabel))
+        std::ranges::copy(inputsOf(DEGetControllingRelation(getLabelTarget(object))), std::back_inserter(values));
+    std::erase_if(values, isFigure);
+    std::ranges::transform(values, std::back_inserter(inputs), getFirstContainingLabel);
     std::erase_if(inputs, [](sDEObject* input) { return !isFigure(input); });
     return inputs;
 }
@@ -62,9 +68,25 @@ void addSteps(sDEObject* first, Objects& steps, ObjectSet& visited)
     }
 }
 
+// A value appears with its label. One without a label, as an edge that isn't displayed, is there with its inputs.
+int lastStepOf(Objects values)
+{
+    int last = 0;
+    for (ObjectSet visited; !values.empty();) {
+        sDEObject* value = values.back();
+        values.pop_back();
+        if (!visited.insert(value)) continue;
+        const int own = DEGetReplayID(value), step = own ? own : DEGetReplayID(getFirstContainingLabel(value));
+        last = std::max(last, step);
+        if (!step) std::ranges::copy(inputsOf(DEGetControllingRelation(value)), std::back_inserter(values));
+    }
+    return last;
+}
+
 void clearNumbers(sDEObject* document)
 {
-    for (sDEObject* member : membersOf(document, gobject)) DESetReplayID(member, 0);
+    for (const int numbered : {gobject, tview})
+        for (sDEObject* member : membersOf(document, numbered)) DESetReplayID(member, 0);
 }
 
 Objects numberSteps(Document& document)
@@ -79,6 +101,9 @@ Objects numberSteps(Document& document)
     std::ranges::sort(figure, std::greater(), DEGetID); // ids count down
     ObjectSet visited;
     for (sDEObject* member : figure) addSteps(member, steps, visited);
+    // A text is no step, but gives no answer away.
+    for (sDEObject* box : membersOf(document.object, tview))
+        DESetReplayID(box, lastStepOf(elementsOf(DEGetAttributeElement(box, in_text, 0), in_objects)));
     return steps;
 }
 
@@ -124,7 +149,9 @@ int act(Document& document, const DEReplayConstructionActionData& request)
 
 void truncate(Document& document)
 {
-    const Objects later(document.replay.steps.begin() + document.replay.index, document.replay.steps.end());
+    Objects later(document.replay.steps.begin() + document.replay.index, document.replay.steps.end());
+    for (sDEObject* box : membersOf(document.object, tview))
+        if (!document.isShownInReplay(box)) later.push_back(box);
     document.resetReplay();
     if (!later.empty()) {
         deleteObjects(document.object, later);
@@ -144,7 +171,7 @@ void getInfo(const Document& document, DEReplayConstructionInfo& info)
 
 bool Document::isShownInReplay(sDEObject* member) const
 {
-    return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0 || !isFigure(member);
+    return !isReplaying() || DEGetReplayID(member) <= replay.index || DEGetID(member) > 0;
 }
 
 bool Document::hasSameReplay()

@@ -65,6 +65,7 @@ int showFacet(sDEObject* object, DETextFacetRequest& request)
 
 int draw(sDEObject* object, const DEGLRenderView& request)
 {
+    if (!DEProcessMessage(DEGetOwner(object), replay_construction_rendering_object_filter, object)) return 0;
     // The text may be a history, which is written when somebody wants to see it.
     if (!request.pickVector) DEProcessMessage(textOf(object), update_history_data, nullptr);
     return renderTView(object, request) ? 0 : -1;

@@ -995,6 +995,56 @@ TEST_F(Replay, InputsComeFirstAndNamesWithTheirObjects)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
+TEST_F(Replay, ATextAndALabelAppearWithTheLastOfTheirValues)
+{
+    sDEObject* measures[2];
+    for (const double x : {2, -2}) {
+        build(L"segment_by_two_points3", {{x, 2, 0}, {x, -2, 0}});
+        measures[x < 0] = build(L"length_of_object3", {{x, 0.5, 0}}, glabel);
+    }
+    const Objects values{getLabelTarget(measures[0]), getLabelTarget(measures[1])};
+    const auto write = [&](double x, const Objects& shown) {
+        sDEObject* box = textView({2, 1, x, 0.5}, L"words");
+        setElements(DEGetAttributeElement(box, in_text, 0), in_objects, shown);
+        return box;
+    };
+    sDEObject *task = write(0.5, {}), *early = write(3, {values[0]}), *both = write(6, values);
+    useTool(L"arrow_tool");
+    const auto canBeClicked = [&](sDEObject* box, double x) {
+        select({});
+        click(Spot{int((x + 1) * resolution), int(resolution)});
+        return rep().selection() == Objects{box};
+    };
+    send(replay_construction_enter);
+    for (int step = 0; step < info().stepCount; ++step) {
+        act(DEReplayMoveTo, step);
+        EXPECT_TRUE(canBeClicked(task, 0.5)) << step;
+        EXPECT_EQ(canBeClicked(early, 3), isShown(measures[0])) << step;
+        EXPECT_EQ(canBeClicked(both, 6), isShown(measures[1])) << step;
+    }
+    act(DEReplayMoveTo, info().stepCount - 2);
+    EXPECT_TRUE(isShown(early) && !isShown(both));
+    send(replay_construction_truncate_from_index);
+    EXPECT_EQ(all(tview).back(), early) << "what was not shown goes";
+    undo();
+
+    // The older label shows the younger value, too.
+    measures[0] = getFirstContainingLabel(all(real)[0]);
+    measures[1] = getFirstContainingLabel(all(real)[1]);
+    liveItemFor(measures[0], getLabelTarget(measures[1]));
+    send(replay_construction_enter);
+    EXPECT_EQ(rep().replay.steps.back(), measures[0]);
+
+    send(mark_document_recovery_state);
+    write(9, {getLabelTarget(measures[0])});
+    send(mark_document_recovery_state);
+    const size_t boxes = all(tview).size();
+    send(replay_construction_enter);
+    undo();
+    EXPECT_FALSE(info().active) << "it ends, and what it didn't show stays";
+    EXPECT_EQ(all(tview).size(), boxes);
+}
+
 TEST_F(Replay, ASolidComesBeforeAPointOnItsEdge)
 {
     sDEObject* segment = build(L"segment_by_two_points3", {{3, 0, 0}, {3, 3, 0}}, subline3);
