@@ -54,6 +54,9 @@ bool isCornerOf(sDEObject* solid, sDEObject* point);
 // Whether the middle of the figure lies within a solid that is pointed at, and not only behind it.
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks);
 
+// Two points have become one, which is called by the names of both.
+void addName(sDEObject* label, sDEObject* other);
+
 // The ids of the objects that the clicks of a construction have made, from the words in which undo keeps them.
 std::vector<int> clickedIds(const wchar_t* description);
 size_t countClicks(const wchar_t* description);

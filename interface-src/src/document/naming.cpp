@@ -92,6 +92,20 @@ bool NameEdit::key(const DEKeyEvent& event, std::wstring& name)
 
 namespace {
 
+struct LabelText {
+    std::wstring name, tail; // what is typed, and the live items behind it
+};
+
+LabelText textOf(sDEObject* label)
+{
+    std::wstring name;
+    if (label) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
+    const size_t firstItem = std::min(name.find(L"<zvobject"), name.size());
+    std::wstring tail = name.substr(firstItem);
+    name.erase(firstItem);
+    return {name, tail};
+}
+
 // Control+Space shows the coordinates or the equation of the object behind its name, or takes them away.
 bool toggleCoordinates(sDEObject* named, std::wstring& tail)
 {
@@ -224,6 +238,14 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
 
 } // namespace
 
+void addName(sDEObject* label, sDEObject* other)
+{
+    const auto [name, tail] = textOf(label);
+    const auto [otherName, otherTail] = textOf(other);
+    const std::wstring both = name == otherName ? name : trimmed(name + L' ' + otherName);
+    TKSetLabelText(getTextHandle(label), (both + (tail.empty() ? otherTail : tail)).c_str());
+}
+
 void Document::expectNameOf(sDEObject* existing)
 {
     if (std::exchange(labelTarget, existing) != existing) nameEdit = {.isOld = true};
@@ -272,11 +294,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     sDEObject* named = label == target && relation ? DEGetAttributeElement(relation, in_object, 0) : target;
     if (!label && DEProcessMessage(named, query_accept_name_label, nullptr) < 1) return false;
 
-    std::wstring name;
-    if (label) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
-    const size_t firstItem = std::min(name.find(L"<zvobject"), name.size());
-    std::wstring tail = name.substr(firstItem);
-    name.erase(firstItem);
+    auto [name, tail] = textOf(label);
     if (erases(key) && name.empty() && nameEdit.composed < 0) return false; // nothing is left of the name
     // A second click has put the caret behind the name, but nothing was typed: the object is meant.
     const bool isAtEnd = nameEdit.caret < 0 || nameEdit.caret >= std::ssize(name);

@@ -125,7 +125,12 @@ sDEObject* release(sDEObject* relation, sDEObject* object)
 // The successor gets the name, the looks, the animation and the dependents of an object, which then goes.
 void replace(sDEObject* former, sDEObject* successor)
 {
-    if (getNameLabel(former)) destroyLabel(getNameLabel(successor));
+    sDEObject *name = getNameLabel(former), *otherName = getNameLabel(successor);
+    if (name && otherName) {
+        if (isHiddenLayer(DEGetAttributeElement(name, graphic_layers, 0))) std::swap(name, otherName);
+        addName(name, otherName);
+        destroyLabel(otherName);
+    }
     // The label of a measure, and its mark, tell of the old definition.
     if (sDEObject* relation =
             isA(former, real) ? DEGetFirstMatchingObserver(former, DEValueChanged, label_relation) : nullptr) {

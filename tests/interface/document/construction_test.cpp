@@ -551,6 +551,34 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
     EXPECT_TRUE(isAt(middle, {1.5, 0.5, 0}));
 }
 
+TEST_F(Construction, APointThatIsRedefinedAsAnotherOneHasTheNamesOfBoth)
+{
+    const Vec hand{2, 2, 0}, mark{-2, 2, 0};
+    build(L"free_point_in_space3", {hand});
+    type(L"H");
+    sDEObject* point = build(L"free_point_in_space3", {mark}, point3);
+    type(L"12");
+    key(DEControlSpaceKey);
+    const std::wstring marked = textOf(getNameLabel(point));
+    ASSERT_GT(marked.size(), 2u);
+    build(L"redefinition_tool", {hand, mark});
+    EXPECT_EQ(textOf(getNameLabel(point)), L"H " + marked);
+    EXPECT_EQ(all(glabel).size(), 1u);
+
+    // One name isn't written twice, and none goes out of sight with a hidden one.
+    const Vec other{-2, -2, 0};
+    build(L"free_point_in_space3", {other});
+    type(L"H 12");
+    build(L"redefinition_tool", {other, mark});
+    EXPECT_EQ(textOf(getNameLabel(point)), L"H " + marked);
+    sDEObject* quiet = build(L"free_point_in_space3", {other}, point3);
+    type(L"B");
+    setElement(getNameLabel(quiet), graphic_layers, rep().getHiddenLayer());
+    build(L"redefinition_tool", {other, mark});
+    EXPECT_EQ(textOf(getNameLabel(point)), L"H 12 B" + marked.substr(2));
+    EXPECT_TRUE(rep().isInSight(getNameLabel(point)));
+}
+
 TEST_F(Construction, OfTwoIntersectionsThePickedOneShowsAndMayBeRedefined)
 {
     build(L"circle_by_three_points3", {{3, 0, 0}, {0, 3, 0}, {-3, 0, 0}});
