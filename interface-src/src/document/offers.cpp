@@ -223,7 +223,10 @@ class Turn {
         if (!existing_.empty()) showExisting(madeNothing);
         document_.pushToolState();
         document_.clearToolState(false);
-        if (successor_) document_.labelTarget = successor_;
+        if (successor_) {
+            document_.labelTarget = successor_;
+            document_.nameEdit = {.isOld = true};
+        }
         if (!existing_.empty() && (!document_.labelTarget || getNameLabel(document_.labelTarget))) {
             sDEObject* point = document_.pointMeantAmong(existing_);
             document_.labelTarget = point ? point : existing_.front();

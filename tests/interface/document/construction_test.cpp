@@ -579,6 +579,18 @@ TEST_F(Construction, APointThatIsRedefinedAsAnotherOneHasTheNamesOfBoth)
     EXPECT_TRUE(rep().isInSight(getNameLabel(point)));
 }
 
+TEST_F(Construction, ALetterBeginsAnotherNameForARedefinedPoint)
+{
+    for (const Vec& next : {Vec{-2, 2, 0}, Vec{0, 3, 0}}) {
+        const Vec place{2, 2, 0};
+        build(L"free_point_in_space3", {place});
+        type(L"A");
+        sDEObject* successor = build(L"redefinition_tool", {place, next}, point3);
+        type(L"K1");
+        EXPECT_EQ(textOf(getNameLabel(successor)).substr(0, 1), L"K");
+    }
+}
+
 TEST_F(Construction, OfTwoIntersectionsThePickedOneShowsAndMayBeRedefined)
 {
     build(L"circle_by_three_points3", {{3, 0, 0}, {0, 3, 0}, {-3, 0, 0}});
