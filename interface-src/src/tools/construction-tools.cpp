@@ -172,6 +172,7 @@ const Class<> implicit_tool_class{
 int redefine(DEProcessConstructorInput& input)
 {
     input.help = 0;
+    if (input.count == 1) input.awaited = resourceID(L"own_point_comes_next_string");
     if (input.count != 1 && input.count != 2) return DEEntryRefused;
     sDEObject *point = DEDereference(input.objects[0]), *candidate = DEDereference(input.objects[input.count - 1]);
     if (!point || !candidate) return -1;

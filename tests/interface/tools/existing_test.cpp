@@ -235,6 +235,11 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
     click(dot);
     move(inTheAir);
     EXPECT_EQ(tip(), "A plane or polygon comes next");
+    useTool(L"redefinition_tool");
+    for (const Vec& place : {ground, inSquare, inTheAir}) {
+        move(place);
+        EXPECT_EQ(tip(), "A point that you have drawn comes next") << place.y;
+    }
     useTool(L"line_perpendicular_to_plane_by_point3"); // which takes planes and lines
     click(dot);
     move(inTheAir);
