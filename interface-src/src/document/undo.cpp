@@ -504,7 +504,8 @@ int Document::resetDocumentState()
     applyToolState();
     endLifting();
     recordEdit(dragStatus, dragged);
-    return isA(activeTool, construction_tool) || !toolStates.empty() ? 1 : setActiveTool(nullptr);
+    const bool builds = isA(activeTool, construction_tool) || isA(activeTool, redefinition_tool);
+    return builds || !toolStates.empty() ? 1 : setActiveTool(nullptr);
 }
 
 // ---------------------------------------------------------------------------------------------- clicks

@@ -541,6 +541,11 @@ TEST_F(Construction, ARedefinedPointHandsOnItsNameLooksAndDependents)
     EXPECT_EQ(textOf(getNameLabel(successor)), L"P");
     EXPECT_EQ(DEGetAttributeElement(successor, point_color, 0), named(L"green"));
     EXPECT_TRUE(all(object_copy_of_object).empty());
+    // Who takes it back has the tool for another try.
+    undo();
+    EXPECT_EQ(contents(), before);
+    for (const Vec& place : {Vec{2, 2, 0}, Vec{1, -3, 0}}) click(place);
+    EXPECT_EQ(relationClassOf(newest(point3)), free_point_on_line3);
     useTool(L"arrow_tool");
     drag({1, -3, 0}, {-2, -3, 0});
     EXPECT_TRUE(isAt(middle, {-1, -1.5, 0}));
