@@ -295,7 +295,8 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         const auto isOnSurface = [&](const Box& box) { return isWith(*clicked, box); };
         best = nearest({around}, isOnSurface);
         if (!best) best = nearest({clicked->x - first.width - gap, clicked->x + gap}, isOnSurface);
-        if (!best) best = nearest({around}, isFree);
+        const auto isInSurface = [&](const Box& box) { return isFree(box) && !others.isCutOff(box, *clicked); };
+        if (!best) best = nearest({around}, isInSurface); // where a line crosses it
     } else if (isAngle) {
         constexpr double clearly = 1.25;
         best = choose(placesInAngle(first, *own, corner),

@@ -1749,6 +1749,13 @@ TEST_F(Existing, APolygonHasItsAreaInsideAndItsLengthsOutside)
     EXPECT_TRUE(isMiddleIn(corners, build(L"area_of_object3", {Vec{3.4, -1, 0}}, glabel)));
 }
 
+TEST_F(Existing, WhereTheAxesAreInTheWayAPolygonStillHasItsAreaInside)
+{
+    const std::vector<Vec> corners{{2, -2, 0}, {2.5, 2.5, 0}, {-1.5, 1.5, 0}};
+    build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[0]});
+    EXPECT_TRUE(isMiddleIn(corners, build(L"area_of_object3", {Vec{1.2, 0, 0}}, glabel)));
+}
+
 TEST_F(Existing, TheDistanceToACrossingGoesWithTheCrossing)
 {
     const Vec centre{1, 1, 0}, crossing{1, 3, 0};
