@@ -139,9 +139,9 @@ class Surroundings {
     {
         return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one, aside); });
     }
-    bool strikeThrough(const Box& box) const
+    bool strikeThrough(const Box& box, double depth = same_distance) const
     {
-        return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -same_distance; });
+        return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -depth; });
     }
     // A number seems to belong to the nearest point, but that of a line to the nearest line.
     bool pointsClaim(const Box& box, const DELabelOffset& own) const
@@ -321,7 +321,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 namespace {
 
 // Whether a number lies on a line or a name, or seems to belong to something else. Other numbers make way for it.
-bool misleads(sDEObject* label, sDEObject* view)
+bool misleads(sDEObject* label, sDEObject* view, double depth)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return false;
@@ -334,8 +334,8 @@ bool misleads(sDEObject* label, sDEObject* view)
     };
     DELabelAnchor corner{};
     const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &corner) == 1;
-    return others.strikeThrough(box) || others.coverPoint(box) || std::ranges::any_of(objectsOn(view), isOnName) ||
-           (isAngle && others.isCutOff(box, place->anchor)) ||
+    return others.strikeThrough(box, depth) || others.coverPoint(box) ||
+           std::ranges::any_of(objectsOn(view), isOnName) || (isAngle && others.isCutOff(box, place->anchor)) ||
            (others.areAroundCurve() && (others.linesClaim(box) || others.isInPolygon(box)));
 }
 
@@ -343,13 +343,14 @@ bool misleads(sDEObject* label, sDEObject* view)
 
 void makeReadableAgain(sDEObject* view)
 {
+    constexpr double legible = 0.1; // a line may touch a number, which had better stay where it is then
     for (sDEObject* label : objectsOn(view)) {
-        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !misleads(label, view)) continue;
+        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !misleads(label, view, legible)) continue;
         DELabelOffset before{}, atObject{};
         DEProcessMessage(label, get_label_offset, &before);
         DEProcessMessage(label, set_label_offset, &atObject);
         makeReadable(label, view);
-        if (misleads(label, view)) DEProcessMessage(label, set_label_offset, &before); // no leap without a reason
+        if (misleads(label, view, same_distance)) DEProcessMessage(label, set_label_offset, &before);
     }
 }
 
