@@ -13,6 +13,8 @@ namespace de {
 namespace {
 
 constexpr double gap = 0.2, text_gap = 0.35;
+constexpr double legible = 0.1;   // as deep as a line may cut into a number
+constexpr int near = 4, far = 24; // steps from a label's first place
 
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
@@ -161,8 +163,11 @@ class Surroundings {
     {
         return std::ranges::any_of(lines_, [&](const Stretch& one) { return one.isBetween(from, box.middle()); });
     }
-    bool isInPolygon(const Box& box) const
+    // Whether it stands in the polygon of whose side it is the length.
+    bool hasInside(const Box& box) const
     {
+        const auto isSide = [&](const Stretch& side) { return side.meets(line_->from) && side.meets(line_->to); };
+        if (!line_ || std::ranges::none_of(sides_, isSide)) return false;
         const DELabelOffset outside{sheet_.width, sheet_.height};
         return std::ranges::count_if(sides_,
                                      [&](const Stretch& side) { return side.isBetween(outside, box.middle()); }) %
@@ -260,8 +265,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         first.moveTo(first.keptIn(others.sheet()));
     }
 
-    const auto nearest = [&](const std::vector<double>& sides, const auto& suits) {
-        constexpr int farthest = 24;
+    const auto nearest = [&](const std::vector<double>& sides, const auto& suits, int farthest = far) {
         constexpr double step = 0.25;
         std::vector<Box> places;
         for (int i = 0; i < farthest; ++i)
@@ -283,6 +287,7 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
                          !(isAngle ? others.cornersClaim(box, corner, clearly) : others.pointsClaim(box, *own))));
     };
     const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
+    const auto isLegible = [&](const Box& box) { return isFree(box) && !others.strikeThrough(box, legible); };
     // Behind a line, an arc or a point, or before it.
     const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
     const double middle = (first.x + before) / 2;
@@ -298,17 +303,29 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
         const auto isInSurface = [&](const Box& box) { return isFree(box) && !others.isCutOff(box, *clicked); };
         if (!best) best = nearest({around}, isInSurface); // where a line crosses it
     } else if (isAngle) {
-        constexpr double clearly = 1.25;
-        best = choose(placesInAngle(first, *own, corner),
+        constexpr double clearly = 1.25, barely = 0.8;
+        const std::vector<Box> places = placesInAngle(first, *own, corner);
+        best = choose(places,
                       [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
+        const auto isNearest = [&](const Box& box) {
+            return isLegible(box) && !others.cornersClaim(box, corner, barely);
+        };
+        if (!best) best = choose(places, [&](const Box& box) { return isNearest(box) && !others.isCutOff(box, *own); });
+        if (!best) best = choose(places, isNearest);
         sides.insert(sides.end(), {middle, corner.x + gap, corner.x - first.width - gap});
     } else if (own && others.areAroundCurve()) {
         // A line has its number at the middle, and a side of a polygon outside.
         constexpr double beside = 0.5;
         sides.insert(sides.begin(), middle);
         best = nearest(sides, [&](const Box& box) {
-            return box.distanceTo(*own) < beside && !others.isInPolygon(box) && isClear(box);
+            return box.distanceTo(*own) < beside && !others.hasInside(box) && isClear(box);
         });
+    }
+    // Rather on a thin line than far away.
+    if (own) {
+        if (!best) best = nearest(sides, isClear, near);
+        if (!best) best = nearest(sides, isOwn, near);
+        if (!best) best = nearest(sides, isLegible, near);
     }
     if (!best) best = nearest(sides, isClear);
     if (!best) best = nearest(sides, isOwn);
@@ -336,14 +353,13 @@ bool misleads(sDEObject* label, sDEObject* view, double depth)
     const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &corner) == 1;
     return others.strikeThrough(box, depth) || others.coverPoint(box) ||
            std::ranges::any_of(objectsOn(view), isOnName) || (isAngle && others.isCutOff(box, place->anchor)) ||
-           (others.areAroundCurve() && (others.linesClaim(box) || others.isInPolygon(box)));
+           (others.areAroundCurve() && (others.linesClaim(box) || others.hasInside(box)));
 }
 
 } // namespace
 
 void makeReadableAgain(sDEObject* view)
 {
-    constexpr double legible = 0.1; // a line may touch a number, which had better stay where it is then
     for (sDEObject* label : objectsOn(view)) {
         if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !misleads(label, view, legible)) continue;
         DELabelOffset before{}, atObject{};
