@@ -134,6 +134,36 @@ int moveLabel(sDEObject* relation, sDEObject* label, const DELabelAnchor* anchor
     return DEProcessMessage(label, set_label_offset, &offset);
 }
 
+// Numbers that somebody has put below each other are a list. When one of them stands in the view, the next ones get
+// their places there, too, or they would leave the list when the figure changes.
+void keepInList(sDEObject* number, sDEObject* view)
+{
+    constexpr double aligned = 0.5, next = 1.25;
+    const Ruler ruler;
+    const auto isFixed = [](sDEObject* label) { return de::isFixed(DEGetControllingRelation(label)); };
+    const auto boxOf = [&](sDEObject* label) -> std::optional<Box> {
+        if (!isA(label, glabel) || isNameLabel(label) || findsRoom(label) || isLeftToOtherViews(label, view)) return {};
+        const std::optional<LabelPlace> place = placeIn(view, label);
+        const Box box = ruler.boxOf(label, place ? place->text : DELabelOffset{});
+        const bool isListed = place && (isFixed(label) || box.distanceTo(place->anchor) >= attach_limit);
+        return isListed ? std::optional(box) : std::nullopt;
+    };
+    const std::optional<Box> own = boxOf(number);
+    if (!own) return;
+    for (sDEObject* label : objectsOn(view)) {
+        const std::optional<Box> box = boxOf(label);
+        if (!box || isFixed(label) == isFixed(number) || std::fabs(box->y - own->y) > next) continue;
+        const double left = box->x - own->x, right = left + box->width - own->width;
+        if (std::min(std::fabs(left), std::fabs(right)) > aligned) continue;
+        sDEObject* follower = isFixed(label) ? number : label;
+        DELabelPosition seen{view, {}};
+        if (DEProcessMessage(follower, get_label_pos, &seen) != 1) continue;
+        DESetAttribute(DEGetControllingRelation(follower), in_view, 1, &view);
+        DEProcessMessage(follower, set_label_offset, &seen.position);
+        keepInList(follower, view);
+    }
+}
+
 // `grab` is the way from the label's place to the pointer, kept while a drag lasts.
 int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& input)
 {
@@ -143,6 +173,7 @@ int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& in
     if (!label || !showsLayerOf(event->box->object, label)) return 0;
     if (event->kind == DEDragEndEvent) {
         grab = {};
+        keepInList(label, event->box->object);
         return 1;
     }
     const bool isStart = event->kind == DEDragStartEvent;
