@@ -68,63 +68,82 @@ bool isFace(const Outline& outline)
     return outline.size() > 2;
 }
 
-// Does its middle lie behind the face?
-bool isHidden(const Outline& outline, const Outline& face)
+Vec middleOf(const Outline& outline)
+{
+    Vec middle;
+    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
+    return middle;
+}
+
+bool hides(const Outline& face, const Vec& place)
 {
     constexpr double flat = 1e-6;
-    if (!isFace(face)) return false;
-    Vec middle, normal;
-    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
+    Vec normal;
     bool isAround = false;
     for (size_t i = 1; i < face.size(); ++i) {
         const Vec &from = face[i - 1], &to = face[i];
         normal = normal + cross(from, to);
-        if ((from.y < middle.y) != (to.y < middle.y) &&
-            middle.x < from.x + (to.x - from.x) * (middle.y - from.y) / (to.y - from.y))
+        if ((from.y < place.y) != (to.y < place.y) &&
+            place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
             isAround = !isAround;
     }
-    return isAround && dot(normal, face[0] - middle) * normal.z < -flat;
+    return isAround && dot(normal, face[0] - place) * normal.z < -flat;
 }
+
+// The figure without its labels.
+struct Drawn {
+    std::vector<DELabelOffset> points;
+    std::vector<Stretch> lines, sides; // of polygons
+    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
+
+    explicit Drawn(sDEObject* view)
+    {
+        DEProcessMessage(view, calculate_label_offset, &centre);
+        std::vector<Outline> outlines;
+        for (sDEObject* shown : objectsOn(view)) {
+            if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
+            const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
+            if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points.push_back(*point);
+            std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
+        }
+        std::vector<const Outline*> faces;
+        for (const Outline& outline : outlines)
+            if (isFace(outline)) faces.push_back(&outline);
+        for (const Outline& outline : outlines) {
+            // What lies behind a face is faint.
+            const Vec middle = middleOf(outline);
+            if (std::ranges::any_of(faces, [&](const Outline* face) { return hides(*face, middle); })) continue;
+            const std::vector<Stretch> own = linesOf(outline);
+            std::ranges::copy(own, std::back_inserter(lines));
+            if (isFace(outline)) std::ranges::copy(own, std::back_inserter(sides));
+        }
+    }
+};
 
 // What else the view shows around a new label.
 class Surroundings {
   public:
-    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler) : sheet_(sheetOf(view))
+    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler, const Drawn& drawn)
+        : sheet_(sheetOf(view)), points_(drawn.points), sides_(drawn.sides)
     {
         sDEObject* labelled = labelledBy(label);
-        DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
-        DEProcessMessage(view, calculate_label_offset, &centre);
         isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
         if (isOnCurve_) // an edge isn't shown by itself
-            for (const Outline& outline : outlinesOf(view, centre.volume, labelled)) lines_ = linesOf(outline);
+            for (const Outline& outline : outlinesOf(view, drawn.centre.volume, labelled)) lines_ = linesOf(outline);
         if (!lines_.empty()) line_ = lines_[0];
+        std::ranges::copy(drawn.lines, std::back_inserter(lines_));
         const Objects all = objectsOn(view);
         Objects others = all;
         if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
         const std::vector<DELabelOffset> ways = makeWay(others, view);
-        std::vector<Outline> outlines;
         for (size_t i = 0; i < all.size(); ++i) {
-            sDEObject* shown = all[i];
-            if (shown == label) continue;
-            if (!isA(shown, glabel)) {
-                if (!DEGetID(shown) || hasState(shown, DENoDisplay)) continue; // no part of the figure
-                const bool isOrigin = !DEGetControllingRelation(shown);        // to which nobody refers a number
-                if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points_.push_back(*point);
-                std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
-            } else if (const auto other = placeIn(view, shown); other && !isLeftToOtherViews(shown, view)) {
-                Box& box = taken_.emplace_back(ruler.boxOf(shown, other->text));
-                box.x += ways[i].x;
-                box.y += ways[i].y;
-                if (other->isWhole) box.moveTo(box.keptIn(sheet_));
-                if (!isFixed(DEGetControllingRelation(shown))) anchors_.push_back(other->anchor);
-            }
-        }
-        // What lies behind a face is faint.
-        for (const Outline& outline : outlines) {
-            if (std::ranges::any_of(outlines, [&](const Outline& face) { return isHidden(outline, face); })) continue;
-            const std::vector<Stretch> lines = linesOf(outline);
-            std::ranges::copy(lines, std::back_inserter(lines_));
-            if (isFace(outline)) std::ranges::copy(lines, std::back_inserter(sides_));
+            const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
+            if (!other || isLeftToOtherViews(all[i], view)) continue;
+            Box& box = taken_.emplace_back(ruler.boxOf(all[i], other->text));
+            box.x += ways[i].x;
+            box.y += ways[i].y;
+            if (other->isWhole) box.moveTo(box.keptIn(sheet_));
+            if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
         }
         std::ranges::copy_if(points_, std::back_inserter(corners_), [&](const DELabelOffset& point) {
             return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
@@ -189,11 +208,13 @@ class Surroundings {
 
     const DEViewValues sheet_;
     std::vector<Box> taken_;
-    std::vector<DELabelOffset> points_, anchors_; // of other labels
+    const std::vector<DELabelOffset>& points_;
+    std::vector<DELabelOffset> anchors_;          // of other labels
     std::vector<DELabelOffset> corners_;          // where lines meet
     bool isOnCurve_ = false;
-    std::optional<Stretch> line_;        // that is labelled
-    std::vector<Stretch> lines_, sides_; // of polygons
+    std::optional<Stretch> line_; // that is labelled
+    std::vector<Stretch> lines_;
+    const std::vector<Stretch>& sides_;
 };
 
 // The first of these places that suits.
@@ -246,12 +267,12 @@ bool buriesText(sDEObject* name, sDEObject* view)
     });
 }
 
-void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
+static void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place) return;
     const Ruler ruler;
-    Surroundings others(label, view, ruler);
+    Surroundings others(label, view, ruler, drawn);
     const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
     DELabelAnchor marked{};
     DELabelOffset corner{};
@@ -338,12 +359,12 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 namespace {
 
 // Whether a number lies on a line or a name, or seems to belong to something else. Other numbers make way for it.
-bool misleads(sDEObject* label, sDEObject* view, double depth)
+bool misleads(sDEObject* label, sDEObject* view, const Drawn& drawn, double depth)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return false;
     const Ruler ruler;
-    const Surroundings others(label, view, ruler);
+    const Surroundings others(label, view, ruler, drawn);
     const Box box = ruler.boxOf(label, place->text);
     const auto isOnName = [&](sDEObject* name) {
         const std::optional<LabelPlace> there = isNameLabel(name) ? placeIn(view, name) : std::nullopt;
@@ -358,15 +379,23 @@ bool misleads(sDEObject* label, sDEObject* view, double depth)
 
 } // namespace
 
+void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
+{
+    findRoom(label, view, Drawn(view), click);
+}
+
 void makeReadableAgain(sDEObject* view)
 {
+    std::optional<Drawn> drawn;
     for (sDEObject* label : objectsOn(view)) {
-        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !misleads(label, view, legible)) continue;
+        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label))) continue;
+        if (!drawn) drawn.emplace(view);
+        if (!misleads(label, view, *drawn, legible)) continue;
         DELabelOffset before{}, atObject{};
         DEProcessMessage(label, get_label_offset, &before);
         DEProcessMessage(label, set_label_offset, &atObject);
-        makeReadable(label, view);
-        if (misleads(label, view, same_distance)) DEProcessMessage(label, set_label_offset, &before);
+        findRoom(label, view, *drawn, nullptr);
+        if (misleads(label, view, *drawn, same_distance)) DEProcessMessage(label, set_label_offset, &before);
     }
 }
 
