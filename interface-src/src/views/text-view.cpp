@@ -102,6 +102,13 @@ void follow(sDEObject* object, const TextDrag& drag, const DEInputEvent& event)
         drag.handle.resizeEvent(place->x, place->y, place->width, place->height, 0);
 }
 
+// A text is stored with its lines. Those that a new width gives it belong to the same step.
+void keepLines(sDEObject* object)
+{
+    widthOfWords(object); // breaks them, since this width may not have been drawn yet
+    TKKeepEdit(getTextHandle(textOf(object)));
+}
+
 int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
 {
     if (!input.event) return -1;
@@ -120,6 +127,7 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
     }
     if (event.kind == DEDragMoveEvent) follow(object, *drag, event);
     if (event.kind != DEDragEndEvent) return DEInputTaken;
+    if (handle.direction != DEWholeElement) keepLines(object);
     endDrag(input);
     return DEInputEdited;
 }

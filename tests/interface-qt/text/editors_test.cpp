@@ -26,6 +26,21 @@ struct Editors : Desk {
     ZyvTextEdit* editor() { return dynamic_cast<ZyvTextEdit*>(QApplication::focusWidget()); }
     ZyvLineEdit* line() { return dynamic_cast<ZyvLineEdit*>(QApplication::focusWidget()); }
     sDEObject* box() { return all(tview).back(); }
+    static double widthOf(sDEObject* box)
+    {
+        DEWidgetValues place{};
+        DEProcessMessage(box, get_widget_values, &place);
+        return place.width;
+    }
+    // Quicker than it is drawn.
+    void dragSide(sDEObject* box, int way)
+    {
+        const QPoint side(rectOf(box).right(), rectOf(box).center().y()), far = side + QPoint(way, 0);
+        mouse(QTest::MouseMove, area(), side);
+        mouse(QTest::MousePress, area(), side);
+        mouse(QTest::MouseMove, area(), far);
+        mouse(QTest::MouseRelease, area(), far);
+    }
     sDEObject* words() { return DEGetAttributeElement(box(), in_text, 0); }
     static QString markupOf(sDEObject* object)
     {
@@ -386,13 +401,8 @@ TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
     const QPoint border(int(boxOf(page).right()), int(boxOf(page).center().y()) - 60);
     ASSERT_TRUE(area()->rect().contains(border));
     const auto leftOfBorder = [&] { return border.x() - boxOf(box()).left(); };
-    const auto widthOf = [&] {
-        DEWidgetValues place{};
-        DEProcessMessage(box(), get_widget_values, &place);
-        return place.width;
-    };
     command(L"normal_text_view_menu");
-    const double width = widthOf();
+    const double width = widthOf(box());
     click(border - QPoint(90, 0));
     type("words");
     EXPECT_NEAR(leftOfBorder(), 90, 3);
@@ -416,34 +426,55 @@ TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
     ASSERT_TRUE(editor());
     type(" centimetres and more than a line of the box can hold");
     EXPECT_NEAR(leftOfBorder(), boxOf(box()).width(), 12) << "what is written pushes it to the left";
-    EXPECT_DOUBLE_EQ(widthOf(), width);
+    EXPECT_DOUBLE_EQ(widthOf(box()), width);
 }
 
 TEST_F(Editors, TheSidesOfTheTextMakeItWider)
 {
     beginText();
     type("wide");
-    const auto widthOf = [&] {
-        DEWidgetValues place{};
-        DEProcessMessage(box(), get_widget_values, &place);
-        return place.width;
-    };
     for (int from = -6; from <= 5; ++from) {
         const QRect text = rectOf(box());
-        const double before = widthOf();
+        const double before = widthOf(box());
         const QPoint side(text.right() + 1 + from, text.center().y()), far = side + QPoint(40, 0);
         mouse(QTest::MouseMove, area(), side);
         mouse(QTest::MousePress, area(), side);
         mouse(QTest::MouseMove, area(), far);
         mouse(QTest::MouseMove, area(), far);
         mouse(QTest::MouseRelease, area(), far);
-        EXPECT_EQ(widthOf() > before, from >= -5 && from < 5) << from;
+        EXPECT_EQ(widthOf(box()) > before, from >= -5 && from < 5) << from;
         if (from == 5) break;
         ASSERT_TRUE(editor()) << from;
         type("r");
     }
     EXPECT_TRUE(markupOf(words()).remove("<zvsl/>").contains("wide" + QString(11, u'r')))
         << "the caret has stayed at the end";
+}
+
+TEST_F(Editors, ATextChangesItsLinesInOneStepWithItsWidth)
+{
+    beginText();
+    type("Where do three friends meet, each with the same way to walk?");
+    const auto state = [&] { return std::pair(std::lround(100 * widthOf(box())), markupOf(words()).toStdString()); };
+    key(Qt::Key_Escape);
+    const auto narrow = state();
+    const int steps = undoSteps();
+    for (const bool isClosed : {true, false}) {
+        click(rectOf(box()).center());
+        if (!editor()) click(rectOf(box()).center());
+        ASSERT_TRUE(editor());
+        dragSide(box(), 250);
+        if (isClosed) key(Qt::Key_Escape);
+        const auto wide = state();
+        EXPECT_GT(wide.first, narrow.first);
+        EXPECT_LT(markupOf(words()).count("<zvsl/>"), QString::fromStdString(narrow.second).count("<zvsl/>"));
+        EXPECT_EQ(undoSteps(), steps + 1);
+        key(Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_EQ(state(), narrow) << isClosed;
+        key(Qt::Key_Y, Qt::ControlModifier);
+        EXPECT_EQ(state(), wide) << isClosed;
+        key(Qt::Key_Z, Qt::ControlModifier);
+    }
 }
 
 TEST_F(Editors, SavingKeepsWhatIsBeingTyped)
