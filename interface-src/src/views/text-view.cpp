@@ -80,7 +80,8 @@ struct TextDrag : MoveDrag {
 
 SizeHandle handleUnderPointer(sDEObject* object, const DEInputEvent& event)
 {
-    const bool isEditing = askObject(askObject(DEGetOwner(object), get_active_tool), get_text_editor_target);
+    const bool isEditing =
+        askObject(askObject(DEGetOwner(object), get_active_tool), get_text_editor_target) == textOf(object);
     SizeHandle handle{.target = object, .enabled = 1u << DEWholeElement, .fullSideMode = true};
     handle.enabled[DELeft] = handle.enabled[DERight] = isEditing;
     if (const std::optional<PlaceOnPage> place = placeOnPage(event)) {

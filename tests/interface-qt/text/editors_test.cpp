@@ -477,6 +477,21 @@ TEST_F(Editors, ATextChangesItsLinesInOneStepWithItsWidth)
     }
 }
 
+TEST_F(Editors, OnlyTheTextThatIsWrittenInGetsWider)
+{
+    beginText();
+    type("one");
+    key(Qt::Key_Escape);
+    sDEObject* other = box();
+    const double width = widthOf(other);
+    command(L"normal_text_view_menu");
+    click(rectOf(other).bottomLeft() + QPoint(0, 150));
+    type("two");
+    ASSERT_NE(box(), other);
+    dragSide(other, 60);
+    EXPECT_EQ(widthOf(other), width);
+}
+
 TEST_F(Editors, SavingKeepsWhatIsBeingTyped)
 {
     const QTemporaryDir folder;
