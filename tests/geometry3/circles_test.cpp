@@ -288,6 +288,62 @@ TEST_F(CirclesTest, HaveTheTypesThatOthersAskFor)
     EXPECT_EQ(distanceTo(sphere, {0, 3, 0}), 0);
 }
 
+// A cone and a leaning cylinder have a section where parts of them lie on both sides of the plane. So have their
+// images.
+TEST_F(CirclesTest, CutConesAndCylindersOnlyBetweenTheirEnds)
+{
+    const Place lean{2, 1, 4};
+    sDEObject* cone = build(cone_by_conic_and_point3, {is['c'], freePoint(lean[0], lean[1], lean[2])});
+    sDEObject* vector = build(vector_by_two_points3, {is['O'], freePoint(lean[0], lean[1], lean[2])});
+    sDEObject* cylinder = build(cylinder_product_of_conic_and_vector3, {is['c'], vector});
+    sDEObject* endless = build(cylinder_product_of_conic_and_line3, {is['c'], is['l']});
+    sDEObject *a = freePoint(0, 0, 0), *b = freePoint(1, 0, 0), *c = freePoint(0, 1, 0);
+    sDEObject* plane = build(plane_by_three_points3, {a, b, c});
+    const auto image = [&](sDEObject* object) { return build(object_image_by_point_reflection3, {object, is['D']}); };
+    sDEObject* opposite = image(plane);
+    std::vector<sDEObject*> sections;
+    for (sDEObject* solid : {cone, cylinder, endless})
+        sections.push_back(build(conic_by_quadric_and_plane3, {solid, plane}));
+    for (sDEObject* solid : {cone, cylinder})
+        sections.push_back(build(conic_by_quadric_and_plane3, {image(solid), opposite}));
+    const auto expect = [&](bool ofCone, bool ofCylinder) {
+        for (int i : {0, 3}) EXPECT_EQ(de::isDefined(sections[i]), ofCone) << i;
+        for (int i : {1, 4}) EXPECT_EQ(de::isDefined(sections[i]), ofCylinder) << i;
+    };
+
+    // Parallel to the base, also in it and in the other end.
+    for (const auto& [height, ofCone, ofCylinder] : std::vector<std::tuple<double, bool, bool>>{
+             {-0.1, false, false}, {0, true, true}, {3.9, true, true}, {4, false, true}, {4.1, false, false}}) {
+        SCOPED_TRACE(height);
+        for (const auto& [point, x, y] : {std::tuple{a, 0, 0}, {b, 1, 0}, {c, 0, 1}}) move(point, x, y, height);
+        expect(ofCone, ofCylinder);
+        EXPECT_TRUE(de::isDefined(sections[2]));
+    }
+
+    std::mt19937 random(7);
+    std::uniform_real_distribution coordinate(-9., 9.);
+    int count[2] = {};
+    for (int step = 0; step < 400; ++step) {
+        SCOPED_TRACE(step);
+        for (sDEObject* point : {a, b, c}) move(point, coordinate(random), coordinate(random), coordinate(random));
+        double cut[4];
+        de::mk().MKGetPlaneDoubleCoordinates3(de::getMKPlane3(plane), cut);
+        const auto height = [&](double x, double y, double z) { return cut[0] * x + cut[1] * y + cut[2] * z + cut[3]; };
+        const double middle = height(0, 0, 0), top = height(lean[0], lean[1], lean[2]);
+        const double reach = 4 * std::hypot(cut[0], cut[1]); // of the base to both sides of its middle
+        const bool ofCone = std::min(middle - reach, top) < 0 && std::max(middle + reach, top) > 0;
+        const bool ofCylinder = std::min(middle, top) < reach && std::max(middle, top) > -reach;
+        expect(ofCone, ofCylinder);
+        ++count[ofCone];
+    }
+    EXPECT_GT(std::min(count[0], count[1]), 50);
+
+    // Older documents show what the endless surface would have there.
+    for (sDEObject* section : sections) parse(DEGetControllingRelation(section), orientation, nullptr);
+    for (const auto& [point, x, y] : {std::tuple{a, 0, 0}, {b, 1, 0}, {c, 0, 1}}) move(point, x, y, 7);
+    expect(true, true);
+}
+
 // ---------------------------------------------------------------------------------------------- the side of a circle
 
 // A length is carried along a circle in the sense in which its plane is turned, although the plane is no input and is

@@ -57,7 +57,7 @@ struct Defined {
 // how relations are made. In older documents the kernel chose the side by the axes, so that the result turned over in
 // the middle of a drag. Such a relation finds out at its first computation whether it lies on the natural side or on
 // the opposite one, and keeps to that. It also keeps the frame in which places on the result are stored. Two common
-// points keep the order that they had, too.
+// points keep the order that they had, too, and the section of a cone stays when the plane has left it.
 //
 // The frame of a plane with a natural side begins in the horizontal direction, so that places on it keep their height
 // while a figure turns on the ground. A horizontal plane has no such direction, and around there it changes quickly. So
