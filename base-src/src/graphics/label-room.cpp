@@ -328,11 +328,14 @@ static void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, cons
         const std::vector<Box> places = placesInAngle(first, *own, corner);
         best = choose(places,
                       [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
-        const auto isNearest = [&](const Box& box) {
-            return isLegible(box) && !others.cornersClaim(box, corner, barely);
+        // Rather on a line than in another angle.
+        const auto isAtCorner = [&](const Box& box) {
+            return isFree(box) && !others.cornersClaim(box, corner, barely);
         };
-        if (!best) best = choose(places, [&](const Box& box) { return isNearest(box) && !others.isCutOff(box, *own); });
-        if (!best) best = choose(places, isNearest);
+        const auto isInside = [&](const Box& box) { return isAtCorner(box) && !others.isCutOff(box, *own); };
+        if (!best) best = choose(places, [&](const Box& box) { return isInside(box) && isLegible(box); });
+        if (!best) best = choose(places, isInside);
+        if (!best) best = choose(places, [&](const Box& box) { return isAtCorner(box) && isLegible(box); });
         sides.insert(sides.end(), {middle, corner.x + gap, corner.x - first.width - gap});
     } else if (own && others.areAroundCurve()) {
         // A line has its number at the middle, and a side of a polygon outside.
@@ -359,7 +362,7 @@ static void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, cons
 namespace {
 
 // Whether a number lies on a line or a name, or seems to belong to something else. Other numbers make way for it.
-bool misleads(sDEObject* label, sDEObject* view, const Drawn& drawn, double depth)
+bool misleads(sDEObject* label, sDEObject* view, const Drawn& drawn)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return false;
@@ -372,7 +375,7 @@ bool misleads(sDEObject* label, sDEObject* view, const Drawn& drawn, double dept
     };
     DELabelAnchor corner{};
     const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &corner) == 1;
-    return others.strikeThrough(box, depth) || others.coverPoint(box) ||
+    return others.strikeThrough(box, legible) || others.coverPoint(box) ||
            std::ranges::any_of(objectsOn(view), isOnName) || (isAngle && others.isCutOff(box, place->anchor)) ||
            (others.areAroundCurve() && (others.linesClaim(box) || others.hasInside(box)));
 }
@@ -390,12 +393,12 @@ void makeReadableAgain(sDEObject* view)
     for (sDEObject* label : objectsOn(view)) {
         if (!findsRoom(label) || isFixed(DEGetControllingRelation(label))) continue;
         if (!drawn) drawn.emplace(view);
-        if (!misleads(label, view, *drawn, legible)) continue;
+        if (!misleads(label, view, *drawn)) continue;
         DELabelOffset before{}, atObject{};
         DEProcessMessage(label, get_label_offset, &before);
         DEProcessMessage(label, set_label_offset, &atObject);
         findRoom(label, view, *drawn, nullptr);
-        if (misleads(label, view, *drawn, same_distance)) DEProcessMessage(label, set_label_offset, &before);
+        if (misleads(label, view, *drawn)) DEProcessMessage(label, set_label_offset, &before);
     }
 }
 
@@ -423,9 +426,12 @@ std::optional<double> shownPart(sDEObject* label, sDEObject* view)
         return std::fabs((from.x - left) * (to.y - low) - (from.y - low) * (to.x - left));
     }
     DEShownEnds ends{anchor.volume, {}, {}};
-    if (DEProcessMessage(labelledBy(label), get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
-        !project(view, ends.end, to))
-        return std::nullopt;
+    sDEObject* labelled = labelledBy(label);
+    if (DEProcessMessage(labelled, get_shown_ends, &ends) != 1) { // none of a line that ends at the very border
+        const bool isLine = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
+        return isLine ? std::optional(0.) : std::nullopt;
+    }
+    if (!project(view, ends.start, from) || !project(view, ends.end, to)) return std::nullopt;
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 

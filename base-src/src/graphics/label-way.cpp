@@ -18,8 +18,9 @@ struct Text {
     std::optional<Box> box; // once it was measured
 };
 
-// Texts that would cover each other stand in the order of their points, and the nearest first.
-void lineUp(std::vector<Text>& names, const Objects& labels)
+// Texts that would cover each other stand in the order of their points, and the nearest first. At the right border of
+// the view the row goes on to the left.
+void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
 {
     constexpr double near = 0.5, touch = 0.05, same_place = 0.05;
     std::ranges::stable_sort(names, {}, [](const Text& name) {
@@ -28,7 +29,10 @@ void lineUp(std::vector<Text>& names, const Objects& labels)
     std::optional<Ruler> ruler;
     const auto boxOf = [&](Text& name) -> Box& {
         if (!ruler) ruler.emplace();
-        if (!name.box) name.box = ruler->boxOf(labels[name.index], name.place.text);
+        if (!name.box) {
+            name.box = ruler->boxOf(labels[name.index], name.place.text);
+            if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
+        }
         return *name.box;
     };
     for (auto name = names.begin(); name != names.end(); ++name) {
@@ -40,8 +44,13 @@ void lineUp(std::vector<Text>& names, const Objects& labels)
                    boxOf(*name).meets(boxOf(earlier), -touch);
         };
         const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
+        const std::optional<Box> alone = covering() != name ? name->box : std::nullopt;
         for (auto other = covering(); other != name; other = covering())
             name->box->x = other->box->x + other->box->width;
+        if (!alone || !isWhole || name->box->isIn(sheet)) continue;
+        name->box = alone;
+        for (auto other = covering(); other != name; other = covering())
+            name->box->x = other->box->x - name->box->width;
     }
 }
 
@@ -82,7 +91,7 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         else if (place)
             numbers.push_back({i, *place, !isPutAside, {}});
     }
-    lineUp(names, labels);
+    lineUp(names, labels, sheetOf(view));
     pileUp(numbers, labels);
     std::vector<DELabelOffset> ways(labels.size());
     for (const std::vector<Text>& texts : {names, numbers})

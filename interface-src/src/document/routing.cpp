@@ -391,7 +391,10 @@ int Document::processInputEvent(DEInputEvent& event)
     const int status = handOver(*this, event, target);
     if (status < 0) return -1;
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
-    if (event.kind == DEDragEndEvent && status >= DEInputEdited) makeReadableAgain(getSpaceView());
+    // Who puts a number aside leaves the figure as it is, and the other numbers.
+    const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
+    if (event.kind == DEDragEndEvent && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel)))
+        makeReadableAgain(getSpaceView());
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
