@@ -425,13 +425,13 @@ std::optional<double> shownPart(sDEObject* label, sDEObject* view)
         const auto [left, low] = anchor.position;
         return std::fabs((from.x - left) * (to.y - low) - (from.y - low) * (to.x - left));
     }
+    // Twice as wide and as high, it has all of what ends at the border.
+    for (int column = 0; column < 4; ++column)
+        for (const int row : {0, 1}) anchor.volume[4 * column + row] /= 2;
     DEShownEnds ends{anchor.volume, {}, {}};
-    sDEObject* labelled = labelledBy(label);
-    if (DEProcessMessage(labelled, get_shown_ends, &ends) != 1) { // none of a line that ends at the very border
-        const bool isLine = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
-        return isLine ? std::optional(0.) : std::nullopt;
-    }
-    if (!project(view, ends.start, from) || !project(view, ends.end, to)) return std::nullopt;
+    if (DEProcessMessage(labelledBy(label), get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
+        !project(view, ends.end, to))
+        return std::nullopt;
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 

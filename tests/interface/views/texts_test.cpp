@@ -127,6 +127,11 @@ TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAre
         before = place.position.x;
         EXPECT_EQ(pick({int(204 + 40 * before), int(146 - 40 * place.position.y)}).front().objects[0], label);
     }
+    for (const double right : {4., 4.3, 4.6, 4.9}) {
+        clearStage();
+        for (const double depth : {0., 1.}) labelAt({depth, right, 0});
+        EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 2 * 24 * 8) << "at the border, " << right;
+    }
 }
 
 // Beside the end of its edge, a length would seem to be that of another one.
@@ -150,6 +155,7 @@ TEST_F(TextsTest, ANumberIsLeftToTheViewsThatShowWhatWasMeasured)
          std::vector<Case>{{L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0, 0}}},
                            {L"front top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 3, 0}}},
                            {L"front left orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 0, 3}}},
+                           {L"left top orthographic ", L"distance_between_two_objects3", {{0, 4.9, 0}, {3, 4.9, 0}}},
                            {L"top orthographic ", L"angle_by_three_points3", {corners[0], corners[1], corners[2]}},
                            {L"top orthographic ",
                             L"area_of_object3",
