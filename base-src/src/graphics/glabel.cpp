@@ -52,7 +52,6 @@ template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, cons
     if (!text || DEParseDouble(text, nullptr, &read) <= 0) return 0;
     if (!std::isfinite(read)) return -1;
     rep.offset.*coordinate = read;
-    rep.findsRoom = false; // unless it says so below
     return 1;
 }
 
@@ -203,7 +202,11 @@ const Class<Label> glabel_class{
                     writeText(rep.findsRoom, text);
                     return rep.findsRoom;
                 },
-                [](Label& rep, const wchar_t* text) { return readText(text, rep.findsRoom); }}},
+                // Undo takes it away with an element that has no text.
+                [](Label& rep, const wchar_t* text) {
+                    rep.findsRoom = false;
+                    return !text || readText(text, rep.findsRoom);
+                }}},
     .messages =
         {
             {notify_creation, [](sDEObject* object, Label& rep) { rep.text.create(object); }},

@@ -159,6 +159,7 @@ int paste(Document& document, const DEMenuActivated&)
 // Nobody deletes what a replay doesn't show yet. When something of that hangs on the selection, the replay ends instead.
 bool endsReplay(Document& document)
 {
+    if (!document.isReplaying()) return false;
     const Objects going = withAllThatGoes(storedSelection(document)).objects();
     if (std::ranges::all_of(going, [&](sDEObject* one) { return document.isShownInReplay(one); })) return false;
     return document.send(replay_construction_quit) == 1;

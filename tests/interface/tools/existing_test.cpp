@@ -1707,6 +1707,10 @@ TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
         turnTo(end);
         EXPECT_TRUE(isInAngle(number, first, middle, last)) << end.x;
     }
+    undo(1);
+    last = {4, -7, 0};
+    turnTo({-2, -3, 0});
+    EXPECT_TRUE(isInAngle(number, first, middle, last)) << "after undo";
     const Spot held = spotOfLabel(number);
     drag(Spot{held.x + 5, held.y - 5}, Spot{held.x + 5 + int(2 * resolution), held.y - 5});
     DELabelOffset moved{}, after{};
