@@ -400,13 +400,11 @@ void Document::reusePoints(const DEPickVector& picks)
     const auto depthOf = [&](const Vec& place) { return dot(place, vec(picks.direction)); };
     // The point that Shift lifts begins where an existing one is.
     const bool lifts = lifting == ShiftWaits || lifting == Rises;
-    // A point that is being redefined may stay where it is.
-    sDEObject* leaving = isA(activeTool, redefinition_tool) && !inputs.empty() ? inputs[0] : nullptr;
     for (const DEPickInfo& pointed : entriesOf(&picks)) {
         sDEObject* existing = pointed.objects[0];
         // The name of a point that was picked already only stands where the next one is to lie.
         if (pointed.type == DEPickNamedObject && std::ranges::count(inputs, existing)) continue;
-        const std::optional<Vec> place = existing != leaving ? placeOfPoint(existing) : std::nullopt;
+        const std::optional<Vec> place = placeOfPoint(existing);
         if (!place || !DEGetID(existing)) continue;
         for (DEPickInfo& entry : entriesOf(&picks)) {
             const bool isInSpace = entry.type == DEPickNothing;

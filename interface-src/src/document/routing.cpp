@@ -104,13 +104,49 @@ sDEObject* hiddenGround(Document& document, const DEPickVector& ray)
     return nullptr;
 }
 
+void pickAnew(const Document& document, const DEInputEvent& event)
+{
+    DERenderDocumentWorkspace request = *event.renderRequest;
+    request.pickVector = event.pickVector;
+    event.pickVector->count = 0;
+    document.send(glrender_document_workspace, &request);
+}
+
+// A point that is being redefined comes along with the pointer, and so does all that hangs on it. For the lifetime of
+// this none of it is found there, since the point can't lie on it.
+class Followers : Uncopied {
+  public:
+    Followers(const Document& document, const DEInputEvent& event, const EventTarget& target)
+    {
+        if (!isA(target.object, redefinition_tool) || document.inputs.empty() || !event.renderRequest) return;
+        const ObjectSet all = withOutputs({document.inputs.data(), 1});
+        objects_ = all.objects();
+        std::erase_if(objects_, [](sDEObject* one) { return !isA(one, gobject) || hasState(one, DENoPicking); });
+        for (sDEObject* one : objects_) setState(one, DENoPicking);
+        const auto isAmongThem = [&](const DEPickInfo& entry) {
+            return std::ranges::any_of(entry.objects, [&](sDEObject* one) { return one && all.contains(one); });
+        };
+        if (std::ranges::any_of(entriesOf(event.pickVector), isAmongThem)) pickAnew(document, event);
+    }
+    ~Followers()
+    {
+        for (sDEObject* one : objects_) setState(one, DENoPicking, false);
+    }
+
+  private:
+    Objects objects_;
+};
+
 // The objects that the picked place stands for. Those that nobody took are destroyed on every way out of the event.
 class Offers {
   public:
-    Offers(Document& document, const DEInputEvent& event, unsigned accepted) : entries_(entriesOf(event.pickVector))
+    Offers(Document& document, const DEInputEvent& event, const EventTarget& target)
     {
-        // Whoever clicks a number or an equation that the tool can't use doesn't mean a point in the air behind it. The
-        // name of a point that is being redefined comes along with the pointer.
+        const Followers followers(document, event, target);
+        entries_ = entriesOf(event.pickVector);
+        unsigned accepted = target.acceptedEvents;
+        // Whoever clicks a number or an equation that the tool can't use doesn't mean a point in the air behind it, but
+        // the name of a point that was picked already only stands there.
         const bool lifts = document.lifting == Document::ShiftWaits || document.lifting == Document::Rises;
         const auto isTextThere = [&](const DEPickInfo& entry) {
             return entry.type == DEPickText && !std::ranges::count(document.inputs, entry.objects[1]);
@@ -277,7 +313,7 @@ bool isOnPage(const Document& document, sDEObject* shown, const Objects& objects
 
 int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
 {
-    const Offers offers(document, event, target.acceptedEvents);
+    const Offers offers(document, event, target);
     const int status = target.isConstructor ? document.processConstructorInputEvent(event, target)
                                             : document.processManipulatorInputEvent(event, target);
     if (!document.inputs.empty() && offers.isInEmptySpace(document.inputs.back()))
@@ -344,10 +380,7 @@ void openSelectedView(Document& document, DEInputEvent& event)
     if (event.kind != DEClickEvent || !hasState(viewAt(event), DESelected) || !event.pickVector || !event.renderRequest)
         return;
     clearDocumentSet(document.object, DELayoutSelectionSet);
-    DERenderDocumentWorkspace request = *event.renderRequest;
-    request.pickVector = event.pickVector;
-    event.pickVector->count = 0;
-    document.send(glrender_document_workspace, &request);
+    pickAnew(document, event);
 }
 
 } // namespace

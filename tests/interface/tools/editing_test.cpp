@@ -1621,6 +1621,32 @@ TEST_F(Editing, ARedefinedPointGoesIntoTheAirWithItsName)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(newest(point3)), free_point_in_space3));
 }
 
+// The segment that comes along lies on the height, and the dot on the corner.
+TEST_F(Editing, WhatHangsOnARedefinedPointIsNoPlaceForIt)
+{
+    const Vec top{-2, 1, 0}, foot{3, 1, 0}, centre{-1, -3, 0}, corner{0, -3, 0};
+    const auto near = [&](const Vec& place, int x, int y) {
+        const Spot spot = spotOf(place);
+        return Spot{spot.x + x, spot.y + y};
+    };
+    build(L"line_by_two_points3", {A, B});
+    build(L"line_by_two_points3", {top, 0.5 * (top + foot)});
+    build(L"cube_tool", {Vec{-3, -3, 0}, centre, corner});
+    pointAt(foot);
+    build(L"segment_by_two_points3", {top, foot});
+    useTool(L"redefinition_tool");
+    click(foot);
+    const std::pair<Vec, const char*> cases[] = {{foot, "...as a new point (where the lines meet)"},
+                                                 {corner + Vec{0, 0, std::sqrt(2)}, "...as this vertex"}};
+    for (const auto& [place, expected] : cases)
+        for (const int x : {-4, -2, 0, 2, 4})
+            for (const int y : {-2, 0, 2}) {
+                move(near(place, x, y));
+                EXPECT_EQ(tip(), expected) << x << ", " << y;
+                EXPECT_TRUE(isAt(rep().inputs[0], place, 0.1));
+            }
+}
+
 // The preview has brought the point there; it doesn't rise over its old place.
 TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
 {
@@ -1639,6 +1665,23 @@ TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
         EXPECT_NEAR(place.z, above.z, 0.2);
         undo(undoSteps());
     }
+}
+
+TEST_F(Editing, ShiftLiftsARedefinedPointFromWhereItIs)
+{
+    const Vec high = A + Vec{0, 0, 2};
+    const Spot there = spotOf(high), beside{there.x + 3, there.y + 1};
+    pointAt(high);
+    const Vec before = placeOf(newest(point3));
+    useTool(L"redefinition_tool");
+    click(there);
+    move(beside, DE_MODIFIER_SHIFT);
+    move(Spot{beside.x, beside.y - 20}, DE_MODIFIER_SHIFT);
+    click(Spot{beside.x, beside.y - 20}, DE_MODIFIER_SHIFT);
+    leave();
+    const Vec way = placeOf(newest(point3)) - before;
+    EXPECT_NEAR(std::hypot(way.x, way.y), 0, 1e-6);
+    EXPECT_GT(way.z, 0.3);
 }
 
 TEST_F(Editing, ShiftLiftsNoPointOutOfThePlaneOfItsCircle)
