@@ -186,8 +186,7 @@ int redefine(DEProcessConstructorInput& input)
         return DEEntryTaken;
     }
 
-    if (DEGetClass(candidate) != DEGetClass(point) || (!isNew && !DEGetControllingRelation(candidate)) ||
-        withOutputs({&point, 1}).contains(candidate))
+    if (DEGetClass(candidate) != DEGetClass(point) || withOutputs({&point, 1}).contains(candidate))
         return DEEntryRefused;
     sDEObject* copy = DECreateObject(object_copy_of_object, input.owner, nullptr);
     if (!copy) return DEEntryRefused;

@@ -1621,6 +1621,27 @@ TEST_F(Editing, ARedefinedPointGoesIntoTheAirWithItsName)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(newest(point3)), free_point_in_space3));
 }
 
+TEST_F(Editing, APointIsRedefinedAsTheOrigin)
+{
+    sDEObject* origin = all(point3).front();
+    const Vec centre{};
+    pointAt(A);
+    type(L"A");
+    build(L"segment_by_two_points3", {A, B});
+    const std::wstring before = contents();
+    useTool(L"redefinition_tool");
+    click(A);
+    for (int i = 0; i < 3; ++i) {
+        move(centre);
+        EXPECT_EQ(tip(), "...as this point") << i;
+    }
+    EXPECT_EQ(click(centre), DEInputEdited);
+    EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(newest(subline3)), in_points, 0), origin);
+    EXPECT_EQ(textOf(de::getNameLabel(origin)), L"A");
+    undo();
+    EXPECT_EQ(contents(), before);
+}
+
 // The segment that comes along lies on the height, and the dot on the corner.
 TEST_F(Editing, WhatHangsOnARedefinedPointIsNoPlaceForIt)
 {
