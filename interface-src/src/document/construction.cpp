@@ -59,6 +59,12 @@ Vec aside(const DEPickVector& ray, const Vec& place)
     return way - dot(way, along) * along;
 }
 
+void aimAt(const Vec& place, DEPickVector& ray)
+{
+    const Vec origin = vec(ray.origin) + aside(ray, place);
+    std::copy_n(&origin.x, 3, ray.origin);
+}
+
 namespace {
 
 // The list is shortened first: an object that is destroyed is looked for in it.

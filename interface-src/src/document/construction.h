@@ -40,6 +40,8 @@ std::optional<Vec> middleOf(sDEObject* figure);
 
 // From the ray to the place, at a right angle.
 Vec aside(const DEPickVector& ray, const Vec& place);
+// Moves the ray aside until it goes through the place.
+void aimAt(const Vec& place, DEPickVector& ray);
 
 // Whether a line of the figure crosses the pointer clearly in front of the point.
 bool isBehindLine(sDEObject* point, const DEPickVector& picks);

@@ -208,8 +208,7 @@ template <class IsCover> bool isCovered(const Vec& place, const DEPickVector& pi
 {
     constexpr double clearly = 0.05;
     DEPickVector ray = picks;
-    const Vec origin = vec(picks.origin) + aside(picks, place);
-    std::copy_n(&origin.x, 3, ray.origin);
+    aimAt(place, ray);
     return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
         if (entry.type != DEPickSurface || !isCover(entry.objects[0]) || !showsSurface(entry.objects[0])) return false;
         const std::optional<Vec> wall = getPointFromPickingRay(entry.objects[0], ray);
@@ -497,10 +496,7 @@ DEPickInfo findClicked(Document& document, sDEObject* figure, DEPickType type)
 
 void Document::aimLastClickAt(sDEObject* part)
 {
-    const std::optional<Vec> place = getPointFromPickingRay(part, lastPickVector);
-    if (!place) return;
-    const Vec origin = vec(lastPickVector.origin) + aside(lastPickVector, *place);
-    std::ranges::copy(std::array{origin.x, origin.y, origin.z}, lastPickVector.origin);
+    if (const std::optional<Vec> place = getPointFromPickingRay(part, lastPickVector)) aimAt(*place, lastPickVector);
 }
 
 bool Document::wasCornerClicked(sDEObject* figure)
