@@ -542,7 +542,7 @@ class Turn {
         const Vec way = vec(document_.lastPickVector.origin) - vec(event_.pickVector->origin);
         const auto clicked = placeOfPoint(document_.inputs.empty() ? nullptr : document_.inputs.back());
         const bool isThere = clicked && (isZero(length(way), 24) || isOnTheWayUp(*clicked, entries) ||
-                                         isAt(*clicked, *event_.pickVector, document_.getActiveView()));
+                                         isAt(*clicked, *event_.pickVector, viewAt(event_)));
         if (isThere && lifts(*clicked)) return;
         for (const DEPickInfo& entry : entries) {
             const std::optional<Vec> place = placeOfEntry(entry);
@@ -557,7 +557,7 @@ class Turn {
     {
         constexpr double aside = 0.15, farthest = 1;
         const auto isPoint = [](const DEPickInfo& entry) { return isA(entry.objects[0], point3); };
-        const auto way = wayToPointer(clicked, *event_.pickVector, document_.getActiveView());
+        const auto way = wayToPointer(clicked, *event_.pickVector, viewAt(event_));
         return way && std::fabs(way->x) < aside && way->y > 0 && way->y < farthest &&
                std::ranges::none_of(entries, isPoint);
     }
@@ -809,7 +809,7 @@ bool isCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
     document.createImplicitObjects(there, 0);
     const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
     destroyImplicitObjects(entry);
-    return place && isAt(*place, there, document.getActiveView());
+    return place && isAt(*place, there, viewAt(event));
 }
 
 } // namespace

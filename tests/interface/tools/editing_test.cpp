@@ -1705,6 +1705,27 @@ TEST_F(Editing, ShiftLiftsARedefinedPointFromWhereItIs)
     EXPECT_GT(way.z, 0.3);
 }
 
+// Which may lie in line with the place that was clicked, as another view shows them.
+TEST_F(Editing, ShiftLiftsAPointFromThePlaceInTheViewUnderThePointer)
+{
+    open(templatePath("technical"));
+    const de::Objects shown = all(gview3);
+    const Vec first{0, 1, 0}, next{-2, 1, 0};
+    rep().setActiveView(shown[1]);
+    const Spot there = spotOf(next);
+    rep().setActiveView(shown[0]);
+    pointAt(first);
+    for (const wchar_t* tool : {L"segment_by_two_points3", L"redefinition_tool"}) {
+        useTool(tool);
+        click(first);
+        move(there);
+        for (const int up : {0, 40}) move(Spot{there.x, there.y - up}, DE_MODIFIER_SHIFT);
+        ASSERT_FALSE(rep().inputs.empty());
+        EXPECT_TRUE(isAt(rep().inputs.back(), next + Vec{0, 0, 1}, 0.1)) << narrow(tool);
+        key(DEEscapeKey);
+    }
+}
+
 TEST_F(Editing, ShiftLiftsNoPointOutOfThePlaneOfItsCircle)
 {
     const Vec centre{1, 2, 0};
