@@ -6,8 +6,8 @@
 //    where lines or edges cross is found from as far as a dot there, and so also with what lies beside the pointer.
 // 3. Entries are ordered by how special their reading is, so that a tool can take the first one that it has a use for.
 //    Of whole surfaces the one that is seen at the pointer comes first, also through the holes of a pattern. Edges
-//    behind a solid come after it, and the axes and the ground last where something of the figure lies in front of
-//    them.
+//    behind a solid and the curve along which it runs come after it, and the axes and the ground last where something
+//    of the figure lies in front of them.
 
 #include "pick.h"
 
@@ -153,6 +153,13 @@ bool isBuiltOn(sDEObject* object, sDEObject* basis)
     const ObjectSet inputs(std::span(&object, 1));
     DEExtendSetToInputs(inputs, true, nullptr);
     return inputs.contains(basis);
+}
+
+// Who points at a moon means that, and not its orbit, which is seen beside it.
+bool hasCenterOn(sDEObject* solid, sDEObject* curve)
+{
+    sDEObject* center = DEGetAttributeElement(DEGetControllingRelation(solid), in_center, 0);
+    return isFreePoint(center) && std::ranges::count(inputsOf(DEGetControllingRelation(center)), curve) > 0;
 }
 
 // A solid in front of a dot that doesn't belong to it. A corner of the solid there comes before the dot.
@@ -414,7 +421,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         constexpr double first = -1; // of all surfaces
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
             return std::tuple<int, double, int>(DEPickSurface, first, 0);
-        if (isSolid && isOnEdge(entry.type) && entry.depth > depthOf(inSight->wall))
+        const bool isOrbit = isSolid && entry.type == DEPickCurve && hasCenterOn(inSight->object, entry.objects[0]);
+        if (isSolid && (isOnEdge(entry.type) || isOrbit) && entry.depth > depthOf(inSight->wall))
             return std::tuple<int, double, int>(DEPickSurface, first, 1);
         const auto cover = std::ranges::find(covers, entry.objects[0], &Cover::solid);
         if (entry.type == DEPickVertex && cover != covers.end())

@@ -1758,6 +1758,23 @@ TEST_F(Editing, WhatHangsOnACircleTurnsWithThePointer)
     }
 }
 
+TEST_F(Editing, AMoonIsTakenBeforeItsOrbit)
+{
+    const Vec E{0, 0, 0}, moon{3, 0, 0}, rim{3.6, 0.6, 0}, beside{3 * std::cos(0.15), -3 * std::sin(0.15), 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{3, 4, 0}, E, Vec{0, -3, 0}});
+    sDEObject* centre = build(L"free_point_in_space3", {moon}, point3);
+    build(L"sphere_by_center_and_point3", {moon, rim});
+    build(L"segment_by_two_points3", {moon, rim}); // it isn't the way of the sphere, and lies all in there
+    useTool(L"arrow_tool");
+    for (const auto& [place, wanted] :
+         {std::pair{beside, "this sphere"}, {-moon, "this circle"}, {0.5 * (moon + rim), "this segment"}}) {
+        move(place);
+        EXPECT_EQ(tip(), wanted);
+    }
+    drag(beside, beside - moon + Vec{0, 3, 0});
+    EXPECT_TRUE(isNear(placeOf(centre), {0, 3, 0}, 0.1));
+}
+
 TEST_F(Editing, AFaceThatWasPickedDragsItsSolid)
 {
     const Vec foot{-0.5, 0.5, 0}, way{-1, 1, 0};
