@@ -575,7 +575,10 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     if (freedom->leader) {
         move->point_ = freedom->leader;
         move->relation_ = DEGetControllingRelation(freedom->leader);
-        if (manner == Dragged) move->lead(*start, *ray, roots.moved.size() == 1);
+        // What has its centre there goes along as it is, and stays under the pointer.
+        const bool turns = roots.moved.size() == 1 &&
+                           DEGetAttributeElement(DEGetControllingRelation(grabbed), in_center, 0) != freedom->leader;
+        if (manner == Dragged) move->lead(*start, *ray, turns);
     } else {
         if (const std::optional<Vec> held = getPointFromPickingRay(grabbed, *ray)) {
             start = held;
@@ -678,32 +681,31 @@ std::optional<Vec> meetPlane(const DEPickVector& ray, const Vec& through, const 
 
 } // namespace
 
-void SelectionMove::lead(const Vec& start, const DEPickVector& ray, bool isAlone)
+void SelectionMove::lead(const Vec& start, const DEPickVector& ray, bool turns)
 {
-    if (directions_.size() != 2) return;
-    const Vec normal = cross(directions_[0], directions_[1]);
-    const std::optional<Vec> held = meetPlane(ray, start, normal);
-    if (!held) return;
+    const Vec way = start - vec(ray.origin), along = vec(ray.direction);
+    besidePointer_ = way - dot(way, along) * along;
     const Point3 center;
     DEConic3Info circle{};
-    const bool hasCenter =
-        isAlone && DEProcessMessage(DEGetAttributeElement(relation_, in_conic, 0), get_conic3_info, &circle) > 0 &&
-        mk().MKGetCenterOfConic3(circle.conic, center) > 0;
-    turn_ = {hasCenter ? finitePlace(center) : std::nullopt, normal, *held, start};
+    if (!turns || directions_.size() != 2 ||
+        DEProcessMessage(DEGetAttributeElement(relation_, in_conic, 0), get_conic3_info, &circle) <= 0 ||
+        mk().MKGetCenterOfConic3(circle.conic, center) <= 0)
+        return;
+    const Vec normal = cross(directions_[0], directions_[1]);
+    const std::optional<Vec> held = meetPlane(ray, start, normal), middle = finitePlace(center);
+    if (held && middle) turn_ = {*middle, normal, *held, start};
 }
 
 DEPickVector SelectionMove::aim(DEPickVector ray) const
 {
-    const std::optional<Vec> now = turn_ && ray.rayValid ? meetPlane(ray, turn_->start, turn_->normal) : std::nullopt;
-    if (!now) return ray;
-    Vec to = turn_->start + (*now - turn_->held);
-    if (turn_->center) {
-        const Vec &center = *turn_->center, before = turn_->held - center, after = *now - center,
+    Vec way = besidePointer_;
+    if (const auto now = turn_ ? meetPlane(ray, turn_->start, turn_->normal) : std::nullopt) {
+        const Vec &center = turn_->center, before = turn_->held - center, after = *now - center,
                   arm = turn_->start - center;
         const double angle = std::atan2(dot(cross(before, after), turn_->normal), dot(before, after));
-        to = center + std::cos(angle) * arm + std::sin(angle) * cross(turn_->normal, arm);
+        way = center + std::cos(angle) * arm + std::sin(angle) * cross(turn_->normal, arm) - *now;
     }
-    const Vec origin = vec(ray.origin) + (to - *now);
+    const Vec origin = vec(ray.origin) + way;
     std::copy_n(&origin.x, 3, ray.origin);
     return ray;
 }
@@ -716,7 +718,7 @@ int SelectionMove::forward(DEProcessManipulatorInput& input, int kind)
     DEInputEvent event = *input.event;
     event.kind = kind;
     DEPickVector aimed{};
-    if (turn_ && event.pickVector) {
+    if (event.pickVector && event.pickVector->rayValid) {
         aimed = aim(*event.pickVector);
         event.pickVector = &aimed;
     }

@@ -51,10 +51,10 @@ class DE_EXPORT SelectionMove {
     bool makeGuide(sDEObject* document, const Vec& start);
     // A point of a circle leads the drag of what was grabbed elsewhere, and doesn't leap to the pointer.
     struct Turn {
-        std::optional<Vec> center; // around which all turns with the point, if nothing else moves
-        Vec normal, held, start;   // of the plane, and where the pointer and the point were in it
+        Vec center;              // around which all turns with the point
+        Vec normal, held, start; // of the plane, and where the pointer and the point were in it
     };
-    void lead(const Vec& start, const DEPickVector& ray, bool isAlone);
+    void lead(const Vec& start, const DEPickVector& ray, bool turns);
     DEPickVector aim(DEPickVector ray) const;
     int forward(DEProcessManipulatorInput& input, int kind);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
@@ -65,6 +65,7 @@ class DE_EXPORT SelectionMove {
     WeakObject point_;            // everything moves as this point does
     WeakObject relation_;         // which follows the pointer with it
     Vec rest_;                    // of its way, which a border doesn't let the figure go
+    Vec besidePointer_;           // the way from the pointer to the leading point, if nothing turns
     std::optional<Turn> turn_;
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag

@@ -1758,6 +1758,30 @@ TEST_F(Editing, WhatHangsOnACircleTurnsWithThePointer)
     }
 }
 
+TEST_F(Editing, WhatHasItsCentreOnACircleStaysUnderThePointer)
+{
+    const Vec moon{3, 0, 0}, top{3, 0, 0.5}, way{-3, 3, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{3, 4, 0}, Vec{0, 0, 0}, Vec{0, -3, 0}});
+    sDEObject* centre = build(L"free_point_in_space3", {moon}, point3);
+    write(L"0.7cm", {100, 100});
+    const Spot radius = spotOfLabel(newest(glabel));
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> places;
+        Vec held;
+    } cases[] = {{L"circle_on_plane_by_center_and_radius3", {Vec{3, 4, 0}, moon}, moon + Vec{0.7, 0, 0}},
+                 {L"sphere_by_center_and_radius3", {moon}, top}};
+    for (const auto& [tool, places, held] : cases) {
+        useTool(tool);
+        for (const Vec& place : places) click(place);
+        click(radius);
+        useTool(L"arrow_tool");
+        drag(held, held + way);
+        EXPECT_TRUE(isNear(placeOf(centre), moon + way, 0.1)) << narrow(tool);
+        undo(1);
+    }
+}
+
 TEST_F(Editing, AMoonIsTakenBeforeItsOrbit)
 {
     const Vec E{0, 0, 0}, moon{3, 0, 0}, rim{3.6, 0.6, 0}, beside{3 * std::cos(0.15), -3 * std::sin(0.15), 0};
