@@ -216,7 +216,7 @@
     NAME(2207, get_spare_label_anchor)                                                                                 \
     NAME(2208, keep_label_anchor_in_view)                                                                              \
     NAME(2209, get_shown_ends)                                                                                         \
-    NAME(2210, get_marked_corner)                                                                                      \
+    NAME(2210, get_marked_angle)                                                                                       \
     NAME(2211, get_labelled_normal)                                                                                    \
     NAME(2212, get_faces)                                                                                              \
     NAME(2213, finds_room)

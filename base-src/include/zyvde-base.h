@@ -231,6 +231,11 @@ struct DEShownEnds {
 // The data of get_faces: the corners of a polygon, or those of each face of a solid, from the first back to itself.
 using DEFaces = std::vector<std::vector<DELabelAnchor>>;
 
+// The data of get_marked_angle: where a marked angle has its corner, and where its arc begins and ends.
+struct DEMarkedAngle {
+    DELabelAnchor corner, first, last;
+};
+
 // The data of a device's text callback.
 struct DETextGraphicDeviceData {
     sTKHandle* text;

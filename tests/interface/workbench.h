@@ -42,7 +42,8 @@ class Workbench {
         std::optional<de::Vec> inSpace;
         Spot spot{};
     };
-    static constexpr double resolution = 40; // pixels per centimetre
+    static constexpr double resolution = 40;                 // pixels per centimetre
+    static constexpr double number_width = 1.15 * resolution; // as texts are measured here
     static constexpr int window_width = 900, window_height = 700;
 
     // The window shows the top of the first page.
@@ -352,7 +353,10 @@ class Workbench {
             {tk_get_bitmap, toListener},
             {tk_get_text_bounding_rect,
              [](const TKBoundingRectRequest& request) {
-                 *request.width = 8 * std::min(static_cast<int>(request.text->markup.size()), 10);
+                 constexpr size_t number = 5, most = 10; // letters
+                 const std::wstring& markup = request.text->markup;
+                 const size_t item = markup.find(L"<zvobject");
+                 *request.width = 8 * std::min(item == markup.npos ? markup.size() : item + number, most);
                  *request.height = 16;
              }},
             {tk_edit_text, toListener},

@@ -96,7 +96,7 @@ Ruler::Ruler()
 
 Box Ruler::boxOf(sDEObject* label, const DELabelOffset& place) const
 {
-    constexpr double line_height = 0.4, usual = 1; // of a name that is still empty
+    constexpr double line_height = 0.457, usual = 1; // of a name that is still empty
     int width = 0, height = 0;
     if (!letter_ || !measure(getTextHandle(label), width, height)) return {place.x, place.y, usual};
     const double lines = std::max(std::round(double(height) / letter_), 1.0);
@@ -112,7 +112,6 @@ bool Ruler::measure(sTKHandle* text, int& width, int& height) const
 
 void writeText(sDEObject* label, sDEObject* view, const std::wstring& text)
 {
-    constexpr double letters = 1.16; // are wider than boxes have them, which count the margins of the text
     const std::optional<LabelPlace> place = placeIn(view, label);
     const Ruler ruler;
     const Box before = ruler.boxOf(label, place ? place->text : DELabelOffset{});
@@ -121,7 +120,7 @@ void writeText(sDEObject* label, sDEObject* view, const std::wstring& text)
     if (!place || isFixed(DEGetControllingRelation(label)) || DEProcessMessage(label, get_label_offset, &offset) != 1)
         return;
     const double share = std::clamp((place->anchor.x - before.x) / before.width, 0., 1.);
-    offset.x -= share * letters * (ruler.boxOf(label, place->text).width - before.width);
+    offset.x -= share * (ruler.boxOf(label, place->text).width - before.width);
     DEProcessMessage(label, set_label_offset, &offset);
 }
 

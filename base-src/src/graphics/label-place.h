@@ -58,6 +58,11 @@ struct Stretch {
         const double right = point.x - from.x, up = point.y - from.y;
         return {right * way.x + up * way.y, up * way.x - right * way.y};
     }
+    bool isBeside(const DELabelOffset& point) const
+    {
+        const double along = placeOf(point).x;
+        return along > 0 && along < length;
+    }
     bool meets(const DELabelOffset& point) const
     {
         const auto [along, aside] = placeOf(point);

@@ -1,8 +1,7 @@
-// Finds room for new labels, so that a class can read them and sees what they belong to.
+// Finds room for new labels, so that a class can read them and sees what they belong to. All places around are weighed:
+// what speaks against one is a sum of centimetres that the label would rather go.
 
-#include "graphics/label-place.h"
-
-#include "zyvde-vectors.h"
+#include "graphics/label-home.h"
 
 #include <algorithm>
 
@@ -12,126 +11,23 @@ namespace de {
 
 namespace {
 
-constexpr double gap = 0.2, text_gap = 0.35;
-constexpr double legible = 0.1;   // as deep as a line may cut into a number
-constexpr int near = 4, far = 24; // steps from a label's first place
+constexpr double gap = 0.1; // between a label and its object
 
-// Where the name of a point stands, or will stand once it has one.
-std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
-{
-    const int getCoordinates = DEGetStringIndex(L"get_affine_double_coordinates", 0);
-    DELabelAnchor point{0, 0, 0, 1};
-    DELabelOffset place{};
-    if (getCoordinates <= 0 || hasState(object, DENoDisplay) || !isPoint(object) ||
-        DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
-        return std::nullopt;
-    return place;
-}
-
-// A line, or the border of a polygon or of a face, as a view shows it: to the right, upwards and into the depth.
-using Outline = std::vector<Vec>;
-
-std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
-{
-    DEShownEnds shown{volume, {}, {}};
-    DEFaces faces;
-    if (isDefined(object) && DEProcessMessage(object, get_shown_ends, &shown) == 1)
-        faces = {{shown.start, shown.end}};
-    else
-        DEProcessMessage(object, get_faces, &faces);
-    std::vector<Outline> outlines;
-    for (const auto& corners : faces) {
-        Outline& outline = outlines.emplace_back();
-        for (const DELabelAnchor& corner : corners) {
-            DEProjectLabelAnchor place{corner, {}};
-            DEProcessMessage(view, calculate_label_offset, &place);
-            outline.push_back({place.position.x, place.position.y, place.depth});
-        }
-    }
-    return outlines;
-}
-
-// All but what runs towards the viewer.
-std::vector<Stretch> linesOf(const Outline& outline)
-{
-    constexpr double least = 1e-3;
-    std::vector<Stretch> lines;
-    for (size_t i = 1; i < outline.size(); ++i) {
-        const Stretch line{{outline[i - 1].x, outline[i - 1].y}, {outline[i].x, outline[i].y}};
-        if (line.length > least) lines.push_back(line);
-    }
-    return lines;
-}
-
-bool isFace(const Outline& outline)
-{
-    return outline.size() > 2;
-}
-
-Vec middleOf(const Outline& outline)
-{
-    Vec middle;
-    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
-    return middle;
-}
-
-bool hides(const Outline& face, const Vec& place)
-{
-    constexpr double flat = 1e-6;
-    Vec normal;
-    bool isAround = false;
-    for (size_t i = 1; i < face.size(); ++i) {
-        const Vec &from = face[i - 1], &to = face[i];
-        normal = normal + cross(from, to);
-        if ((from.y < place.y) != (to.y < place.y) &&
-            place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
-            isAround = !isAround;
-    }
-    return isAround && dot(normal, face[0] - place) * normal.z < -flat;
-}
-
-// The figure without its labels.
-struct Drawn {
-    std::vector<DELabelOffset> points;
-    std::vector<Stretch> lines, sides; // of polygons
-    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
-
-    explicit Drawn(sDEObject* view)
-    {
-        DEProcessMessage(view, calculate_label_offset, &centre);
-        std::vector<Outline> outlines;
-        for (sDEObject* shown : objectsOn(view)) {
-            if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
-            const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
-            if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points.push_back(*point);
-            std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
-        }
-        std::vector<const Outline*> faces;
-        for (const Outline& outline : outlines)
-            if (isFace(outline)) faces.push_back(&outline);
-        for (const Outline& outline : outlines) {
-            // What lies behind a face is faint.
-            const Vec middle = middleOf(outline);
-            if (std::ranges::any_of(faces, [&](const Outline* face) { return hides(*face, middle); })) continue;
-            const std::vector<Stretch> own = linesOf(outline);
-            std::ranges::copy(own, std::back_inserter(lines));
-            if (isFace(outline)) std::ranges::copy(own, std::back_inserter(sides));
-        }
-    }
-};
-
-// What else the view shows around a new label.
 class Surroundings {
   public:
-    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler, const Drawn& drawn)
-        : sheet_(sheetOf(view)), points_(drawn.points), sides_(drawn.sides)
+    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler, const Drawn& drawn,
+                 const std::optional<Home>& home)
+        : sheet_(sheetOf(view)), drawn_(drawn), home_(home), lines_(drawn.lines)
     {
-        sDEObject* labelled = labelledBy(label);
-        isOnCurve_ = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DECurvePrimitive;
-        if (isOnCurve_) // an edge isn't shown by itself
-            for (const Outline& outline : outlinesOf(view, drawn.centre.volume, labelled)) lines_ = linesOf(outline);
-        if (!lines_.empty()) line_ = lines_[0];
-        std::ranges::copy(drawn.lines, std::back_inserter(lines_));
+        if (home && home->line) {
+            addLine(*home->line, lines_); // an edge isn't shown by itself
+            const auto& [start, end, length, way] = *home->line;
+            const DELabelOffset middle{(start.x + end.x) / 2, (start.y + end.y) / 2};
+            const auto hasFace = [&](double left) {
+                return isInAny(drawn.faces, {middle.x - left * way.y, middle.y + left * way.x});
+            };
+            isBorder_ = hasFace(gap) != hasFace(-gap);
+        }
         const Objects all = objectsOn(view);
         Objects others = all;
         if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
@@ -139,118 +35,94 @@ class Surroundings {
         for (size_t i = 0; i < all.size(); ++i) {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
             if (!other || isLeftToOtherViews(all[i], view)) continue;
-            Box& box = taken_.emplace_back(ruler.boxOf(all[i], other->text));
+            Box& box = (isNameLabel(all[i]) ? names_ : numbers_).emplace_back(ruler.boxOf(all[i], other->text));
             box.x += ways[i].x;
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
         }
-        std::ranges::copy_if(points_, std::back_inserter(corners_), [&](const DELabelOffset& point) {
+        std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
             return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
         });
-        for (sDEObject* input : inputsOf(DEGetControllingRelation(labelled)))
-            if (const auto name = placeOfName(view, input)) taken_.push_back({name->x, name->y, name_width});
+        for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
+            if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
 
-    void keepFree(const DELabelOffset& place) { taken_.push_back({place.x, place.y - gap / 2, 0, gap}); }
+    // Where the next click may mean it again.
+    void keepFree(const DELabelOffset& place) { names_.push_back({place.x, place.y - gap, 0, 2 * gap}); }
 
     const DEViewValues& sheet() const { return sheet_; }
-    bool areAroundCurve() const { return isOnCurve_; }
-    bool haveRoomFor(const Box& box, double aside = text_gap) const
+
+    double against(const Box& box) const
     {
-        return box.isIn(sheet_) && std::ranges::none_of(taken_, [&](const Box& one) { return box.meets(one, aside); });
+        constexpr double outside = 60;
+        const double sum = (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
+        return home_ ? sum + againstLines(box) + againstPlace(box.middle()) + againstRivals(box) : sum;
     }
-    bool strikeThrough(const Box& box, double depth = same_distance) const
-    {
-        return std::ranges::any_of(lines_, [&](const Stretch& one) { return box.distanceTo(one) < -depth; });
-    }
-    // A number seems to belong to the nearest point, but that of a line to the nearest line.
-    bool pointsClaim(const Box& box, const DELabelOffset& own) const
-    {
-        return (!line_ && isNearerTo(box, points_, own)) || isNearerTo(box, anchors_, own);
-    }
-    // In a small figure that of an angle has to stand clearly at its corner.
-    bool cornersClaim(const Box& box, const DELabelOffset& corner, double clearly) const
-    {
-        const double farthest = clearly * box.distanceTo(corner);
-        return std::ranges::any_of(corners_, [&](const DELabelOffset& one) {
-            return std::hypot(one.x - corner.x, one.y - corner.y) > same_distance && box.distanceTo(one) < farthest;
-        });
-    }
-    // Beyond a line lies the next angle, or another figure.
-    bool isCutOff(const Box& box, const DELabelOffset& from) const
-    {
-        return std::ranges::any_of(lines_, [&](const Stretch& one) { return one.isBetween(from, box.middle()); });
-    }
-    // Whether it stands in the polygon of whose side it is the length.
-    bool hasInside(const Box& box) const
-    {
-        const auto isSide = [&](const Stretch& side) { return side.meets(line_->from) && side.meets(line_->to); };
-        if (!line_ || std::ranges::none_of(sides_, isSide)) return false;
-        const DELabelOffset outside{sheet_.width, sheet_.height};
-        return std::ranges::count_if(sides_,
-                                     [&](const Stretch& side) { return side.isBetween(outside, box.middle()); }) %
-               2;
-    }
-    bool coverPoint(const Box& box) const
-    {
-        constexpr double dot = 0.1;
-        return std::ranges::any_of(points_, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
-    }
-    bool linesClaim(const Box& box) const { return line_ && isNearerTo(box, lines_, *line_); }
 
   private:
-    template <class Shape> static bool isNearerTo(const Box& box, const std::vector<Shape>& others, const Shape& own)
+    double againstTexts(const Box& box) const
     {
-        const double distance = box.distanceTo(own) - same_distance;
-        return std::ranges::any_of(others, [&](const Shape& one) { return box.distanceTo(one) < distance; });
+        constexpr double covered = 30, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
+        const Box line{box.x, box.y - leading, box.width, box.height + 2 * leading};
+        double sum = 0;
+        for (const Box& name : names_) sum += box.meets(name, gap) ? covered : 0;
+        for (const Box& number : numbers_)
+            sum += line.meets(number, home_ ? between : farther) ? covered : line.meets(number, farther) ? inRow : 0;
+        return sum;
+    }
+
+    double againstLines(const Box& box) const
+    {
+        constexpr double struck = 2, deep = 0.175, most = 4, dot = 0.1;
+        double sum = 0;
+        for (const Stretch& line : lines_) {
+            const double depth = -box.distanceTo(line) - same_distance;
+            sum += struck * std::clamp(depth / (deep - same_distance), 0., 1.);
+        }
+        const bool hidesPoint =
+            std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
+        return std::min(sum, most) + (hidesPoint ? struck : 0);
+    }
+
+    // In the next angle, beyond the end of its line, or inside the polygon of whose side it is the length.
+    double againstPlace(const DELabelOffset& middle) const
+    {
+        constexpr double beyond = 5, inside = 1.5, across = 1;
+        const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
+        return (home_->has(middle) ? 0 : beyond) + (isBorder_ && isInAny(drawn_.faces, middle) ? inside : 0) +
+               (home_->isSurface && std::ranges::any_of(lines_, isBetween) ? across : 0);
+    }
+
+    // A label seems to belong to the nearest point, line or corner.
+    double againstRivals(const Box& box) const
+    {
+        constexpr double wrong = 6, clearly = 1.25, doubtful = 0.2;
+        if (home_->isSurface) return 0;
+        double nearest = HUGE_VAL;
+        const auto compare = [&](const auto& others) {
+            for (const auto& other : others) nearest = std::min(nearest, box.distanceTo(other));
+        };
+        if (home_->angle) {
+            for (const DELabelOffset& one : corners_)
+                if (std::hypot(one.x - home_->angle->corner.x, one.y - home_->angle->corner.y) > same_distance)
+                    nearest = std::min(nearest, box.distanceTo(one) / clearly);
+        } else {
+            compare(anchors_);
+            home_->line ? compare(lines_) : compare(drawn_.points);
+        }
+        return wrong * std::clamp((home_->distanceTo(box) - nearest) / doubtful, 0., 1.);
     }
 
     const DEViewValues sheet_;
-    std::vector<Box> taken_;
-    const std::vector<DELabelOffset>& points_;
-    std::vector<DELabelOffset> anchors_;          // of other labels
-    std::vector<DELabelOffset> corners_;          // where lines meet
-    bool isOnCurve_ = false;
-    std::optional<Stretch> line_; // that is labelled
+    const Drawn& drawn_;
+    const std::optional<Home>& home_;
+    std::vector<Box> names_, numbers_;
+    std::vector<DELabelOffset> anchors_; // of other labels
+    std::vector<DELabelOffset> corners_; // where lines meet
     std::vector<Stretch> lines_;
-    const std::vector<Stretch>& sides_;
+    bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
 };
-
-// The first of these places that suits.
-template <class Test> std::optional<Box> choose(const std::vector<Box>& places, const Test& suits)
-{
-    const auto found = std::ranges::find_if(places, suits);
-    return found != places.end() ? std::optional(*found) : std::nullopt;
-}
-
-// At the arc, or farther out where the angle is wider. Along its middle there may be another line.
-std::vector<Box> placesInAngle(const Box& first, const DELabelOffset& arc, const DELabelOffset& corner)
-{
-    constexpr int farthest = 8;
-    constexpr double step = 0.2;
-    std::vector places{first};
-    const double reach = std::hypot(arc.x - corner.x, arc.y - corner.y);
-    const DELabelOffset middle{(arc.x - corner.x) / reach, (arc.y - corner.y) / reach};
-    for (int i = 0; i < farthest && reach > 0; ++i)
-        for (const double aside : {0., 0.5, -0.5, 1., -1.}) {
-            const DELabelOffset way{std::cos(aside) * middle.x - std::sin(aside) * middle.y,
-                                    std::sin(aside) * middle.x + std::cos(aside) * middle.y};
-            const double out =
-                reach + (std::fabs(way.x) * first.width + std::fabs(way.y) * first.height) / 2 + i * step;
-            places.push_back(
-                {corner.x + out * way.x - first.width / 2, corner.y + out * way.y - first.height / 2, first.width});
-        }
-    return places;
-}
-
-// Where the surface was clicked that the label is for.
-std::optional<DELabelOffset> placeOnSurface(sDEObject* label, const DEInputEvent* click)
-{
-    sDEObject* labelled = labelledBy(label);
-    const bool isSurface = DEProcessMessage(labelled, get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    return click && isSurface ? std::optional(placeOf(*click)) : std::nullopt;
-}
 
 } // namespace
 
@@ -267,117 +139,61 @@ bool buriesText(sDEObject* name, sDEObject* view)
     });
 }
 
-static void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click)
+namespace {
+
+void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place) return;
     const Ruler ruler;
-    Surroundings others(label, view, ruler, drawn);
-    const auto own = isFixed(DEGetControllingRelation(label)) ? std::nullopt : std::optional(place->anchor);
-    DELabelAnchor marked{};
-    DELabelOffset corner{};
-    const bool isAngle = own && DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &marked) == 1 &&
-                         project(view, marked, corner);
-    Box first = ruler.boxOf(label, place->text);
-    // A result belongs to no place. It comes into the view, and stands a line below those that are there.
-    constexpr double leading = 0.14;
-    if (!own) {
-        first.height += leading;
-        first.moveTo(first.keptIn(others.sheet()));
-    }
+    std::optional<Home> home = homeOf(label, view);
+    const bool isClicked = click && home && home->isSurface;
+    if (isClicked) home->place = placeOf(*click);
+    Surroundings others(label, view, ruler, drawn, home);
+    if (isClicked) others.keepFree(home->place);
 
-    const auto nearest = [&](const std::vector<double>& sides, const auto& suits, int farthest = far) {
-        constexpr double step = 0.25;
-        std::vector<Box> places;
-        for (int i = 0; i < farthest; ++i)
-            for (const double x : sides)
-                for (const int way : {-1, 1})
-                    places.push_back({x, first.y + way * i * step, first.width, first.height});
-        if (!own) std::ranges::stable_partition(places, [&](const Box& box) { return box.y <= first.y; });
-        return choose(places, suits);
-    };
-    constexpr double column_gap = 1; // beside a result
-    const auto isFree = [&](const Box& box) { return others.haveRoomFor(box, own ? text_gap : column_gap); };
-    const auto isWith = [&](const DELabelOffset& from, const Box& box) {
-        return isFree(box) && !others.strikeThrough(box) && !others.isCutOff(box, from);
-    };
-    const auto isOwn = [&](const Box& box) {
-        constexpr double clearly = 1.5;
-        return isFree(box) &&
-               (!own || (!others.strikeThrough(box) &&
-                         !(isAngle ? others.cornersClaim(box, corner, clearly) : others.pointsClaim(box, *own))));
-    };
-    const auto isClear = [&](const Box& box) { return isOwn(box) && !others.linesClaim(box); };
-    const auto isLegible = [&](const Box& box) { return isFree(box) && !others.strikeThrough(box, legible); };
-    // Behind a line, an arc or a point, or before it.
-    const double before = own ? std::min(own->x, 2 * own->x - first.x) - first.width - gap : first.x;
-    const double middle = (first.x + before) / 2;
-    std::vector sides{first.x, before};
-    std::optional<Box> best;
-    if (const auto clicked = own ? placeOnSurface(label, click) : std::nullopt) {
-        // A surface has its number around the place that was clicked, but not where the next click may mean it again.
-        others.keepFree(*clicked);
-        const double around = std::clamp(clicked->x - first.width / 2, own->x - first.width, own->x);
-        const auto isOnSurface = [&](const Box& box) { return isWith(*clicked, box); };
-        best = nearest({around}, isOnSurface);
-        if (!best) best = nearest({clicked->x - first.width - gap, clicked->x + gap}, isOnSurface);
-        const auto isInSurface = [&](const Box& box) { return isFree(box) && !others.isCutOff(box, *clicked); };
-        if (!best) best = nearest({around}, isInSurface); // where a line crosses it
-    } else if (isAngle) {
-        constexpr double clearly = 1.25, barely = 0.8;
-        const std::vector<Box> places = placesInAngle(first, *own, corner);
-        best = choose(places,
-                      [&](const Box& box) { return isWith(*own, box) && !others.cornersClaim(box, corner, clearly); });
-        // Rather on a line than in another angle.
-        const auto isAtCorner = [&](const Box& box) {
-            return isFree(box) && !others.cornersClaim(box, corner, barely);
-        };
-        const auto isInside = [&](const Box& box) { return isAtCorner(box) && !others.isCutOff(box, *own); };
-        if (!best) best = choose(places, [&](const Box& box) { return isInside(box) && isLegible(box); });
-        if (!best) best = choose(places, isInside);
-        if (!best) best = choose(places, [&](const Box& box) { return isAtCorner(box) && isLegible(box); });
-        sides.insert(sides.end(), {middle, corner.x + gap, corner.x - first.width - gap});
-    } else if (own && others.areAroundCurve()) {
-        // A line has its number at the middle, and a side of a polygon outside.
-        constexpr double beside = 0.5;
-        sides.insert(sides.begin(), middle);
-        best = nearest(sides, [&](const Box& box) {
-            return box.distanceTo(*own) < beside && !others.hasInside(box) && isClear(box);
-        });
+    // Where it would stand alone: over the middle of what it belongs to, but beside a point.
+    Box first = ruler.boxOf(label, place->text);
+    if (!home)
+        first.moveTo(first.keptIn(others.sheet()));
+    else if (home->isSurface || home->line || home->angle)
+        first.moveTo({home->place.x - first.width / 2, home->place.y + gap});
+
+    // Rather below each other than side by side. Results go on downwards.
+    constexpr int columns = 17, rows = 48;
+    constexpr double width = 0.2, height = 0.125, aside = 0.8, away = 0.1, upwards = 10;
+    std::vector<std::pair<double, Box>> places;
+    for (int column = home ? -columns : 0; column <= (home ? columns : 0); ++column)
+        for (int row = -rows; row <= rows; ++row) {
+            const Box box{first.x + column * width, first.y + row * height, first.width, first.height};
+            const double way = std::hypot(aside * column * width, away * row * height);
+            places.emplace_back(way + (home ? home->wayTo(box) : row > 0 ? upwards : 0), box);
+        }
+    std::ranges::stable_sort(places, {}, [](const auto& one) { return one.first; });
+
+    double least = HUGE_VAL;
+    Box best = first;
+    for (const auto& [way, box] : places) {
+        if (way >= least) break;
+        if (const double sum = way + others.against(box); sum < least) {
+            least = sum;
+            best = box;
+        }
     }
-    // Rather on a thin line than far away.
-    if (own) {
-        if (!best) best = nearest(sides, isClear, near);
-        if (!best) best = nearest(sides, isOwn, near);
-        if (!best) best = nearest(sides, isLegible, near);
-    }
-    if (!best) best = nearest(sides, isClear);
-    if (!best) best = nearest(sides, isOwn);
-    if (!best) best = nearest(sides, isFree).value_or(first);
-    DELabelOffset offset{best->x - place->anchor.x, best->y - place->anchor.y};
+    const auto asStored = [](double offset) { return std::round(1000 * offset) / 1000; };
+    DELabelOffset offset{asStored(best.x - place->anchor.x), asStored(best.y - place->anchor.y)};
     DEProcessMessage(label, set_label_offset, &offset);
-    if (own && !isNameLabel(label)) setFindsRoom(label, true);
+    if (home && !isNameLabel(label)) setFindsRoom(label, true);
 }
 
-namespace {
-
-// Whether a number lies on a line or a name, or seems to belong to something else. Other numbers make way for it.
-bool misleads(sDEObject* label, sDEObject* view, const Drawn& drawn)
+// How badly a number can be read where it stands.
+double misleads(sDEObject* label, sDEObject* view, const Drawn& drawn)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
-    if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return false;
+    if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return 0;
     const Ruler ruler;
-    const Surroundings others(label, view, ruler, drawn);
-    const Box box = ruler.boxOf(label, place->text);
-    const auto isOnName = [&](sDEObject* name) {
-        const std::optional<LabelPlace> there = isNameLabel(name) ? placeIn(view, name) : std::nullopt;
-        return there && box.meets(ruler.boxOf(name, there->text), 0);
-    };
-    DELabelAnchor corner{};
-    const bool isAngle = DEProcessMessage(DEGetControllingRelation(label), get_marked_corner, &corner) == 1;
-    return others.strikeThrough(box, legible) || others.coverPoint(box) ||
-           std::ranges::any_of(objectsOn(view), isOnName) || (isAngle && others.isCutOff(box, place->anchor)) ||
-           (others.areAroundCurve() && (others.linesClaim(box) || others.hasInside(box)));
+    const std::optional<Home> home = homeOf(label, view);
+    return Surroundings(label, view, ruler, drawn, home).against(ruler.boxOf(label, place->text));
 }
 
 } // namespace
@@ -389,16 +205,18 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 
 void makeReadableAgain(sDEObject* view)
 {
+    constexpr double bearable = 1;
     std::optional<Drawn> drawn;
     for (sDEObject* label : objectsOn(view)) {
         if (!findsRoom(label) || isFixed(DEGetControllingRelation(label))) continue;
         if (!drawn) drawn.emplace(view);
-        if (!misleads(label, view, *drawn)) continue;
+        const double against = misleads(label, view, *drawn);
+        if (against < bearable) continue;
         DELabelOffset before{}, atObject{};
         DEProcessMessage(label, get_label_offset, &before);
         DEProcessMessage(label, set_label_offset, &atObject);
         findRoom(label, view, *drawn, nullptr);
-        if (misleads(label, view, *drawn)) DEProcessMessage(label, set_label_offset, &before);
+        if (misleads(label, view, *drawn) >= against) DEProcessMessage(label, set_label_offset, &before);
     }
 }
 

@@ -117,6 +117,16 @@ std::optional<Vec> cornerOfAngle(sDEObject* mark)
     return first + 1 / (2 * dot(w, w)) * (dot(u, u) * cross(v, w) + dot(v, v) * cross(w, u));
 }
 
+int getMarkedAngle(sDEObject* relation, DEMarkedAngle& angle)
+{
+    sDEObject* mark = labelledObject(relation);
+    DEAngleMark3Info info{};
+    if (writeAnchor(cornerOfAngle(mark), angle.corner) != 1 || DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0)
+        return 0;
+    writeAnchor(vec(info.firstPoint), angle.first);
+    return writeAnchor(vec(info.lastPoint), angle.last);
+}
+
 // In the middle of a segment. What is longer has a place near the origin.
 std::optional<Vec> placeOnLine(sDEObject* line)
 {
@@ -315,13 +325,9 @@ int registerLabelConstructions()
     return registerFixed<placeOfPoint>(label_of_point3) &
            registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
            registerFixed<placeOnDistance>(label_of_distance_mark3) &
-           registerFixed<placeOnAngle>(label_of_angle_mark3,
-                                       {{keep_label_anchor_in_view, keepAngleInView},
-                                        {get_labelled_normal, getNormalOfAngle},
-                                        {get_marked_corner,
-                                         [](sDEObject* relation, DELabelAnchor& anchor) {
-                                             return writeAnchor(cornerOfAngle(labelledObject(relation)), anchor);
-                                         }}}) &
+           registerFixed<placeOnAngle>(label_of_angle_mark3, {{keep_label_anchor_in_view, keepAngleInView},
+                                                              {get_labelled_normal, getNormalOfAngle},
+                                                              {get_marked_angle, getMarkedAngle}}) &
            registerLabelOfLine(label_of_line3) & registerLabelOfLine(label_of_subline3) &
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &

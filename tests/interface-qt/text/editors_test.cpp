@@ -751,9 +751,8 @@ TEST_F(Editors, ANumberMakesRoomForItsCaption)
     useTool(L"angle_by_three_points3");
     for (const QPoint& place : corners) click(place);
     sDEObject* number = all(glabel).back();
-    const QPoint before = spotOfLabel(number);
     type("b");
-    EXPECT_LT(spotOfLabel(number).x(), before.x()) << "or it would stand on the name of the corner";
+    EXPECT_LT(spotOfLabel(number).x() + 75, corner.x()) << "or it would stand on the name of the corner";
 
     const QPoint foot = middle + QPoint(-200, 160), top = foot - QPoint(0, 70), shadow = foot + QPoint(50, 18);
     useTool(L"segment_by_two_points3");

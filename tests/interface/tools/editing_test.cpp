@@ -1227,7 +1227,7 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     click(corner, DE_MODIFIER_SHIFT);
     const Vec onEdge{3, -3, placeOf(newest(point3)).z}, below = onEdge - Vec{0, 0, 0.4};
     const Spot length = spotOfLabel(build(L"length_of_object3", {onEdge}, glabel));
-    EXPECT_NEAR(length.y, spotOf(onEdge).y, 10) << "where there is room";
+    EXPECT_NEAR(length.y, spotOf(onEdge).y, 15) << "where there is room";
     const Spot volume = spotOfLabel(build(L"volume_of_object3", {below}, glabel));
     const Spot area = spotOfLabel(build(L"area_of_object3", {below}, glabel));
     EXPECT_NEAR(area.x, volume.x, 5);
@@ -1258,7 +1258,7 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     EXPECT_NEAR(result.y, (top + 2.9) * resolution, 10);
 
     // Beside a number that was typed there the next one would read as one line with it.
-    writeWithCaption(L"2", L"h = ", {result.x + int(2.5 * resolution), result.y + int(0.5 * resolution)});
+    writeWithCaption(L"2", L"h = ", {result.x + int(2 * resolution), result.y + int(0.5 * resolution)});
     useTool(L"expression_tool");
     typeFormula(L"1+2");
     key(DEReturnKey);

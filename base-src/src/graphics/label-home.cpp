@@ -1,0 +1,188 @@
+#include "graphics/label-home.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
+{
+    DEShownEnds shown{volume, {}, {}};
+    DEFaces faces;
+    if (isDefined(object) && DEProcessMessage(object, get_shown_ends, &shown) == 1)
+        faces = {{shown.start, shown.end}};
+    else
+        DEProcessMessage(object, get_faces, &faces);
+    std::vector<Outline> outlines;
+    for (const auto& corners : faces) {
+        Outline& outline = outlines.emplace_back();
+        for (const DELabelAnchor& corner : corners) {
+            DEProjectLabelAnchor place{corner, {}};
+            DEProcessMessage(view, calculate_label_offset, &place);
+            outline.push_back({place.position.x, place.position.y, place.depth});
+        }
+    }
+    return outlines;
+}
+
+// The view's centre, which tells what the view shows.
+DEProjectLabelAnchor centreOf(sDEObject* view)
+{
+    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
+    DEProcessMessage(view, calculate_label_offset, &centre);
+    return centre;
+}
+
+// All but what runs towards the viewer.
+std::vector<Stretch> linesOf(const Outline& outline)
+{
+    constexpr double least = 1e-3;
+    std::vector<Stretch> lines;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Stretch line{{outline[i - 1].x, outline[i - 1].y}, {outline[i].x, outline[i].y}};
+        if (line.length > least) lines.push_back(line);
+    }
+    return lines;
+}
+
+bool isFace(const Outline& outline)
+{
+    return outline.size() > 2;
+}
+
+Vec middleOf(const Outline& outline)
+{
+    Vec middle;
+    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
+    return middle;
+}
+
+bool isAround(const Outline& face, double x, double y)
+{
+    bool isInside = false;
+    for (size_t i = 1; i < face.size(); ++i) {
+        const Vec &from = face[i - 1], &to = face[i];
+        if ((from.y < y) != (to.y < y) && x < from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y))
+            isInside = !isInside;
+    }
+    return isInside;
+}
+
+bool hides(const Outline& face, const Vec& place)
+{
+    constexpr double flat = 1e-6;
+    Vec normal;
+    for (size_t i = 1; i < face.size(); ++i) normal = normal + cross(face[i - 1], face[i]);
+    return dot(normal, face[0] - place) * normal.z < -flat && isAround(face, place.x, place.y);
+}
+
+std::optional<Angle> findAngle(sDEObject* label, sDEObject* view)
+{
+    DEMarkedAngle marked{};
+    Angle angle{};
+    const bool isFound = DEProcessMessage(DEGetControllingRelation(label), get_marked_angle, &marked) == 1 &&
+                         project(view, marked.corner, angle.corner) && project(view, marked.first, angle.first) &&
+                         project(view, marked.last, angle.last);
+    return isFound ? std::optional(angle) : std::nullopt;
+}
+
+} // namespace
+
+std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
+{
+    const int getCoordinates = DEGetStringIndex(L"get_affine_double_coordinates", 0);
+    DELabelAnchor point{0, 0, 0, 1};
+    DELabelOffset place{};
+    if (getCoordinates <= 0 || hasState(object, DENoDisplay) || !isPoint(object) ||
+        DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
+        return std::nullopt;
+    return place;
+}
+
+bool isInAny(const std::vector<Outline>& faces, const DELabelOffset& place)
+{
+    return std::ranges::any_of(faces, [&](const Outline& face) { return isAround(face, place.x, place.y); });
+}
+
+void addLine(const Stretch& line, std::vector<Stretch>& lines)
+{
+    const auto isSame = [&](const Stretch& one) {
+        return one.meets(line.from) && one.meets(line.to) && line.meets(one.from) && line.meets(one.to);
+    };
+    if (std::ranges::none_of(lines, isSame)) lines.push_back(line);
+}
+
+Drawn::Drawn(sDEObject* view)
+{
+    const DEProjectLabelAnchor centre = centreOf(view);
+    std::vector<Outline> outlines;
+    for (sDEObject* shown : objectsOn(view)) {
+        if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
+        const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
+        if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points.push_back(*point);
+        std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
+    }
+    std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
+    for (const Outline& outline : outlines) {
+        const Vec middle = middleOf(outline);
+        if (std::ranges::any_of(faces, [&](const Outline& face) { return hides(face, middle); })) continue;
+        for (const Stretch& line : linesOf(outline)) addLine(line, lines);
+    }
+}
+
+bool Angle::has(const DELabelOffset& place) const
+{
+    const auto turn = [&](const DELabelOffset& one, const DELabelOffset& other) {
+        return (one.x - corner.x) * (other.y - corner.y) - (one.y - corner.y) * (other.x - corner.x);
+    };
+    const double whole = turn(first, last);
+    return turn(first, place) * whole > 0 && turn(place, last) * whole > 0;
+}
+
+bool Home::has(const DELabelOffset& other) const
+{
+    return angle ? angle->has(other) : line ? line->isBeside(other) : faces.empty() || isInAny(faces, other);
+}
+
+double Home::distanceTo(const Box& box) const
+{
+    return line ? box.distanceTo(*line) : box.distanceTo(angle ? angle->corner : place);
+}
+
+double Home::wayTo(const Box& box) const
+{
+    constexpr double along = 0.5, onArc = 0.5;
+    const double way = box.distanceTo(place);
+    if (line) return std::max(box.distanceTo(*line), 0.) + along * way;
+    if (!angle) return way;
+    const double reach = std::hypot(place.x - angle->corner.x, place.y - angle->corner.y);
+    return box.distanceTo(angle->corner) < reach - same_distance ? way + onArc : way;
+}
+
+std::optional<Home> homeOf(sDEObject* label, sDEObject* view)
+{
+    const std::optional<LabelPlace> place = placeIn(view, label);
+    if (!place || isFixed(DEGetControllingRelation(label))) return std::nullopt;
+    sDEObject* labelled = labelledBy(label);
+    const int dimension = DEProcessMessage(labelled, get_primitive_dimension, nullptr);
+    Home home{place->anchor, dimension == DESurfacePrimitive};
+    home.angle = findAngle(label, view);
+    if (dimension != DESurfacePrimitive && dimension != DECurvePrimitive) return home;
+    const std::vector<Outline> outlines = outlinesOf(view, centreOf(view).volume, labelled);
+    if (!home.isSurface) {
+        for (const Outline& outline : outlines)
+            if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
+    } else if (!outlines.empty()) {
+        Vec middle;
+        for (const Outline& face : outlines) middle = middle + 1. / outlines.size() * middleOf(face);
+        home.place = {middle.x, middle.y};
+        home.faces = outlines;
+    }
+    return home;
+}
+
+} // namespace de

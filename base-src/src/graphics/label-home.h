@@ -1,0 +1,57 @@
+// What a view shows around its labels, and to what of it a label belongs.
+#pragma once
+
+#include "graphics/label-place.h"
+
+#include "zyvde-vectors.h"
+
+#include <vector>
+
+namespace de {
+
+// A line, or the border of a polygon or of a face, as a view shows it: to the right, upwards and into the depth.
+using Outline = std::vector<Vec>;
+
+bool isInAny(const std::vector<Outline>& faces, const DELabelOffset& place);
+
+// Where the name of a point stands, or will stand once it has one.
+std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
+
+// Unless the line is there already: faces share their edges.
+void addLine(const Stretch& line, std::vector<Stretch>& lines);
+
+// The figure without its labels.
+struct Drawn {
+    explicit Drawn(sDEObject* view);
+
+    std::vector<DELabelOffset> points;
+    std::vector<Outline> faces;
+    std::vector<Stretch> lines; // but those behind a face, which are faint
+};
+
+// One that is marked.
+struct Angle {
+    DELabelOffset corner, first, last; // where its arc begins and ends
+
+    bool has(const DELabelOffset& place) const;
+};
+
+// What a label belongs to: a point, or one of these.
+struct Home {
+    DELabelOffset place; // where one looks for the label
+    bool isSurface = false;
+    std::vector<Outline> faces = {}; // of a polygon or solid
+    std::optional<Stretch> line = {};
+    std::optional<Angle> angle = {};
+
+    // Whether this is in the angle, on the faces or beside the line.
+    bool has(const DELabelOffset& other) const;
+    double distanceTo(const Box& box) const;
+    // How far from where one looks for it a label would be.
+    double wayTo(const Box& box) const;
+};
+
+// Nothing for a result, which belongs to no place.
+std::optional<Home> homeOf(sDEObject* label, sDEObject* view);
+
+} // namespace de
