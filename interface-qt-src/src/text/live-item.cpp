@@ -113,7 +113,7 @@ void LiveItem::arrangeText()
     layout_.setText(text);
     layout_.setFormats(ranges);
     layout_.beginLayout();
-    size_ = {0, 0};
+    size_ = {0, roomForMarks(text)};
     for (QTextLine line; (line = layout_.createLine()).isValid();) {
         line.setLineWidth(1e6);
         line.setPosition({0, size_.height()});
@@ -124,7 +124,7 @@ void LiveItem::arrangeText()
     for (const Piece& piece : pieces_)
         for (const QRectF& box : piece.boxes) size_.setWidth(std::max(size_.width(), box.right()));
     // Several lines stand around the middle of the line that holds them.
-    ascent_ = layout_.lineAt(0).ascent();
+    ascent_ = layout_.lineAt(0).y() + layout_.lineAt(0).ascent();
     if (layout_.lineCount() > 1) ascent_ = (ascent_ + size_.height()) / 2;
 }
 

@@ -181,7 +181,7 @@ void TextDocument::drawBlock(const Ink& ink, const QTextBlock& block, bool shows
         const double width = QFontMetricsF(document_.defaultFont()).horizontalAdvance(bullet + u' ');
         ink.painter.setFont(document_.defaultFont());
         ink.painter.setPen(ink.color.isValid() ? ink.color : QColor(Qt::black));
-        ink.painter.drawText(QPointF(line.naturalTextRect().x() - width, line.ascent()), bullet);
+        ink.painter.drawText(QPointF(line.naturalTextRect().x() - width, line.y() + line.ascent()), bullet);
     }
     for (const Piece& piece : Lines::pieces(block)) {
         if (const LiveItem* shown = item(piece.format.intProperty(ItemId))) {

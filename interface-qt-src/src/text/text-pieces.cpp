@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QPainter>
+#include <QPainterPath>
 #include <QPalette>
 
 #include <algorithm>
@@ -50,6 +51,49 @@ double shiftOf(const QTextCharFormat& format, const QRawFont& font)
     }
 }
 
+// An arrow, a bar or a hat over a letter.
+bool isOverLetter(QChar mark)
+{
+    const bool isForAnyLetter = (mark >= u'\u0300' && mark < u'\u0370') || (mark >= u'\u20d0' && mark < u'\u2100');
+    return isForAnyLetter && mark.combiningClass() == QChar::Combining_Above;
+}
+
+// Puts the marks of a letter right above it. Qt lays a mark from another font across a tall letter, and one that its
+// font attaches to a point of the outline as far below the line as it belongs above it.
+void stackMarks(QList<QGlyphRun>& letter)
+{
+    QRectF below;
+    for (QGlyphRun& glyphs : letter) {
+        const QRawFont font = glyphs.rawFont();
+        const double gap = font.pixelSize() / 20;
+        QList<QPointF> places = glyphs.positions();
+        for (int i = 0; i < places.size(); ++i) {
+            const QRectF ink = font.pathForGlyph(glyphs.glyphIndexes()[i]).boundingRect();
+            if (!below.isNull()) places[i] = {below.center().x() - ink.center().x(), below.top() - gap - ink.bottom()};
+            below = ink.translated(places[i]);
+        }
+        glyphs.setPositions(places);
+    }
+}
+
+QList<QGlyphRun> glyphsOf(const QTextLayout& layout, const QTextLine& line, int from, QStringView text)
+{
+    const int to = from + static_cast<int>(text.size());
+    QList<QGlyphRun> glyphs;
+    for (int done = from; done < to;) {
+        const auto mark = std::find_if(text.begin() + (done - from) + 1, text.end(), isOverLetter);
+        const int place = from + static_cast<int>(mark - text.begin());
+        const int letter = place < to ? std::max(layout.previousCursorPosition(place), done) : to;
+        if (done < letter) glyphs += line.glyphRuns(done, letter - done);
+        if (letter == to) break;
+        done = std::min(layout.nextCursorPosition(letter), to);
+        QList<QGlyphRun> marked = line.glyphRuns(letter, done - letter);
+        stackMarks(marked);
+        glyphs += marked;
+    }
+    return glyphs;
+}
+
 // Qt would draw them from the left edge of the paragraph, wherever the glyphs are.
 void takeOverLines(Piece& piece)
 {
@@ -62,6 +106,11 @@ void takeOverLines(Piece& piece)
 
 } // namespace
 
+double roomForMarks(const QString& text)
+{
+    return std::ranges::any_of(text, isOverLetter) ? 4 : 0;
+}
+
 std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& runs)
 {
     std::vector<Piece> pieces;
@@ -70,7 +119,8 @@ std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& r
         for (const int end = from + static_cast<int>(run.text.size()); from < end && lineNumber < layout.lineCount();) {
             const QTextLine line = layout.lineAt(lineNumber);
             const int lineEnd = line.textStart() + line.textLength(), to = std::min(end, lineEnd);
-            const QList<QGlyphRun> glyphs = line.glyphRuns(from, to - from);
+            const QList<QGlyphRun> glyphs =
+                glyphsOf(layout, line, from, QStringView(run.text).last(end - from).first(to - from));
             pieces.push_back(
                 {from, to, run.format, boxesOf(layout, line, from, to, glyphs), line.y() + line.ascent(), glyphs, {}});
             takeOverLines(pieces.back());

@@ -20,6 +20,8 @@ struct Piece {
     QGlyphRun::GlyphRunFlags lines; // under, over or through them
 };
 
+// Above the first line, so that nothing cuts off what stands over a tall letter.
+double roomForMarks(const QString& text);
 std::vector<Piece> piecesOf(const QTextLayout& layout, const std::vector<Run>& runs);
 const Piece* pieceAt(const std::vector<Piece>& pieces, QPointF point);
 // The position that is nearest to the point, on the nearest line.

@@ -253,6 +253,29 @@ TEST_F(TextKernel, IndicesAreLoweredAndExponentsRaised)
     EXPECT_GT(exponent.top(), 0);
 }
 
+TEST_F(TextKernel, ArrowsAndBarsStandRightAboveTheirLetters)
+{
+    zoom = 6;
+    for (const QString& words : {QString("%1"), QString("<font face='DejaVu Sans'>%1</font>")})
+        for (const QChar letter : QString("aceubdfxAE"))
+            for (const QChar mark : {u'\u20d7', u'\u0305', u'\u0302'})
+                for (const bool isValue : {false, true}) {
+                    SCOPED_TRACE(words.arg(QString(letter) + mark).toStdString());
+                    set(words.arg(letter));
+                    const QImage plain = picture();
+                    const QString marked = QString(letter) + mark;
+                    values[0] = marked.toStdWString();
+                    set(words.arg(isValue ? item0 : marked));
+                    const QImage shown = picture();
+                    const QRect own = inkOf(plain).translated(0, shown.height() - plain.height());
+                    const QRect above = inkOf(shown.copy(0, 0, shown.width(), own.top() - 1));
+                    EXPECT_NEAR(inkOf(shown).bottom(), own.bottom(), 1);
+                    EXPECT_GT(above.top(), 0);
+                    EXPECT_NEAR(own.top() - above.bottom(), 8, 6);
+                    EXPECT_NEAR(above.center().x(), own.center().x(), 6);
+                }
+}
+
 TEST_F(TextKernel, AWholeTextHasTheWordsOfItsValuesInTheirItems)
 {
     values[0] = L"<zvsex>25 cm</zvsex>";
