@@ -147,7 +147,7 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 // and z, like "E: 2x + y = 3", is kept as what is 0 in it, behind its name.
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
-    static const QRegularExpression words(u"^[\\p{L}\\p{N}\\s'’(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
+    static const QRegularExpression words(u"^[\\p{L}\\p{M}\\p{N}\\s'’′″(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
         sign_at_end(u"\\s*=\\s*$"_s), product(u"(?<=\\d)(?=[xyz])"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;

@@ -130,7 +130,7 @@ QString labelMarkup(const QString& label)
 {
     // A word, or a formula without blanks: r*PA, d(A,g).
     static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s),
-        term(u"^(?=.*\\p{L})([-+*/\u00b7^:.,]?([\\p{L}\\p{N}'\u2019_|]|\\([^\\s()]+\\)))+$"_s);
+        term(u"^(?=.*\\p{L})([-+*/\u00b7^:.,]?([\\p{L}\\p{M}\\p{N}'\u2019\u2032\u2033_|]|\\([^\\s()]+\\)))+$"_s);
     const QString tail = labelTail(label), typed = label.chopped(tail.size());
     // Of several blanks markup shows one.
     QString name = escaped(typed).replace(u"  "_s, u" \u00a0"_s);

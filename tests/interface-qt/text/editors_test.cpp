@@ -953,6 +953,14 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         EXPECT_NE(stored.find(shown), stored.npos) << typed;
         key(Qt::Key_Escape);
     }
+    mouse(QTest::MouseDClick, area(), inLabel(label, 4));
+    settle();
+    ASSERT_TRUE(line());
+    line()->selectAll();
+    compose({}, "x\u0305");
+    type(" = 9cm");
+    key(Qt::Key_Return);
+    EXPECT_TRUE(markupOf(label).startsWith("x\u0305 = <zvobject")) << markupOf(label).toStdString();
 }
 
 TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)

@@ -42,6 +42,8 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                                                  {"r1" + item0, "r<zvsind>1</zvsind>" + item0},
                                                  {"r = -" + item0, "r = -\u2003" + item0},
                                                  {"r1" + number, "r<zvsind>1</zvsind>\u2004=\u2004" + number},
+                                                 {"b\u20d7" + number, "b\u20d7\u2004=\u2004" + number},
+                                                 {"a\u2032" + number, "a\u2032\u2004=\u2004" + number},
                                                  {"r " + number, "r " + number},
                                                  {"short side" + number, "short side" + number},
                                                  {"r =" + number, "r =\u2004" + number},
