@@ -129,7 +129,7 @@ QString labelTail(const QString& label)
 QString labelMarkup(const QString& label)
 {
     // A word, or a formula without blanks: r*PA, d(A,g).
-    static const QRegularExpression index(u"(?<=[a-zA-Z])(\\d+)"_s),
+    static const QRegularExpression index(u"(?<=[\\p{L}\\p{M}])(\\d+)"_s),
         term(u"^(?=.*\\p{L})([-+*/\u00b7^:.,]?([\\p{L}\\p{M}\\p{N}'\u2019\u2032\u2033_|]|\\([^\\s()]+\\)))+$"_s);
     const QString tail = labelTail(label), typed = label.chopped(tail.size());
     // Of several blanks markup shows one.

@@ -36,6 +36,8 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                   place = "<zvobject index=0 facet=coords></zvobject>";
     const std::pair<QString, QString> cases[] = {{"a<b & c", "a&lt;b &amp; c"},
                                                  {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
+                                                 {"\u03b11", "\u03b1<zvsind>1</zvsind>"},
+                                                 {"b\u20d72", "b\u20d7<zvsind>2</zvsind>"},
                                                  {"Point ", "Point "},
                                                  {"a  b   c", "a \u00a0b \u00a0 c"},
                                                  {"P1 " + item0 + "x1", "P<zvsind>1</zvsind> " + item0 + "x1"},
