@@ -59,15 +59,15 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
 
 TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
 {
-    sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
-    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{1, y, z}}, point3); };
+    sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {2, 3, 3}});
+    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{2, y, z}}, point3); };
     const auto circle = [&](sDEObject* centre, sDEObject* border) {
         sDEObject* face = DEGetAttributeElement(DEGetControllingRelation(centre), in_plane, 0);
         return make(L"circle_on_plane_by_center_and_point3", {face, centre, border});
     };
     sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *low = dot(2.7, 1), *high = dot(2.7, 2);
     make(L"segment_by_two_points3", {held, {5, 0, -1}});
-    sDEObject* edge = build(L"segment_by_two_points3", {Vec{1, 3, 0}, Vec{1, 3, 3}}, subline3);
+    sDEObject* edge = build(L"segment_by_two_points3", {Vec{2, 3, 0}, Vec{2, 3, 3}}, subline3);
     const de::Objects ends = de::elementsOf(DEGetControllingRelation(edge), in_points);
     const struct {
         const char* name;
@@ -75,16 +75,16 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         Vec place;
         double from; // it stays while the cut passes to the right of this
     } drawn[] = {
-        {"a dot", dot(2.5, 2.5), {1, 2.5, 2.5}, 2.5},
-        {"a circle", circle(dot(1.5, 1.5), dot(1.9, 1.5)), {1, 1.5, 1.9}, 1.1},
-        {"a segment", make(L"segment_by_two_points3", {dot(0.5, 0.5), end}), {1, 0.8, 0.5}, 0.5},
-        {"its end", end, {1, 2.5, 0.5}, 0.5},
+        {"a dot", dot(2.5, 2.5), {2, 2.5, 2.5}, 2.5},
+        {"a circle", circle(dot(1.5, 1.5), dot(1.9, 1.5)), {2, 1.5, 1.9}, 1.1},
+        {"a segment", make(L"segment_by_two_points3", {dot(0.5, 0.5), end}), {2, 0.8, 0.5}, 0.5},
+        {"its end", end, {2, 2.5, 0.5}, 0.5},
         {"a segment from the cut",
          make(L"segment_by_two_points3", {dot(2.2, 1.2), dot(2.9, 2.1)}),
-         {1, 2.55, 1.65},
+         {2, 2.55, 1.65},
          2.2},
-        {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {1, 3, 4}, 3},
-        {"a point on which something else was built", held, {1, 2, 1}, -9},
+        {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {2, 3, 4}, 3},
+        {"a point on which something else was built", held, {2, 2, 1}, -9},
     };
     const de::Objects corners{point({0, 0, -1}), point({0, 0, 4}), point({5, 0, 0})};
     sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
@@ -103,7 +103,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
             EXPECT_EQ(finds(object, pixelOf(place)), showsAll || from < y) << name << ' ' << when << ' ' << y;
     };
     for (const double y : {2.8, 2.2, 1.3, 0.8, 0.2, -4.0, 2.8, 0.2}) expectCutAt(y, "cut at");
-    EXPECT_TRUE(finds(later, pixelOf({1, 2.7, 1.5}))) << "drawn after the cut";
+    EXPECT_TRUE(finds(later, pixelOf({2, 2.7, 1.5}))) << "drawn after the cut";
     sDEObject* other = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, 9, 1}});
     expectCutAt(0.2, "with both parts", true);
     de::setElement(other, graphic_layers, rep().getHiddenLayer());
