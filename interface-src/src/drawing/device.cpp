@@ -36,6 +36,44 @@ bool readValues(sDEObject* object, DEStyleModifiers modifier, DEGraphicAttribute
     return read;
 }
 
+bool isBeyond(std::span<const Section> ends, const double* point)
+{
+    const Vec place = normalised({point[0], point[1], point[2], point[3]});
+    return std::ranges::any_of(ends, [&](const Section& end) { return end.cuts({&place, 1}); });
+}
+
+// Of the triangles from `first` on.
+void cutOff(Mesh& mesh, size_t first, const Section& end)
+{
+    const std::vector<unsigned> whole(mesh.triangles.begin() + first, mesh.triangles.end());
+    mesh.triangles.resize(first);
+    const auto heightOf = [&](unsigned corner) { return end.heightOf(vec(mesh.corners[corner].place)); };
+    const auto addBetween = [&](unsigned from, unsigned to) {
+        const float way = static_cast<float>(heightOf(from) / (heightOf(from) - heightOf(to)));
+        Corner corner = mesh.corners[from];
+        const Corner& other = mesh.corners[to];
+        const auto go = [&](auto& values, const auto& others) {
+            for (size_t i = 0; i < std::size(values); ++i) values[i] = std::lerp(values[i], others[i], way);
+        };
+        go(corner.place, other.place);
+        go(corner.normal, other.normal);
+        go(corner.texture, other.texture);
+        mesh.corners.push_back(corner);
+        return static_cast<unsigned>(mesh.corners.size() - 1);
+    };
+    std::vector<unsigned> left;
+    for (size_t i = 0; i < whole.size(); i += 3) {
+        left.clear();
+        for (size_t k = 0; k < 3; ++k) {
+            const unsigned from = whole[i + k], to = whole[i + (k + 1) % 3];
+            if (heightOf(from) <= 0) left.push_back(from);
+            if ((heightOf(from) <= 0) != (heightOf(to) <= 0)) left.push_back(addBetween(from, to));
+        }
+        for (size_t k = 2; k < left.size(); ++k)
+            mesh.triangles.insert(mesh.triangles.end(), {left[0], left[k - 1], left[k]});
+    }
+}
+
 } // namespace
 
 Mesh& Pass::meshFor(const Finish& finish)
@@ -226,9 +264,15 @@ void DEGraphicDeviceToGL::placeMarker(Point4& point)
 
 void DEGraphicDeviceToGL::drawGroup()
 {
-    if (kind_->primitive == PointClass && !picking_) placeMarker(group_[0].point);
-    for (Stroke& stroke : strokes_) kind_->add(stroke, group_);
-    if (kind_->primitive == PointClass && record.stateBits & DELocked) addPadlock(group_[0].point);
+    const bool isPoint = kind_->primitive == PointClass;
+    if (isPoint && isBeyond(ends, group_[0].point.data())) return group_.clear();
+    if (isPoint && !picking_) placeMarker(group_[0].point);
+    for (Stroke& stroke : strokes_) {
+        const size_t first = stroke.brush.mesh.triangles.size();
+        kind_->add(stroke, group_);
+        for (size_t i = 0; i < ends.size() && !isPoint; ++i) cutOff(stroke.brush.mesh, first, ends[i]);
+    }
+    if (isPoint && record.stateBits & DELocked) addPadlock(group_[0].point);
     group_.clear();
 }
 
@@ -293,6 +337,7 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
 
 void DEGraphicDeviceToGL::textProcess(const DETextGraphicDeviceData& data)
 {
+    if (data.anchored && data.anchor && isBeyond(ends, data.anchor)) return;
     const std::optional<Label> label = placeLabel(data, coat(false));
     if (!label) return;
     drawing_.labels.push_back({*label, showsHiddenParts_ ? placeLabel(data, coat(true)) : std::nullopt});

@@ -1,7 +1,7 @@
 // Painting and picking a net view: a copy of the net is unfolded, turned so that it fits the view, and drawn in
 // its true size without light or depth.
 
-#include "device.h"
+#include "cut-off.h"
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
 #include "gl.h"
@@ -184,14 +184,20 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     view.view = info;
     std::ranges::copy(Matrix::scaling(1e-3, 1e-3, 1e-3).cells, view.clippingMatrix);
     std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
-    for (const auto& [object, shared] : drawnOnFaces(solid))
+    const std::vector<DrawnOnFace> onFaces = drawnOnFaces(solid);
+    Objects left{solid};
+    for (const DrawnOnFace& one : onFaces) left.push_back(one.object);
+    std::map ends = removeCutOff(left);
+    for (const auto& [object, shared] : onFaces)
         for (const size_t face : shared) {
+            if (!std::ranges::count(left, object)) break;
             const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
             if (!toFace || face >= flatFaces.size()) continue;
             Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
                                             Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
                                                    placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
             DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
+            device.ends = ends[object];
             device.drawSurfaces(object, 0, 0);
             device.drawLines(object, 0);
             if (drawn.liesOn(faces[face])) break;

@@ -188,6 +188,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     device.record.view = shownIn;
     for (const Shown& shown : objects) {
         device.record.aside = shown.aside;
+        device.ends = shown.ends;
         if (shown.dimension == DETextPrimitive) device.drawLines(shown.object, shown.stateBits);
     }
     Cover cover(camera);
@@ -204,8 +205,10 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         ask({box.x + box.width / 2, box.y + box.height / 2, box.depth}, label.text);
     }
 
-    for (const Shown& shown : objects)
+    for (const Shown& shown : objects) {
+        device.ends = shown.ends;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
+    }
     const gl::Stage stage{camera, lightOf(shownIn, L"default_frontal_light", 0.5f, 0.7f),
                           lightOf(shownIn, L"default_main_light", 0.3f, 0.3f),
                           std::to_array(info.view.attrValues.background_color), beat};
@@ -233,6 +236,7 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     const auto others = std::ranges::stable_partition(objects, isFixed).begin() - objects.begin();
     for (std::ptrdiff_t i = 0; i < std::ssize(objects); ++i) {
         if (i == others) device.bringPointsForward();
+        device.ends = objects[i].ends;
         if (objects[i].dimension != DETextPrimitive)
             device.drawLines(objects[i].object, objects[i].stateBits, setbackOfLines(objects[i]));
         if ((i + 1) % at_once) continue;
@@ -428,6 +432,7 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DE
     device.record.view = shownIn;
     for (const Shown& shown : whatIsShown(shownIn, info.view, flags)) {
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
+        device.ends = shown.ends;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
         device.record.aside = shown.aside;
         device.drawLines(shown.object, shown.stateBits, setbackOfLines(shown));

@@ -1,9 +1,7 @@
 // What a 3D view shows, and what lies on top where two things coincide.
 #pragma once
 
-#include "zyvde-views.h"
-
-#include <vector>
+#include "device.h"
 
 namespace de {
 
@@ -11,8 +9,9 @@ struct Shown {
     sDEObject* object;
     unsigned stateBits;
     int dimension;
-    double setback = 0;    // of a surface or curve, away from the viewer
-    DELabelOffset aside{}; // of a label, to where others leave it room
+    std::vector<Section> ends{}; // beyond which nothing of it is left
+    double setback = 0;          // of a surface or curve, away from the viewer
+    DELabelOffset aside{};       // of a label, to where others leave it room
 };
 
 // The newest first: where two things coincide, the one that is drawn first stays. The flags are those for rendering.

@@ -35,13 +35,6 @@ Vec placeOf(sMKPoint3* point)
     return 1 / place[3] * vec(place);
 }
 
-std::vector<Places> facesNow(sDEObject* solid)
-{
-    DEPolynet3Info net{};
-    const bool isSolid = isDefined(solid) && DEProcessMessage(solid, get_polynet3_info, &net) > 0;
-    return isSolid ? facesOf(net.handle) : std::vector<Places>();
-}
-
 // Of a polygon, a segment, a vector, an arc or a point.
 Places cornersOf(sDEObject* object)
 {
@@ -401,6 +394,13 @@ std::vector<Places> facesOf(sMKNet3* solid)
         }
     }
     return faces;
+}
+
+std::vector<Places> facesNow(sDEObject* solid)
+{
+    DEPolynet3Info net{};
+    const bool isSolid = isDefined(solid) && DEProcessMessage(solid, get_polynet3_info, &net) > 0;
+    return isSolid ? facesOf(net.handle) : std::vector<Places>();
 }
 
 Vec normalOf(const Places& face)

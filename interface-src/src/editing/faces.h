@@ -12,6 +12,7 @@ namespace de {
 bool isNet(sDEObject* solid);
 // The corners of every face, one after the other around it.
 std::vector<std::vector<Vec>> facesOf(sMKNet3* solid);
+std::vector<std::vector<Vec>> facesNow(sDEObject* solid); // none while it is undefined
 // Of unit length.
 Vec normalOf(const std::vector<Vec>& face);
 // Along the first edge of the face, across it, and out of its plane.

@@ -59,13 +59,17 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
 
 TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
 {
-    sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {2, 3, 3}});
+    sDEObject *corner = point({2, 3, 3}), *solid = make(L"box_by_two_points3", {{-1, -3, 0}, corner});
     const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{2, y, z}}, point3); };
     const auto circle = [&](sDEObject* centre, sDEObject* border) {
         sDEObject* face = DEGetAttributeElement(DEGetControllingRelation(centre), in_plane, 0);
         return make(L"circle_on_plane_by_center_and_point3", {face, centre, border});
     };
+    const auto line = [&](sDEObject* from, sDEObject* to) { return make(L"segment_by_two_points3", {from, to}); };
     sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *low = dot(2.7, 1), *high = dot(2.7, 2);
+    sDEObject *round = circle(dot(1.5, 1.5), dot(1.9, 1.5)), *across = line(dot(0.5, 0.5), end);
+    sDEObject* measured = line(dot(0.5, 2.5), dot(2.5, 2.7));
+    make(L"length_of_object3", {measured});
     make(L"segment_by_two_points3", {held, {5, 0, -1}});
     sDEObject* edge = build(L"segment_by_two_points3", {Vec{2, 3, 0}, Vec{2, 3, 3}}, subline3);
     const de::Objects ends = de::elementsOf(DEGetControllingRelation(edge), in_points);
@@ -76,13 +80,16 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         double from; // it stays while the cut passes to the right of this
     } drawn[] = {
         {"a dot", dot(2.5, 2.5), {2, 2.5, 2.5}, 2.5},
-        {"a circle", circle(dot(1.5, 1.5), dot(1.9, 1.5)), {2, 1.5, 1.9}, 1.1},
-        {"a segment", make(L"segment_by_two_points3", {dot(0.5, 0.5), end}), {2, 0.8, 0.5}, 0.5},
-        {"its end", end, {2, 2.5, 0.5}, 0.5},
-        {"a segment from the cut",
-         make(L"segment_by_two_points3", {dot(2.2, 1.2), dot(2.9, 2.1)}),
-         {2, 2.55, 1.65},
-         2.2},
+        {"the top of a circle", round, {2, 1.5, 1.9}, 1.5},
+        {"its left end", round, {2, 1.1, 1.5}, 1.1},
+        {"a segment", across, {2, 0.7, 0.5}, 0.7},
+        {"its right half", across, {2, 1.9, 0.5}, 1.9},
+        {"its end", end, {2, 2.5, 0.5}, 2.5},
+        {"a segment with a number", measured, {2, 2.3, 2.68}, 0.5},
+        {"a segment to a point that stays", line(dot(0.5, 1), held), {2, 1.7, 1}, 0.5},
+        {"a segment to a point on which the solid stands", line(dot(0.5, 1.2), corner), {2, 2, 2.28}, 0.5},
+        {"a line without end", make(L"line_by_two_points3", {dot(0.5, 2), dot(1, 2.1)}), {2, 2.5, 2.4}, -3},
+        {"a segment from the cut", line(dot(2.2, 1.2), dot(2.9, 2.1)), {2, 2.55, 1.65}, 2.55},
         {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {2, 3, 4}, 3},
         {"a point on which something else was built", held, {2, 2, 1}, -9},
     };
@@ -90,7 +97,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
     make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
     de::setElement(solid, graphic_layers, rep().getHiddenLayer());
-    sDEObject* later = make(L"segment_by_two_points3", {low, high});
+    sDEObject* later = line(low, high);
 
     const auto expectCutAt = [&](double y, const char* when, bool showsAll = false) {
         for (sDEObject* corner : corners) {
@@ -110,6 +117,10 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     expectCutAt(0.2, "with one part");
     de::setElement(solid, graphic_layers, rep().getVisibleLayer());
     expectCutAt(0.2, "with the whole solid", true);
+    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
+    expectCutAt(2.2, "again at");
+    dot(0.9, 0.5);
+    expectCutAt(1.3, "with a point on what is left of the segment");
 }
 
 TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
@@ -117,8 +128,9 @@ TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
     sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
     const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{1, y, z}}, point3); };
     const de::Objects dots{dot(-2, 0.5), dot(-1, 2.5), dot(0.5, 1), dot(2.5, 2), dot(2, 0.8)};
-    make(L"segment_by_two_points3", {dots[2], dots[3]}); // across the cut
-    sDEObject *gone = dots[4], *diagonal = build(L"segment_by_two_points3", {Vec{1, -3, 0}, Vec{1, 3, 3}}, subline3);
+    sDEObject* across = make(L"segment_by_two_points3", {dots[2], dots[3]});
+    sDEObject *end = dots[3], *gone = dots[4],
+              *diagonal = build(L"segment_by_two_points3", {Vec{1, -3, 0}, Vec{1, 3, 3}}, subline3);
     const Vec beyond{1, 2.4, 2.7};
     const auto places = [&] {
         DEProcessTasks(0);
@@ -144,8 +156,11 @@ TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
     for (size_t i = 0; i < dots.size(); ++i) {
         EXPECT_NEAR(length(open[i] - open[0]), length(before[i] - before[0]), 1e-9) << i;
         EXPECT_NEAR(length(open[i] - open[1]), length(before[i] - before[1]), 1e-9) << i;
-        EXPECT_EQ(finds(dots[i], pixelOf(open[i])), dots[i] != gone) << i;
+        EXPECT_EQ(finds(dots[i], pixelOf(open[i])), dots[i] != gone && dots[i] != end) << i;
     }
+    const auto alongLine = [&](double way) { return pixelOf(open[2] + way * (open[3] - open[2])); };
+    EXPECT_TRUE(finds(across, alongLine(0.2)));
+    EXPECT_FALSE(finds(across, alongLine(0.4)));
     EXPECT_FALSE(finds(diagonal, pixelOf(beyond))) << "of a corner that is cut off";
 
     undo();

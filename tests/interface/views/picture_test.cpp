@@ -589,6 +589,20 @@ TEST_F(PictureTest, ThePageOfANetShowsWhatWasDrawnOnItsSides)
     expectSide("deleted in the figure");
 }
 
+TEST_F(PictureTest, ThePageOfANetShowsWhatACutLeftOfADrawing)
+{
+    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{2, y, z}}, point3); };
+    sDEObject* solid = make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}});
+    sDEObject* triangle = make(L"triangle_by_three_points3", {dot(1.3, 1.3), dot(2.7, 1.3), dot(1.3, 3.7)});
+    for (const int part : {surface_color1, curve_color1}) dress(triangle, part, L"red");
+    make(L"area_of_object3", {triangle});
+    sDEObject* plane = make(L"plane_by_three_points3", {{0, 2, 0}, {0, 2, 1}, {1, 2, 0}});
+    make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
+    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
+    lookAtNet(build(L"polynet_free_folding_from_polynet3", {Vec{2, 1.5, 3.6}}, polynet3));
+    EXPECT_NEAR(areaOf(L"red"), 1.26, 0.1);
+}
+
 TEST_F(PictureTest, WhatWasMovedToACornerIsOnThePageOfTheNetOnlyIfItLiesOnASide)
 {
     sDEObject* solid = make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}});
