@@ -61,29 +61,41 @@ Vec middleOf(const Outline& outline)
     return middle;
 }
 
-bool isAround(const Outline& face, double x, double y)
+constexpr double same_depth = 1e-6;
+
+// Endless where the face isn't seen.
+double depthAt(const Outline& face, const DELabelOffset& place)
 {
+    const auto& [x, y] = place;
+    Vec normal;
     bool isInside = false;
     for (size_t i = 1; i < face.size(); ++i) {
         const Vec &from = face[i - 1], &to = face[i];
+        normal = normal + cross(from, to);
         if ((from.y < y) != (to.y < y) && x < from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y))
             isInside = !isInside;
     }
-    return isInside;
+    return isInside ? face[0].z + (normal.x * (face[0].x - x) + normal.y * (face[0].y - y)) / normal.z : HUGE_VAL;
 }
 
-bool hides(const Outline& face, const Vec& place)
+double depthAt(const std::vector<Outline>& faces, const DELabelOffset& place)
 {
-    constexpr double flat = 1e-6;
-    Vec normal;
-    for (size_t i = 1; i < face.size(); ++i) normal = normal + cross(face[i - 1], face[i]);
-    return dot(normal, face[0] - place) * normal.z < -flat && isAround(face, place.x, place.y);
+    double nearest = HUGE_VAL;
+    for (const Outline& face : faces) nearest = std::min(nearest, depthAt(face, place));
+    return nearest;
 }
 
-std::optional<Angle> findAngle(sDEObject* label, sDEObject* view)
+double sizeOf(const Outline& face)
+{
+    double twice = 0;
+    for (size_t i = 1; i < face.size(); ++i) twice += face[i - 1].x * face[i].y - face[i].x * face[i - 1].y;
+    return std::fabs(twice) / 2;
+}
+
+std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle)
 {
     DEMarkedAngle marked{};
-    Angle angle{};
+    Angle angle{{}, {}, {}, middle};
     const bool isFound = DEProcessMessage(DEGetControllingRelation(label), get_marked_angle, &marked) == 1 &&
                          project(view, marked.corner, angle.corner) && project(view, marked.first, angle.first) &&
                          project(view, marked.last, angle.last);
@@ -101,11 +113,6 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
         DEProcessMessage(object, getCoordinates, &point.x) != 1 || !project(view, point, place))
         return std::nullopt;
     return place;
-}
-
-bool isInAny(const std::vector<Outline>& faces, const DELabelOffset& place)
-{
-    return std::ranges::any_of(faces, [&](const Outline& face) { return isAround(face, place.x, place.y); });
 }
 
 void addLine(const Stretch& line, std::vector<Stretch>& lines)
@@ -129,9 +136,20 @@ Drawn::Drawn(sDEObject* view)
     std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
     for (const Outline& outline : outlines) {
         const Vec middle = middleOf(outline);
-        if (std::ranges::any_of(faces, [&](const Outline& face) { return hides(face, middle); })) continue;
+        if (depthAt(faces, {middle.x, middle.y}) < middle.z - same_depth) continue;
         for (const Stretch& line : linesOf(outline)) addLine(line, lines);
     }
+}
+
+bool Drawn::hasFaceAt(const DELabelOffset& place) const
+{
+    return depthAt(faces, place) < HUGE_VAL;
+}
+
+bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
+{
+    const double depth = depthAt(these, place);
+    return depth < HUGE_VAL && depth <= depthAt(faces, place) + same_depth;
 }
 
 bool Angle::has(const DELabelOffset& place) const
@@ -143,9 +161,19 @@ bool Angle::has(const DELabelOffset& place) const
     return turn(first, place) * whole > 0 && turn(place, last) * whole > 0;
 }
 
-bool Home::has(const DELabelOffset& other) const
+Box Angle::beyondArc(Box box, double gap) const
 {
-    return angle ? angle->has(other) : line ? line->isBeside(other) : faces.empty() || isInAny(faces, other);
+    const double right = middle.x - corner.x, up = middle.y - corner.y, reach = std::hypot(right, up);
+    if (reach < same_distance) return box;
+    const double half = (std::fabs(right) * box.width + std::fabs(up) * box.height) / (2 * reach);
+    const double out = 1 + (half + gap) / reach;
+    box.moveTo({corner.x + out * right - box.width / 2, corner.y + out * up - box.height / 2});
+    return box;
+}
+
+bool Home::has(const DELabelOffset& other, const Drawn& drawn) const
+{
+    return angle ? angle->has(other) : line ? line->isBeside(other) : faces.empty() || drawn.showsAt(other, faces);
 }
 
 double Home::distanceTo(const Box& box) const
@@ -163,23 +191,27 @@ double Home::wayTo(const Box& box) const
     return box.distanceTo(angle->corner) < reach - same_distance ? way + onArc : way;
 }
 
-std::optional<Home> homeOf(sDEObject* label, sDEObject* view)
+std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place || isFixed(DEGetControllingRelation(label))) return std::nullopt;
     sDEObject* labelled = labelledBy(label);
     const int dimension = DEProcessMessage(labelled, get_primitive_dimension, nullptr);
     Home home{place->anchor, dimension == DESurfacePrimitive};
-    home.angle = findAngle(label, view);
+    home.angle = findAngle(label, view, place->anchor);
     if (dimension != DESurfacePrimitive && dimension != DECurvePrimitive) return home;
     const std::vector<Outline> outlines = outlinesOf(view, centreOf(view).volume, labelled);
     if (!home.isSurface) {
         for (const Outline& outline : outlines)
             if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
-    } else if (!outlines.empty()) {
-        Vec middle;
-        for (const Outline& face : outlines) middle = middle + 1. / outlines.size() * middleOf(face);
-        home.place = {middle.x, middle.y};
+    } else {
+        double largest = 0;
+        for (const Outline& face : outlines) {
+            const Vec middle = middleOf(face);
+            if (sizeOf(face) <= largest || !drawn.showsAt({middle.x, middle.y}, {face})) continue;
+            largest = sizeOf(face);
+            home.place = {middle.x, middle.y};
+        }
         home.faces = outlines;
     }
     return home;

@@ -12,8 +12,6 @@ namespace de {
 // A line, or the border of a polygon or of a face, as a view shows it: to the right, upwards and into the depth.
 using Outline = std::vector<Vec>;
 
-bool isInAny(const std::vector<Outline>& faces, const DELabelOffset& place);
-
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
 
@@ -27,13 +25,19 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::vector<Outline> faces;
     std::vector<Stretch> lines; // but those behind a face, which are faint
+
+    bool hasFaceAt(const DELabelOffset& place) const;
+    // Whether one of these faces is seen there, and no other in front of it.
+    bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
 };
 
 // One that is marked.
 struct Angle {
     DELabelOffset corner, first, last; // where its arc begins and ends
+    DELabelOffset middle;              // of the arc
 
     bool has(const DELabelOffset& place) const;
+    Box beyondArc(Box box, double gap) const;
 };
 
 // What a label belongs to: a point, or one of these.
@@ -45,13 +49,13 @@ struct Home {
     std::optional<Angle> angle = {};
 
     // Whether this is in the angle, on the faces or beside the line.
-    bool has(const DELabelOffset& other) const;
+    bool has(const DELabelOffset& other, const Drawn& drawn) const;
     double distanceTo(const Box& box) const;
     // How far from where one looks for it a label would be.
     double wayTo(const Box& box) const;
 };
 
 // Nothing for a result, which belongs to no place.
-std::optional<Home> homeOf(sDEObject* label, sDEObject* view);
+std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn);
 
 } // namespace de

@@ -24,7 +24,7 @@ class Surroundings {
             const auto& [start, end, length, way] = *home->line;
             const DELabelOffset middle{(start.x + end.x) / 2, (start.y + end.y) / 2};
             const auto hasFace = [&](double left) {
-                return isInAny(drawn.faces, {middle.x - left * way.y, middle.y + left * way.x});
+                return drawn.hasFaceAt({middle.x - left * way.y, middle.y + left * way.x});
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
         }
@@ -53,11 +53,14 @@ class Surroundings {
 
     const DEViewValues& sheet() const { return sheet_; }
 
-    double against(const Box& box) const
+    // Nobody needs to know exactly how much it is beyond the limit.
+    double against(const Box& box, double limit = HUGE_VAL) const
     {
         constexpr double outside = 60;
-        const double sum = (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
-        return home_ ? sum + againstLines(box) + againstPlace(box.middle()) + againstRivals(box) : sum;
+        double sum = (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
+        if (home_ && sum < limit) sum += againstPlace(box.middle());
+        if (home_ && sum < limit) sum += againstLines(box);
+        return home_ && sum < limit ? sum + againstRivals(box) : sum;
     }
 
   private:
@@ -74,12 +77,10 @@ class Surroundings {
 
     double againstLines(const Box& box) const
     {
-        constexpr double struck = 2, deep = 0.175, most = 4, dot = 0.1;
+        constexpr double struck = 2, deep = 0.15, descent = 0.05, most = 4, dot = 0.1;
         double sum = 0;
-        for (const Stretch& line : lines_) {
-            const double depth = -box.distanceTo(line) - same_distance;
-            sum += struck * std::clamp(depth / (deep - same_distance), 0., 1.);
-        }
+        const Box letters{box.x, box.y + descent, box.width, box.height};
+        for (const Stretch& line : lines_) sum += struck * std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
         return std::min(sum, most) + (hidesPoint ? struck : 0);
@@ -90,14 +91,14 @@ class Surroundings {
     {
         constexpr double beyond = 5, inside = 1.5, across = 1;
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
-        return (home_->has(middle) ? 0 : beyond) + (isBorder_ && isInAny(drawn_.faces, middle) ? inside : 0) +
+        return (home_->has(middle, drawn_) ? 0 : beyond) + (isBorder_ && drawn_.hasFaceAt(middle) ? inside : 0) +
                (home_->isSurface && std::ranges::any_of(lines_, isBetween) ? across : 0);
     }
 
     // A label seems to belong to the nearest point, line or corner.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6, clearly = 1.25, doubtful = 0.2;
+        constexpr double wrong = 8, clearly = 1.25, doubtful = 0.2;
         if (home_->isSurface) return 0;
         double nearest = HUGE_VAL;
         const auto compare = [&](const auto& others) {
@@ -141,41 +142,57 @@ bool buriesText(sDEObject* name, sDEObject* view)
 
 namespace {
 
-void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click)
+// A label that stands somewhere already stays there, unless another place is clearly better.
+void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
     if (!place) return;
     const Ruler ruler;
-    std::optional<Home> home = homeOf(label, view);
-    const bool isClicked = click && home && home->isSurface;
-    if (isClicked) home->place = placeOf(*click);
+    const Box now = ruler.boxOf(label, place->text);
+    std::optional<Home> home = homeOf(label, view, drawn);
+    const bool isOnSurface = home && home->isSurface;
+    if (isOnSurface && click)
+        home->place = placeOf(*click);
+    else if (isOnSurface && isPlaced && home->has(now.middle(), drawn))
+        home->place = {now.middle().x, now.y - gap};
     Surroundings others(label, view, ruler, drawn, home);
-    if (isClicked) others.keepFree(home->place);
+    if (isOnSurface && click) others.keepFree(home->place);
 
-    // Where it would stand alone: over the middle of what it belongs to, but beside a point.
-    Box first = ruler.boxOf(label, place->text);
+    // Where it would stand alone: over the middle of what it belongs to, beyond an arc, but beside a point.
+    Box first = now;
     if (!home)
         first.moveTo(first.keptIn(others.sheet()));
-    else if (home->isSurface || home->line || home->angle)
+    else if (home->angle)
+        first = home->angle->beyondArc(first, gap);
+    else if (home->isSurface || home->line)
         first.moveTo({home->place.x - first.width / 2, home->place.y + gap});
+    else if (isPlaced)
+        first.moveTo(home->place);
 
     // Rather below each other than side by side. Results go on downwards.
-    constexpr int columns = 17, rows = 48;
-    constexpr double width = 0.2, height = 0.125, aside = 0.8, away = 0.1, upwards = 10;
+    const auto wayTo = [&](const Box& box) {
+        constexpr double aside = 0.8, away = 0.1, upwards = 10;
+        const double way = std::hypot(aside * (box.x - first.x), away * (box.y - first.y));
+        return way + (home ? home->wayTo(box) : box.y > first.y ? upwards : 0);
+    };
+    constexpr double bearable = 1;
+    const double present = isPlaced ? wayTo(now) + others.against(now) - bearable : HUGE_VAL;
+    if (present <= 0) return;
+    const int columns = home ? 17 : 0, rows = home ? 24 : 48;
+    constexpr double width = 0.2, height = 0.125;
     std::vector<std::pair<double, Box>> places;
-    for (int column = home ? -columns : 0; column <= (home ? columns : 0); ++column)
+    for (int column = -columns; column <= columns; ++column)
         for (int row = -rows; row <= rows; ++row) {
             const Box box{first.x + column * width, first.y + row * height, first.width, first.height};
-            const double way = std::hypot(aside * column * width, away * row * height);
-            places.emplace_back(way + (home ? home->wayTo(box) : row > 0 ? upwards : 0), box);
+            places.emplace_back(wayTo(box), box);
         }
     std::ranges::stable_sort(places, {}, [](const auto& one) { return one.first; });
 
-    double least = HUGE_VAL;
-    Box best = first;
+    double least = present;
+    Box best = isPlaced ? now : first;
     for (const auto& [way, box] : places) {
         if (way >= least) break;
-        if (const double sum = way + others.against(box); sum < least) {
+        if (const double sum = way + others.against(box, least - way); sum < least) {
             least = sum;
             best = box;
         }
@@ -186,37 +203,22 @@ void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInp
     if (home && !isNameLabel(label)) setFindsRoom(label, true);
 }
 
-// How badly a number can be read where it stands.
-double misleads(sDEObject* label, sDEObject* view, const Drawn& drawn)
-{
-    const std::optional<LabelPlace> place = placeIn(view, label);
-    if (!place || !place->isWhole || isLeftToOtherViews(label, view)) return 0;
-    const Ruler ruler;
-    const std::optional<Home> home = homeOf(label, view);
-    return Surroundings(label, view, ruler, drawn, home).against(ruler.boxOf(label, place->text));
-}
-
 } // namespace
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    findRoom(label, view, Drawn(view), click);
+    findRoom(label, view, Drawn(view), click, false);
 }
 
 void makeReadableAgain(sDEObject* view)
 {
-    constexpr double bearable = 1;
     std::optional<Drawn> drawn;
     for (sDEObject* label : objectsOn(view)) {
-        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label))) continue;
+        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || isLeftToOtherViews(label, view)) continue;
+        const std::optional<LabelPlace> place = placeIn(view, label);
+        if (!place || !place->isWhole) continue;
         if (!drawn) drawn.emplace(view);
-        const double against = misleads(label, view, *drawn);
-        if (against < bearable) continue;
-        DELabelOffset before{}, atObject{};
-        DEProcessMessage(label, get_label_offset, &before);
-        DEProcessMessage(label, set_label_offset, &atObject);
-        findRoom(label, view, *drawn, nullptr);
-        if (misleads(label, view, *drawn) >= against) DEProcessMessage(label, set_label_offset, &before);
+        findRoom(label, view, *drawn, nullptr, true);
     }
 }
 

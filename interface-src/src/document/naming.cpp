@@ -261,9 +261,9 @@ void Document::passToNext(const DEKeyEvent& key)
     const bool isForText =
         isCharacter ? continuations.find(key.character) != continuations.npos : key.kind == DEReturnKey;
     if (isA(next, tview) && isForText) return expectNameOf(next);
-    if (!isCharacter || !std::iswlower(key.character) ||
-        DEProcessMessage(next, get_primitive_dimension, nullptr) != DECurvePrimitive)
-        return;
+    const bool isLineOrNumber =
+        isA(next, glabel) || DEProcessMessage(next, get_primitive_dimension, nullptr) == DECurvePrimitive;
+    if (!isCharacter || !std::iswlower(key.character) || !isLineOrNumber) return;
     const auto hasSmallName = [](sDEObject* point) {
         std::wstring name;
         if (sDEObject* label = getNameLabel(point)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));

@@ -386,6 +386,8 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
     }
     setElement(view, projection, own.projection);
     setElement(view, optics, wanted.optics);
+    DEProcessTasks(0);
+    makeReadableAgain(view);
     return 1;
 }
 

@@ -1137,6 +1137,20 @@ TEST_F(Construction, ASmallLetterNamesTheLineAndACapitalTheDotAtItsEnd)
     EXPECT_TRUE(all(glabel).empty()) << "after the second Escape nothing is meant";
 }
 
+TEST_F(Construction, ASmallLetterIsForTheAngleAndACapitalForTheDotThatCameWithIt)
+{
+    for (const bool isSmall : {true, false}) {
+        useTool(L"angle_by_three_points3");
+        for (const Vec& place : {Vec{3, -2, 0}, {1, -2, 0}, {1, -4, 0}}) click(place);
+        sDEObject *number = newest(glabel), *end = newest(point3);
+        type(isSmall ? L"w" : L"W");
+        EXPECT_EQ(textOf(number).starts_with(L"w"), isSmall);
+        EXPECT_EQ(getNameLabel(end) != nullptr, !isSmall);
+        leave();
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
 {
     const Vec corners[] = {{3, -2, 0}, {1, -2, 0}, {1, -4, 0}};

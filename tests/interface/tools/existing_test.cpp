@@ -1842,6 +1842,26 @@ TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
     }
 }
 
+// A class compares them.
+TEST_F(Existing, TheVolumesOfNeighboursAreOnTheirOwnSolidsAlsoAfterATurn)
+{
+    const Vec middles[] = {{1, -2, 1.5}, {1, 2, 1.5}};
+    std::vector<sDEObject*> numbers;
+    for (const Vec& middle : middles) {
+        build(L"cube_tool", {Vec{4, 6, 0}, Vec{1, middle.y, 0}, Vec{2, middle.y + 1, 0}});
+        numbers.push_back(build(L"volume_of_object3", {middle + Vec{1, 0.2, 0}}, glabel));
+    }
+    useTool(L"arrow_tool");
+    for (int turn = 0; turn < 6; ++turn) {
+        drag(Spot{100, 600}, Spot{260, 600}, DE_MODIFIER_SECONDARY);
+        for (const int i : {0, 1}) {
+            const int x = spotOfLabel(numbers[i]).x + int(number_width / 2);
+            const int own = std::abs(x - spotOf(middles[i]).x), other = std::abs(x - spotOf(middles[1 - i]).x);
+            EXPECT_LE(own, other) << turn;
+        }
+    }
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
