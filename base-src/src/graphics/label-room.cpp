@@ -200,7 +200,8 @@ void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInp
     const auto asStored = [](double offset) { return std::round(1000 * offset) / 1000; };
     DELabelOffset offset{asStored(best.x - place->anchor.x), asStored(best.y - place->anchor.y)};
     DEProcessMessage(label, set_label_offset, &offset);
-    if (home && !isNameLabel(label)) setFindsRoom(label, true);
+    // The name of a point only makes way for others.
+    if (home && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
 }
 
 } // namespace

@@ -1842,6 +1842,27 @@ TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
     }
 }
 
+TEST_F(Existing, ATurnedLineDoesntStrikeThroughItsName)
+{
+    const Vec from{3, -3, 0}, to{-2, 2, 0};
+    build(L"segment_by_two_points3", {from, to});
+    useTool(L"arrow_tool");
+    click(0.5 * (from + to));
+    type(L"g");
+    sDEObject* name = newest(glabel);
+    for (int turn = 0; turn < 8; ++turn) {
+        drag(Spot{100, 600}, Spot{200, 600}, DE_MODIFIER_SECONDARY);
+        const Spot text = spotOfLabel(name), start = spotOf(from), end = spotOf(to);
+        const auto above = [&](int right, int up) {
+            return double(end.x - start.x) * (text.y - up - start.y) -
+                   double(end.y - start.y) * (text.x + right - start.x);
+        };
+        constexpr int width = 5, height = 8; // of its middle
+        EXPECT_GT(above(2, 4) * above(2 + width, 4 + height), 0) << turn;
+        EXPECT_GT(above(2, 4 + height) * above(2 + width, 4), 0) << turn;
+    }
+}
+
 // A class compares them.
 TEST_F(Existing, TheVolumesOfNeighboursAreOnTheirOwnSolidsAlsoAfterATurn)
 {
