@@ -1842,25 +1842,19 @@ TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
     }
 }
 
-TEST_F(Existing, ATurnedLineDoesntStrikeThroughItsName)
+TEST_F(Existing, TheNameOfALineMakesWayForALineThatIsDraggedOverIt)
 {
     const Vec from{3, -3, 0}, to{-2, 2, 0};
     build(L"segment_by_two_points3", {from, to});
-    useTool(L"arrow_tool");
-    click(0.5 * (from + to));
     type(L"g");
     sDEObject* name = newest(glabel);
-    for (int turn = 0; turn < 8; ++turn) {
-        drag(Spot{100, 600}, Spot{200, 600}, DE_MODIFIER_SECONDARY);
-        const Spot text = spotOfLabel(name), start = spotOf(from), end = spotOf(to);
-        const auto above = [&](int right, int up) {
-            return double(end.x - start.x) * (text.y - up - start.y) -
-                   double(end.y - start.y) * (text.x + right - start.x);
-        };
-        constexpr int width = 5, height = 8; // of its middle
-        EXPECT_GT(above(2, 4) * above(2 + width, 4 + height), 0) << turn;
-        EXPECT_GT(above(2, 4 + height) * above(2 + width, 4), 0) << turn;
-    }
+    const Spot before = spotOfLabel(name), left{before.x - 100, before.y - 9}, right{before.x + 100, before.y - 9};
+    useTool(L"segment_by_two_points3");
+    click(left);
+    click(Spot{left.x, left.y + 80});
+    useTool(L"arrow_tool");
+    drag(Spot{left.x, left.y + 80}, right);
+    EXPECT_GT(std::abs(spotOfLabel(name).y - before.y), 3);
 }
 
 // A class compares them.
