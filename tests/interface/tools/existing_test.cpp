@@ -1848,7 +1848,7 @@ TEST_F(Existing, TheNameOfALineMakesWayForALineThatIsDraggedOverIt)
     build(L"segment_by_two_points3", {from, to});
     type(L"g");
     sDEObject* name = newest(glabel);
-    const Spot before = spotOfLabel(name), left{before.x - 100, before.y - 9}, right{before.x + 100, before.y - 9};
+    const Spot before = spotOfLabel(name), left{before.x - 100, before.y}, right{before.x + 100, before.y};
     useTool(L"segment_by_two_points3");
     click(left);
     click(Spot{left.x, left.y + 80});
