@@ -2,7 +2,8 @@
 // dragged. So each picture decides anew what is left of that:
 //
 // 1. For each hidden solid, the cuts are read that led to what is seen in its place.
-// 2. A drawing that lies beyond a cut is gone, unless something is built on it that can still be seen.
+// 2. A drawing that lies beyond a cut is gone, unless something is built on it that can still be seen. What is hidden
+//    itself, like an edge that was measured, only takes its number along.
 // 3. What lies on both sides ends at the cut. It stays whole when it has a number, which is that of the whole, or leads
 //    to a point beyond that can still be seen, like the apex on which a pyramid stands.
 
@@ -213,7 +214,7 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
     const ObjectSet shown(all);
     const auto isGone = [&](sDEObject* one) {
         ObjectSet seen;
-        return beyond.contains(one) && !drawings.hold(one, shown, seen);
+        return beyond.contains(one) && !(shown.contains(one) && drawings.hold(one, shown, seen));
     };
     const auto isWhole = [&](const auto& drawn) {
         const auto& [object, sections] = drawn;

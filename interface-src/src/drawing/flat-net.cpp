@@ -186,7 +186,8 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
     const std::vector<DrawnOnFace> onFaces = drawnOnFaces(solid);
     Objects left{solid};
-    for (const DrawnOnFace& one : onFaces) left.push_back(one.object);
+    for (const DrawnOnFace& one : onFaces)
+        if (canBeSelected(one.object)) left.push_back(one.object);
     std::map ends = removeCutOff(left);
     for (const auto& [object, shared] : onFaces)
         for (const size_t face : shared) {

@@ -175,6 +175,7 @@ Objects withLooks(const Objects& selection, const ObjectSet& figure)
         addName(object);
         if (isA(object, polynet3))
             for (sDEObject* drawn : drawnOnlyOn(object)) {
+                if (!canBeSelected(drawn)) continue;
                 all.insert(drawn);
                 addName(drawn);
             }

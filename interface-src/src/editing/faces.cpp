@@ -416,7 +416,7 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
     std::map<sDEObject*, std::vector<Places>> corners; // of the parts on which an object was built
     for (const Part& part : partsOf(solid))
         for (sDEObject* object : part.built.objects())
-            if (isDrawn(object) && canBeSelected(object)) corners[object].push_back(part.corners);
+            if (isDrawn(object)) corners[object].push_back(part.corners);
     const std::vector<Places> faces = facesNow(solid);
     std::vector<DrawnOnFace> drawn;
     for (const auto& [object, places] : corners)
@@ -443,7 +443,7 @@ Objects drawnOnlyOn(sDEObject* solid)
         const ObjectSet origins(Objects{object});
         DEExtendSetToInputs(origins, true, nullptr);
         if (std::ranges::none_of(origins.objects(), isElsewhere) &&
-            std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid))
+            (!canBeSelected(object) || std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid)))
             drawn.push_back(object);
     }
     return drawn;

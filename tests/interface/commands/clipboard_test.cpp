@@ -1292,6 +1292,7 @@ TEST_F(Clipboard, ASolidTakesAlongWhatWasDrawnOnItAlone)
     build(L"segment_by_two_points3", {onFront, Vec{3, -2, 0}});
     sDEObject* ball = build(L"sphere_by_center_and_point3", {top, top + Vec{0.5, 0, 0}}, quadric3);
     ASSERT_TRUE(ball);
+    ASSERT_TRUE(isA(build(L"length_of_object3", {onFront + Vec{0, 0, top.z - onFront.z}}), glabel));
     choose({solid});
     EXPECT_EQ(run(L"edit_copy"), 1);
     for (const bool isAtHome : {true, false}) {

@@ -71,6 +71,16 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     sDEObject* measured = line(dot(0.5, 2.5), dot(2.5, 2.7));
     make(L"length_of_object3", {measured});
     make(L"segment_by_two_points3", {held, {5, 0, -1}});
+    const auto lengthAt = [&](const Vec& place) { // half a centimetre to the right
+        sDEObject* number = build(L"length_of_object3", {place}, glabel);
+        read(number, finds_room, L"false");
+        DELabelOffset beside{0.5, 0};
+        DEProcessMessage(number, set_label_offset, &beside);
+        return number;
+    };
+    sDEObject *lengthOnRight = lengthAt({2, 3, 1.5}), *lengthOnTop = lengthAt({2, -1, 3});
+    sDEObject* onEdge = build(L"free_point_in_space3", {Vec{2, 3, 1}}, point3);
+    make(L"tetrahedron_by_four_points3", {onEdge, {2, 5, 0}, {2, 5, 1}, {1, 5, 0}});
     sDEObject* edge = build(L"segment_by_two_points3", {Vec{2, 3, 0}, Vec{2, 3, 3}}, subline3);
     const de::Objects ends = de::elementsOf(DEGetControllingRelation(edge), in_points);
     const struct {
@@ -92,6 +102,8 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         {"a segment from the cut", line(dot(2.2, 1.2), dot(2.9, 2.1)), {2, 2.55, 1.65}, 2.55},
         {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {2, 3, 4}, 3},
         {"a point on which something else was built", held, {2, 2, 1}, -9},
+        {"the length of an edge on which a solid stands", lengthOnRight, {2, 3.6, 1.6}, 3},
+        {"the length of an edge that is cut", lengthOnTop, {2, -0.4, 3.1}, -3},
     };
     const de::Objects corners{point({0, 0, -1}), point({0, 0, 4}), point({5, 0, 0})};
     sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
