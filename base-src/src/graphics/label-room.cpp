@@ -13,15 +13,19 @@ namespace {
 
 constexpr double gap = 0.1; // between a label and its object
 
+// What one of the views shows around a label.
 class Surroundings {
   public:
-    Surroundings(sDEObject* label, sDEObject* view, const Ruler& ruler, const Drawn& drawn,
-                 const std::optional<Home>& home)
-        : sheet_(sheetOf(view)), drawn_(drawn), home_(home), lines_(drawn.lines)
+    Surroundings(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced)
+        : sheet_(sheetOf(view)), drawn_(drawn), home_(homeOf(label, view, drawn)), lines_(drawn.lines)
     {
-        if (home && home->line) {
-            addLine(*home->line, lines_); // an edge isn't shown by itself
-            const auto& [start, end, length, way] = *home->line;
+        const Ruler ruler;
+        const LabelPlace place = placeIn(view, label).value_or(LabelPlace{});
+        anchor_ = place.anchor;
+        findFirst(ruler.boxOf(label, place.text), click, isPlaced);
+        if (home_ && home_->line) {
+            addLine(*home_->line, lines_); // an edge isn't shown by itself
+            const auto& [start, end, length, way] = *home_->line;
             const DELabelOffset middle{(start.x + end.x) / 2, (start.y + end.y) / 2};
             const auto hasFace = [&](double left) {
                 return drawn.hasFaceAt({middle.x - left * way.y, middle.y + left * way.x});
@@ -48,22 +52,55 @@ class Surroundings {
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
 
-    // Where the next click may mean it again.
-    void keepFree(const DELabelOffset& place) { names_.push_back({place.x, place.y - gap, 0, 2 * gap}); }
+    // Where the label would stand alone, from its anchor.
+    DELabelOffset first() const { return {first_.x - anchor_.x, first_.y - anchor_.y}; }
 
-    const DEViewValues& sheet() const { return sheet_; }
+    double wayTo(const DELabelOffset& offset) const { return wayTo(boxAt(offset)); }
 
-    // Nobody needs to know exactly how much it is beyond the limit.
-    double against(const Box& box, double limit = HUGE_VAL) const
+    // With the way. Nobody needs to know exactly how much it is beyond the limit.
+    double against(const DELabelOffset& offset, double limit = HUGE_VAL) const
     {
         constexpr double outside = 60;
-        double sum = (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
+        const Box box = boxAt(offset);
+        double sum = wayTo(box) + (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
         if (home_ && sum < limit) sum += againstPlace(box.middle());
         if (home_ && sum < limit) sum += againstLines(box);
         return home_ && sum < limit ? sum + againstRivals(box) : sum;
     }
 
   private:
+    // Over the middle of what it belongs to, beyond an arc, but beside a point. A result comes into the view.
+    void findFirst(const Box& now, const DEInputEvent* click, bool isPlaced)
+    {
+        first_ = now;
+        if (!home_) return first_.moveTo(first_.keptIn(sheet_));
+        if (home_->isSurface && click) {
+            home_->place = placeOf(*click);
+            names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again
+        } else if (home_->isSurface && isPlaced && home_->has(now.middle(), drawn_)) {
+            home_->place = {now.middle().x, now.y - gap};
+        }
+        if (home_->angle)
+            first_ = home_->angle->beyondArc(first_, gap);
+        else if (home_->isSurface || home_->line)
+            first_.moveTo({home_->place.x - first_.width / 2, home_->place.y + gap});
+        else if (isPlaced)
+            first_.moveTo(home_->place);
+    }
+
+    Box boxAt(const DELabelOffset& offset) const
+    {
+        return {anchor_.x + offset.x, anchor_.y + offset.y, first_.width, first_.height};
+    }
+
+    // Rather below each other than side by side. Results go on downwards.
+    double wayTo(const Box& box) const
+    {
+        constexpr double aside = 0.8, away = 0.1, upwards = 10;
+        const double way = std::hypot(aside * (box.x - first_.x), away * (box.y - first_.y));
+        return way + (home_ ? home_->wayTo(box) : box.y > first_.y ? upwards : 0);
+    }
+
     double againstTexts(const Box& box) const
     {
         constexpr double covered = 30, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
@@ -117,7 +154,9 @@ class Surroundings {
 
     const DEViewValues sheet_;
     const Drawn& drawn_;
-    const std::optional<Home>& home_;
+    std::optional<Home> home_;
+    DELabelOffset anchor_{};
+    Box first_{};
     std::vector<Box> names_, numbers_;
     std::vector<DELabelOffset> anchors_; // of other labels
     std::vector<DELabelOffset> corners_; // where lines meet
@@ -142,84 +181,84 @@ bool buriesText(sDEObject* name, sDEObject* view)
 
 namespace {
 
-// A label that stands somewhere already stays there, unless another place is clearly better.
-void findRoom(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced)
+using Drawings = std::vector<std::pair<sDEObject*, Drawn>>;
+
+// What is shown by the view and by the others of its page, in which a label stands on the same side of its object.
+Drawings drawingsBeside(sDEObject* view)
+{
+    Drawings drawings;
+    drawings.emplace_back(view, view);
+    for (sDEObject* other : elementsOf(DEGetControllingRelation(view), DEGetStringIndex(L"views", 0)))
+        if (other != view && !objectsOn(other).empty()) drawings.emplace_back(other, other);
+    return drawings;
+}
+
+bool isSeen(sDEObject* label, sDEObject* view)
 {
     const std::optional<LabelPlace> place = placeIn(view, label);
-    if (!place) return;
-    const Ruler ruler;
-    const Box now = ruler.boxOf(label, place->text);
-    std::optional<Home> home = homeOf(label, view, drawn);
-    const bool isOnSurface = home && home->isSurface;
-    if (isOnSurface && click)
-        home->place = placeOf(*click);
-    else if (isOnSurface && isPlaced && home->has(now.middle(), drawn))
-        home->place = {now.middle().x, now.y - gap};
-    Surroundings others(label, view, ruler, drawn, home);
-    if (isOnSurface && click) others.keepFree(home->place);
+    return place && place->isWhole && !isLeftToOtherViews(label, view) && std::ranges::count(objectsOn(view), label);
+}
 
-    // Where it would stand alone: over the middle of what it belongs to, beyond an arc, but beside a point.
-    Box first = now;
-    if (!home)
-        first.moveTo(first.keptIn(others.sheet()));
-    else if (home->angle)
-        first = home->angle->beyondArc(first, gap);
-    else if (home->isSurface || home->line)
-        first.moveTo({home->place.x - first.width / 2, home->place.y + gap});
-    else if (isPlaced)
-        first.moveTo(home->place);
-
-    // Rather below each other than side by side. Results go on downwards.
-    const auto wayTo = [&](const Box& box) {
-        constexpr double aside = 0.8, away = 0.1, upwards = 10;
-        const double way = std::hypot(aside * (box.x - first.x), away * (box.y - first.y));
-        return way + (home ? home->wayTo(box) : box.y > first.y ? upwards : 0);
+// A label that stands somewhere already stays there, unless another place is clearly better.
+void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* click, bool isPlaced)
+{
+    const bool isResult = isFixed(DEGetControllingRelation(label));
+    std::vector<Surroundings> views;
+    for (const auto& [view, drawn] : drawings)
+        if (views.empty() || (!isResult && isSeen(label, view)))
+            views.emplace_back(label, view, drawn, views.empty() ? click : nullptr, isPlaced);
+    const auto against = [&](const DELabelOffset& offset, double limit) {
+        double sum = 0;
+        for (const Surroundings& view : views)
+            if (sum < limit) sum += view.against(offset, limit - sum);
+        return sum;
     };
+
     constexpr double bearable = 1;
-    const double present = isPlaced ? wayTo(now) + others.against(now) - bearable : HUGE_VAL;
-    if (present <= 0) return;
-    const int columns = home ? 17 : 0, rows = home ? 24 : 48;
+    const DELabelOffset first = views[0].first();
+    DELabelOffset best = first;
+    double least = HUGE_VAL;
+    if (isPlaced) {
+        DEProcessMessage(label, get_label_offset, &best);
+        least = against(best, HUGE_VAL) - bearable;
+    }
+    if (least <= 0) return;
+    const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;
     constexpr double width = 0.2, height = 0.125;
-    std::vector<std::pair<double, Box>> places;
+    std::vector<std::pair<double, DELabelOffset>> places;
     for (int column = -columns; column <= columns; ++column)
         for (int row = -rows; row <= rows; ++row) {
-            const Box box{first.x + column * width, first.y + row * height, first.width, first.height};
-            places.emplace_back(wayTo(box), box);
+            const DELabelOffset place{first.x + column * width, first.y + row * height};
+            places.emplace_back(views[0].wayTo(place), place);
         }
     std::ranges::stable_sort(places, {}, [](const auto& one) { return one.first; });
-
-    double least = present;
-    Box best = isPlaced ? now : first;
-    for (const auto& [way, box] : places) {
+    for (const auto& [way, place] : places) {
         if (way >= least) break;
-        if (const double sum = way + others.against(box, least - way); sum < least) {
+        if (const double sum = against(place, least); sum < least) {
             least = sum;
-            best = box;
+            best = place;
         }
     }
-    const auto asStored = [](double offset) { return std::round(1000 * offset) / 1000; };
-    DELabelOffset offset{asStored(best.x - place->anchor.x), asStored(best.y - place->anchor.y)};
-    DEProcessMessage(label, set_label_offset, &offset);
+    for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
+    DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
-    if (home && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
+    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
 }
 
 } // namespace
 
 void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 {
-    findRoom(label, view, Drawn(view), click, false);
+    if (placeIn(view, label)) findRoom(label, drawingsBeside(view), click, false);
 }
 
 void makeReadableAgain(sDEObject* view)
 {
-    std::optional<Drawn> drawn;
+    Drawings drawings;
     for (sDEObject* label : objectsOn(view)) {
-        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || isLeftToOtherViews(label, view)) continue;
-        const std::optional<LabelPlace> place = placeIn(view, label);
-        if (!place || !place->isWhole) continue;
-        if (!drawn) drawn.emplace(view);
-        findRoom(label, view, *drawn, nullptr, true);
+        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !isSeen(label, view)) continue;
+        if (drawings.empty()) drawings = drawingsBeside(view);
+        findRoom(label, drawings, nullptr, true);
     }
 }
 
