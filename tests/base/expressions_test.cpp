@@ -306,7 +306,23 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
         {L"2*pi cm^2", L"6.28 cm^2"},
         {L"3*10^-2 cm", L"0.03 cm"},
         {L"3*10^2 cm^2", L"300.00 cm^2"},
-        {L"2^2^3cm", L"256.00 cm", L"2^(2^3)*1cm"},
+        {L"2^2^3cm", L"256.00 cm", L"2^(2^3)cm"},
+        {L"(3+4)cm", L"7.00 cm"},
+        {L"-(3+4) cm^2", L"-7.00 cm^2"},
+        {L"5*sqrt(4)cm*2", L"20.00 cm"},
+        {L"2^(1+1)cm", L"4.00 cm"},
+        {L"sqrt(16)*cm", L"4.00 cm", L"sqrt(16)cm"},
+        {L"sin((10+20)deg)", L"0.50"},
+        {L"3/4cm", L"0.75 cm"},
+        {L"1cm+1/4 cm", L"1.25 cm"},
+        {L"3/(4cm)", L"0.75 cm^-1"},
+        {L"10cm^2/(1+3)cm", L"2.50 cm"},
+        {L"10cm/4cm", L"2.50"},
+        {L"8/2/4cm^3", L"1.00 cm^3"},
+        {L"1/(3/4cm)/2cm", L"0.67 cm^-2"},
+        {L"1-0.2rad^2/2", L"0.98"},
+        {L"360deg/60deg", L"6.00"},
+        {L"x/4cm", L"x/4cm"},
         {L"3*10^-1deg", L"0.30&#176;"},
         {L"-x^2-y^2-z^2+9", L"-x^2-y^2-z^2+9"},
         {L"(-x)^2-(5cm)^2*y", L"(-x)^2-(5cm)^2*y"},
@@ -327,7 +343,10 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
         {L"-(x^2)-3", L"-x^2-3", L"-x^2-3"},
         {L"-x^2+y", L"(-x)^2+y", L"(-x)^2+y"},
         {L"2 * -x ^2", L"2 * (-x) ^2", L"2 * (-x) ^2"},
-        {L"6/2*1cm^2", L"3.00 cm^2", L"6/2*1cm^2"},
+        {L"6/2*1cm^2", L"3.00 cm^2", L"6/2cm^2"},
+        {L"3/4cm", L"0.75 cm^-1", L"3/(4cm)"},
+        {L"2cm-8/2^2cm", L"0.00", L"2cm-8/(2^2cm)"},
+        {L"4/1cm^2", L"4.00 cm^-2", L"4/(1cm^2)"},
     };
     for (const auto& row : old) {
         sDEObject* object = create(expression);
@@ -338,6 +357,21 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
     }
     for (const wchar_t* wrong : {L"-2^", L"2^3^", L"-^2", L"(-3^2", L"2^3)^2", L"-3^2*", L"()", L"^"})
         EXPECT_EQ(offered(formula(wrong)), wrong);
+}
+
+TEST_F(ExpressionsTest, AnExactValueCanBeTypedAsItIsShown)
+{
+    const wchar_t* values[] = {L"5/2",          L"-5/2", L"sqrt(50)",     L"4/sqrt(3)", L"(1+sqrt(5))/2",
+                               L"-sqrt(8)/3-1", L"7",    L"0.7071067812", L"1/2*pi"};
+    for (const std::wstring value : values)
+        for (const wchar_t* unit : {L"", L"*1cm", L"*1cm^2", L"*1cm^3", L"/1cm", L"*1deg", L"*1rad"}) {
+            sDEObject* object = formula((L"(" + value + L")" + unit).c_str());
+            const std::wstring before = shown(object, 12, 1);
+            std::wstring typed = before;
+            for (const auto& [code, sign] : {std::pair{L"&#8730;", L"√"}, {L"&#176;", L"°"}})
+                for (size_t at; (at = typed.find(code)) != typed.npos;) typed.replace(at, std::wcslen(code), sign);
+            EXPECT_EQ(shown(formula(typed.c_str()), 12, 1), before) << value << unit;
+        }
 }
 
 // A formula that is written by the rules of mathematics, with its value.
@@ -434,6 +468,14 @@ TEST_F(ExpressionsTest, KeepTheirValueWhenTheyAreOpenedAndConfirmed)
         const auto old = valueOf(object);
         const std::wstring reopened = confirm(object);
         ASSERT_EQ(valueOf(object), old) << stored << L" " << reopened;
+
+        // Typed, a unit may also stand behind a bracket.
+        if (const size_t bracket = stored.find(L")"); i % 3 && bracket != stored.npos)
+            stored.insert(bracket + 1, L"cm");
+        DEProcessMessage(object, set_expression, stored.data());
+        const auto typed = valueOf(object);
+        const std::wstring shownAgain = confirm(object);
+        ASSERT_EQ(valueOf(object), typed) << stored << L" " << shownAgain;
     }
 }
 

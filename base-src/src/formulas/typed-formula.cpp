@@ -1,6 +1,7 @@
 // 1. Signs that no formula has are replaced: roots and π get their names, and raised digits come down.
 // 2. One walk splits what stands in each pair of brackets into terms, and the terms at their "^".
-// 3. The terms are put together again from the inside, with the brackets that the other language needs.
+// 3. The terms are put together again from the inside, with the brackets that the other language needs. Where a unit
+//    belongs to more than the number in front of it, the kernel gets it as a factor of its own, such as 1cm.
 
 #include "typed-formula.h"
 
@@ -18,6 +19,7 @@ namespace de {
 namespace {
 
 constexpr const wchar_t *blanks = L" \t\r\n", *signs_and_blanks = L"+- \t\r\n";
+constexpr std::wstring_view length_unit = L"cm", units[] = {length_unit, L"deg", L"\u00b0", L"rad", L"rd"};
 
 void namePi(std::wstring& text)
 {
@@ -59,10 +61,12 @@ void lowerPowers(std::wstring& text)
 struct Term {
     wchar_t before = 0; // the operator
     std::vector<std::wstring> operands{1};
-
-    // Units go with their number: behind 1/5 cm another unit divides, too.
-    wchar_t operatorOfUnit() const { return before == L'/' ? L'/' : L'*'; }
 };
+
+bool isSum(wchar_t before)
+{
+    return before == L'+' || before == L'-';
+}
 
 std::wstring_view withoutSign(std::wstring_view operand)
 {
@@ -83,13 +87,19 @@ bool isNumber(std::wstring_view operand)
            number.find_first_not_of(L"0123456789.,eE+-") == number.npos;
 }
 
-// Where the unit of a length, area or volume begins.
-size_t findUnit(std::wstring_view operand)
+// Where the unit behind a number or bracket begins. That of an angle isn't raised: 0.1rad^2 is 0.01.
+size_t findUnit(std::wstring_view operand, bool isRaised = true)
 {
-    const size_t unit = operand.rfind(L"cm");
-    if (unit == operand.npos || !isNumber(operand.substr(0, unit))) return operand.npos;
-    const std::wstring_view power = withoutSign(operand.substr(unit + 2));
-    return power.empty() || power == L"2" || power == L"3" ? unit : operand.npos;
+    for (const std::wstring_view name : units) {
+        const bool isLength = name == length_unit;
+        const size_t unit = operand.rfind(name);
+        if (unit == operand.npos || (isRaised && !isLength)) continue;
+        const std::wstring_view value = operand.substr(0, unit),
+                                power = withoutSign(operand.substr(unit + name.size()));
+        const bool isOfValue = isNumber(value) || withoutSign(value).ends_with(L')');
+        if (isOfValue && (power.empty() || (isLength && (power == L"2" || power == L"3")))) return unit;
+    }
+    return operand.npos;
 }
 
 // A single centimetre is the same, whether it is raised with its number or without.
@@ -97,6 +107,16 @@ bool isUnitAlone(std::wstring_view operand)
 {
     const size_t unit = findUnit(operand);
     return unit != operand.npos && withoutSign(operand.substr(0, unit)) == L"1";
+}
+
+// Whether a product, which is written for the kernel, is known and has no unit.
+bool isPlainNumber(const std::wstring& product)
+{
+    const Expression trial;
+    const Real number;
+    MKUnits units{};
+    return mk().MKInitializeExpression(trial, product.c_str()) == 1 &&
+           mk().MKEvaluateExpression(trial, number, &units) == 1 && !units.angle && !units.length && !units.time;
 }
 
 void putInBrackets(std::wstring& text, size_t start)
@@ -108,18 +128,27 @@ void putInBrackets(std::wstring& text, size_t start)
 std::wstring writeForKernel(std::vector<Term> terms)
 {
     std::wstring text;
+    size_t product = 0; // where it begins
     for (size_t at = 0; at < terms.size(); ++at) {
         std::vector<std::wstring>& operands = terms[at].operands;
+        if (isSum(terms[at].before)) product = text.size() + 1;
+        if (terms[at].before == L'*' && std::ranges::count(units, withoutSign(operands[0])))
+            operands[0].insert(operands[0].find_first_not_of(signs_and_blanks), 1, L'1');
         for (size_t i = 0; i < operands.size(); ++i) {
-            // The kernel itself gives the unit behind a single power to all of it, as in 10^-2 cm.
-            const size_t unit = findUnit(operands[i]);
             const bool isLast = i + 1 == operands.size();
-            if (unit == std::wstring::npos || (isLast ? i < 2 : i == 0 && isUnitAlone(operands[i]))) continue;
-            Term raised{terms[at].operatorOfUnit(), {L'1' + operands[i].substr(unit)}};
-            raised.operands.insert(raised.operands.end(), operands.begin() + i + 1, operands.end());
+            const size_t unit = findUnit(operands[i], !isLast);
+            if (unit == std::wstring::npos) continue;
+            // Behind 3/4 it is the unit of the quotient, but 6cm/4cm is divided by a length.
+            const bool isDivisor = terms[at].before == L'/',
+                       isOfQuotient = isDivisor && isPlainNumber(text.substr(product));
+            // The kernel itself gives the unit behind a single power to all of it, as in 10^-2 cm.
+            const bool isOfNumber = isNumber(operands[i].substr(0, unit)) && !isOfQuotient;
+            if (isOfNumber && (isLast ? i < 2 : i == 0 && isUnitAlone(operands[i]))) continue;
+            Term factor{isDivisor && !isOfQuotient ? L'/' : L'*', {L'1' + operands[i].substr(unit)}};
+            factor.operands.insert(factor.operands.end(), operands.begin() + i + 1, operands.end());
             operands[i].erase(unit);
             operands.resize(i + 1);
-            terms.insert(terms.begin() + at + 1, std::move(raised));
+            terms.insert(terms.begin() + at + 1, std::move(factor));
             break;
         }
         const Term& term = terms[at];
@@ -139,20 +168,19 @@ std::wstring writeForKernel(std::vector<Term> terms)
 std::wstring writeAsTyped(std::vector<Term> terms)
 {
     std::wstring text;
-    for (size_t at = 0; at < terms.size(); ++at) {
-        const auto& [before, operands] = terms[at];
+    size_t product = 0;
+    for (const auto& [before, operands] : terms) {
         std::wstring power = operands[0];
         for (size_t i = 1; i < operands.size(); ++i) {
             const bool isPlain = !isNegative(power) && (findUnit(power) == power.npos || isUnitAlone(power));
             if (i > 1 || !isPlain) putInBrackets(power, power.find_first_not_of(blanks));
             power += L'^' + operands[i];
         }
-        const bool isRaisedUnit = operands.size() == 2 && operands[0].starts_with(L"1cm") && isUnitAlone(operands[0]);
-        if (isRaisedUnit && at && before == terms[at - 1].operatorOfUnit() &&
-            std::ranges::all_of(terms[at - 1].operands, isNumber))
-            power.erase(0, 1);
-        else if (before)
-            text += before;
+        const bool hasUnit = findUnit(operands.back(), false) != std::wstring::npos || isUnitAlone(operands[0]);
+        if (before == L'/' && hasUnit && isPlainNumber(text.substr(product)))
+            putInBrackets(power, power.find_first_not_of(blanks));
+        if (isSum(before)) product = text.size() + 1;
+        if (before) text += before;
         text += power;
     }
     return text;
@@ -181,8 +209,9 @@ std::wstring translate(const std::wstring& formula, bool isTyped)
             std::wstring& outer = open.back().back().operands.back();
             const size_t next = formula.find_first_not_of(blanks, i + 1);
             const bool isRaised = term.operands.size() > 1 || (next != formula.npos && formula[next] == L'^');
-            // The sign in front of a power needs no brackets when it is typed.
-            const bool isPlain = !isTyped && isPower && !isRaised && withoutSign(outer).empty() && isNegative(outer);
+            // The sign in front of a power needs no brackets when it is typed, unless a unit in them divides.
+            const bool isPlain = !isTyped && isPower && !isRaised && term.before != L'/' &&
+                                 withoutSign(outer).empty() && isNegative(outer);
             outer += isPlain ? inner : L'(' + inner + L')';
         } else if (c == L'^')
             terms.back().operands.emplace_back();
@@ -207,7 +236,16 @@ std::wstring kernelFormula(std::wstring typed)
 
 std::wstring typedFormula(const std::wstring& kernel)
 {
-    return translate(kernel, false);
+    std::wstring typed = translate(kernel, false);
+    // The factor that only carries a unit is left out where the unit alone means the same.
+    for (size_t unit = 0; (unit = typed.find(L'1', unit + 1)) != typed.npos;) {
+        const auto isNext = [&](std::wstring_view name) { return typed.compare(unit + 1, name.size(), name) == 0; };
+        if (!std::wcschr(L"*/", typed[unit - 1]) || std::ranges::none_of(units, isNext)) continue;
+        std::wstring shorter = typed;
+        shorter.erase(unit - 1, 2);
+        if (kernelFormula(shorter) == kernelFormula(typed)) typed = std::move(shorter);
+    }
+    return typed;
 }
 
 std::wstring withFormerUnits(sMKExpression* former, std::wstring typed)

@@ -318,18 +318,19 @@ std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects
             before = sign;
             continue;
         }
-        if (hasValue && isKnown(before + L' ' + word)) continue; // its unit
+        if (hasValue && isKnown((before == L")" ? L"1" : before) + L' ' + word)) continue; // its unit
         if (hasValue)
             return FormulaFault{isOtherLength(word) ? L"formula_unit_fault_string" : L"formula_operator_fault_string",
                                 userText(word, names)};
         const size_t next = formula.find_first_not_of(blanks, at);
         const bool isCall = next != formula.npos && formula[next] == L'(';
+        const bool isUnitAsFactor = before == L"*" && isKnown(L'1' + word);
         if (before == root && !has(digits, c)) return FormulaFault{L"formula_function_fault_string", before};
         if (isCall && isKnown(word + L"()"))
             at = std::min(formula.find(L')', next), formula.size() - 1) + 1;
         else if (isCall && isKnown(word + L"(1)"))
             continue;
-        else if (const auto fault = findFaultOfWord(word, inputs, names))
+        else if (const auto fault = findFaultOfWord(word, inputs, names); fault && !isUnitAsFactor)
             return fault;
         hasValue = true;
         before = word;

@@ -1319,7 +1319,7 @@ TEST_F(Editors, ATypedNumberIsOfferedForEditingAsItWasTyped)
         {"2.5 deg", 7.5, {1, 0, 0}},
         {"0.137", 7.137, {}},
         {"3.14159265", 7.14159265, {}},
-        {"2*sqrt(2)*1cm", 7 * std::sqrt(2), {0, 1, 0}},
+        {"2*sqrt(2)cm", 7 * std::sqrt(2), {0, 1, 0}},
         {"1/3", 7. / 3, {}},
         {"1e-7", 7e-7, {}},
         {"4cm^-1", 7, {0, -1, 0}},
