@@ -81,6 +81,8 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         {L"2,3456cm", L"2.3456 cm", L"2.3456 cm"},
         {L"45deg/2", L"22.50&#176;", L"22.50&#176;"},
         {L"45deg*2", L"90.00&#176;", L"90&#176;"},
+        {L"(1+sqrt(2))*1cm", L"2.41 cm", L"(1+&#8730;2) cm"},
+        {L"1+sqrt(2)", L"2.41", L"1+&#8730;2"},
     };
     for (const auto& row : cases) {
         sDEObject* object = formula(row.formula);
@@ -361,8 +363,9 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
 
 TEST_F(ExpressionsTest, AnExactValueCanBeTypedAsItIsShown)
 {
-    const wchar_t* values[] = {L"5/2",          L"-5/2", L"sqrt(50)",     L"4/sqrt(3)", L"(1+sqrt(5))/2",
-                               L"-sqrt(8)/3-1", L"7",    L"0.7071067812", L"1/2*pi"};
+    const wchar_t* values[] = {L"5/2",          L"-5/2",      L"sqrt(50)",   L"4/sqrt(3)", L"(1+sqrt(5))/2",
+                               L"-sqrt(8)/3-1", L"2-sqrt(3)", L"-1-sqrt(2)", L"7",         L"0.7071067812",
+                               L"1/2*pi"};
     for (const std::wstring value : values)
         for (const wchar_t* unit : {L"", L"*1cm", L"*1cm^2", L"*1cm^3", L"/1cm", L"*1deg", L"*1rad"}) {
             sDEObject* object = formula((L"(" + value + L")" + unit).c_str());

@@ -84,7 +84,7 @@ std::wstring withValues(const Formula& rep, sDEObject* object, const DETextFacet
             mk().MKGetVariableValueI(rep.expression, i, number, &units) != 1 ||
             mk().MKGetRealDoubleValue(number, &value) < 0)
             continue;
-        appendNumber(text, object, value, units, request);
+        appendNumber(text, object, value, {units.angle, 0, 0}, request);
         if (units.angle) appendUnits(text, &units); // the tangent of 90 is not that of 90 degrees
         const bool isOneNumber = text.find_first_of(L"+-/\u221a") == text.npos;
         values[name] = isOneNumber ? text : L"(" + text + L")";

@@ -163,10 +163,15 @@ void appendNumber(std::wstring& text, sDEObject* object, double value, const MKU
     MKRealApproximation exact{};
     const bool isExact = request.approx && mk().MKGetRealApproximation(value, &exact) > 0 && exact.d != 0;
     const bool isWhole = exact.b == 0 && exact.d == 1;
-    if (isExact && (isWhole || units.angle != MK_DEGREES)) // nobody speaks of 127/2 degrees
-        appendRationalMonomial(text, exact, 0, 0, false, true);
-    else
+    if (isExact && (isWhole || units.angle != MK_DEGREES)) { // nobody speaks of 127/2 degrees
+        std::wstring number;
+        appendRationalMonomial(number, exact, 0, 0, false, true);
+        // The unit behind a sum belongs to all of it.
+        const bool isSum = exact.a && exact.b && exact.d == 1, hasUnit = units.angle || units.length || units.time;
+        text += isSum && hasUnit ? L'(' + number + L')' : number;
+    } else {
         appendRealMonomial(text, value, request.precision, 0, 0, false, true, getDecimalSeparator(object));
+    }
 }
 
 int appendUnits(std::wstring& text, const MKUnits* units)
