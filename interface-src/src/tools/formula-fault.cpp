@@ -174,6 +174,18 @@ bool addsAngleToNumber(const std::wstring& sum, sMKExpression* whole)
                                [&](const auto& one) { return isComputed(one) && !valueOf(one, whole).hasUnits(); });
 }
 
+// The kernel makes a plain number of a length and an area.
+bool addsUnlikeLengths(const std::wstring& sum, sMKExpression* whole)
+{
+    int power = 0; // of the first length
+    for (const std::wstring& summand : summandsOf(sum)) {
+        const int next = valueOf(summand, whole).units.length;
+        if (power && next && next != power) return true;
+        if (!power) power = next;
+    }
+    return false;
+}
+
 // ---------------------------------------------------------------------------------------------- angles
 
 struct Factor {
@@ -288,8 +300,9 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
     for (size_t at = 0; at < formula.size(); ++at) {
         if (at && formula[at - 1] != L'(') continue;
         const auto [first, last] = findSumAround(formula, at);
-        if (addsAngleToNumber(formula.substr(first, last - first), result))
-            return FormulaFault{L"formula_angle_fault_string"};
+        const std::wstring sum = formula.substr(first, last - first);
+        if (addsAngleToNumber(sum, result)) return FormulaFault{L"formula_angle_fault_string"};
+        if (addsUnlikeLengths(sum, result)) return FormulaFault{L"formula_unlike_fault_string"};
     }
     return {};
 }

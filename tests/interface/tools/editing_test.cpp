@@ -978,6 +978,8 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"sin(180-acos(c/9cm))", "Give the number its unit: 180deg"},
         {L"60deg - sin(60deg)", "To a number, add an angle in radians: a/180°*pi"},
         {L"a*(pi-acos(c/9cm))", "To a number, add an angle in radians: a/180°*pi"},
+        {L"a*(5cm²+c)", "What is added must have the same unit"},
+        {L"c^3-c*c+2*a", "What is added must have the same unit"},
         {L"a*3=", "Leave out “=”"},
     };
     for (const auto& [formula, words] : cases) {
