@@ -19,7 +19,7 @@ namespace de {
 namespace {
 
 constexpr std::wstring_view blanks = L" \t\r\n", digits = L"0123456789.,", operators = L"+-*/^", root = L"\u221a";
-constexpr std::wstring_view powers = L"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾", foreign_operators = L"×·÷:";
+constexpr std::wstring_view powers = L"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾", foreign_operators = L"×·÷:%";
 
 bool has(std::wstring_view set, wchar_t c)
 {
@@ -74,7 +74,7 @@ std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Obje
     if (isKnown(word + L"(1)")) return FormulaFault{L"formula_function_fault_string", word};
     if (isKnown(L'1' + word)) return FormulaFault{L"formula_value_fault_string", word};
     const std::wstring rest = word.substr(std::min(word.find_first_not_of(digits), word.size()));
-    if (rest.empty()) return {};
+    if (rest.empty() || isKnown(L"1 " + rest)) return {}; // the number itself is wrong
     if (rest.size() < word.size() && isOtherLength(rest)) return FormulaFault{L"formula_unit_fault_string", rest};
     if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest, names)};
     const auto isInput = [&](wchar_t c) { return std::ranges::count(names, std::wstring{c}) > 0; };
@@ -318,6 +318,7 @@ std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects
         const std::wstring word = wordAt(formula, at), sign{c};
         at += std::max<size_t>(word.size(), 1);
         if (has(blanks, c)) continue;
+        if (c == L'%') return FormulaFault{L"formula_percent_fault_string"};
         if (has(foreign_operators, c)) return FormulaFault{L"formula_sign_fault_string", sign};
         if (word.empty()) {
             const bool isOfNumber = c == L'-' && before != L"+" && before != L"-";
