@@ -148,7 +148,7 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
     static const QRegularExpression words(u"^[\\p{L}\\p{M}\\p{N}\\s'’′″(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
-        sign_at_end(u"\\s*=\\s*$"_s), product(u"(?<=\\d)(?=[xyz])"_s);
+        sign_at_end(u"\\s*=\\s*$"_s), product(u"(?<=\\d)\\s*(?=[xyz(])"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;
     const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();

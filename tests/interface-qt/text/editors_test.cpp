@@ -972,6 +972,7 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
                                             {"y=x-1", L"y-(x-1)", ""},
                                             {"2x+3y=0.5z+1", L"2*x+3*y-(0.5*z+1)", ""},
                                             {"x-y=0", L">x-y<", ""},
+                                            {"2(x-1)-3 (y+2)+4 z=0", L"2*(x-1)-3*(y+2)+4*z", ""},
                                             {"E: 2x = 6", L"2*x-6", "E: "}}) {
         click(rectOf(activeView()).topLeft() + QPoint(100, 60 + 40 * row++));
         type(typed);
