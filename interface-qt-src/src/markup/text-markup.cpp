@@ -139,8 +139,10 @@ QString labelMarkup(const QString& label)
     const bool isNumber = value && value->attributes.value(u"facet"_s) == u"x";
     if (isNumber && term.match(typed).hasMatch()) return name + equals.toString() + tail;
     if (isNumber && typed.endsWith(u'=')) return name + thinGap + tail;
+    // A number mustn't run into the one before it, or into a word.
     const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
-    return endsInNumber && !tail.isEmpty() ? name + gap + tail : name + tail;
+    const bool isApart = endsInNumber ? !tail.isEmpty() : isNumber && !name.isEmpty() && name.back().isLetter();
+    return isApart ? name + gap + tail : name + tail;
 }
 
 QString labelCaption(const QString& markup)

@@ -687,7 +687,7 @@ TEST_F(Editors, UndoTakesAValueOutOfALabelBetweenTheLettersBeforeAndAfterIt)
         EXPECT_EQ(markupOf(distance), left);
     }
     for (int count = 0; count < 3; ++count) key(Qt::Key_Y, Qt::ControlModifier);
-    EXPECT_TRUE(markupOf(distance).startsWith("d = e" + own + ", ")) << markupOf(distance).toStdString();
+    EXPECT_TRUE(markupOf(distance).startsWith("d = e\u2003" + own + ", ")) << markupOf(distance).toStdString();
 }
 
 TEST_F(Editors, AClickOnAValueEndsTheNumberThatIsTyped)

@@ -47,7 +47,7 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                                                  {"b\u20d7" + number, "b\u20d7\u2004=\u2004" + number},
                                                  {"a\u2032" + number, "a\u2032\u2004=\u2004" + number},
                                                  {"r " + number, "r " + number},
-                                                 {"short side" + number, "short side" + number},
+                                                 {"short side" + number, "short side\u2003" + number},
                                                  {"r =" + number, "r =\u2004" + number},
                                                  {"r*PA" + number, "r*PA\u2004=\u2004" + number},
                                                  {"(a+c)/2" + number, "(a+c)/2\u2004=\u2004" + number},
