@@ -117,10 +117,7 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
 
 void addLine(const Stretch& line, std::vector<Stretch>& lines)
 {
-    const auto isSame = [&](const Stretch& one) {
-        return one.meets(line.from) && one.meets(line.to) && line.meets(one.from) && line.meets(one.to);
-    };
-    if (std::ranges::none_of(lines, isSame)) lines.push_back(line);
+    if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) lines.push_back(line);
 }
 
 Drawn::Drawn(sDEObject* view)

@@ -69,6 +69,10 @@ struct Stretch {
         return std::fabs(aside) < same_distance && along > -same_distance && along < length + same_distance;
     }
     bool isBetween(const DELabelOffset& one, const DELabelOffset& other) const;
+    bool isSame(const Stretch& other) const
+    {
+        return meets(other.from) && meets(other.to) && other.meets(from) && other.meets(to);
+    }
 };
 
 struct Box {

@@ -132,24 +132,21 @@ class Surroundings {
                (home_->isSurface && std::ranges::any_of(lines_, isBetween) ? across : 0);
     }
 
-    // A label seems to belong to the nearest point, line or corner.
+    // A label seems to belong to the nearest point, line or corner, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clearly = 1.25, doubtful = 0.2;
+        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) return 0;
         double nearest = HUGE_VAL;
-        const auto compare = [&](const auto& others) {
-            for (const auto& other : others) nearest = std::min(nearest, box.distanceTo(other));
-        };
-        if (home_->angle) {
-            for (const DELabelOffset& one : corners_)
-                if (std::hypot(one.x - home_->angle->corner.x, one.y - home_->angle->corner.y) > same_distance)
-                    nearest = std::min(nearest, box.distanceTo(one) / clearly);
-        } else {
-            compare(anchors_);
-            home_->line ? compare(lines_) : compare(drawn_.points);
-        }
-        return wrong * std::clamp((home_->distanceTo(box) - nearest) / doubtful, 0., 1.);
+        const auto compare = [&](double distance) { nearest = std::min(nearest, distance); };
+        for (const DELabelOffset& anchor : anchors_)
+            if (!home_->angle) compare(box.distanceTo(anchor) + clear); // it may be on the same line
+        const DELabelOffset own = home_->angle ? home_->angle->corner : home_->place;
+        for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
+            if (!home_->line && std::hypot(one.x - own.x, one.y - own.y) > same_distance) compare(box.distanceTo(one));
+        for (const Stretch& line : lines_)
+            if (home_->line && !home_->line->isSame(line)) compare(box.distanceTo(line));
+        return wrong * std::clamp((home_->distanceTo(box) + clear - nearest) / doubtful, 0., 1.);
     }
 
     const DEViewValues sheet_;
