@@ -159,6 +159,13 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
     const bool isPiece = isA(candidate, subline3) || isA(candidate, subplane3);
     // Whose label was deleted while something needs the number. A new measure has one.
     const auto isBareNumber = [](sDEObject* one) { return isA(one, real) && !getFirstContainingLabel(one); };
+    // Who points at a segment means its own line, since an angle is marked on the side on which the segment lies. Only
+    // a line that is seen there may be meant as well.
+    const Objects source = inputsOf(DEGetControllingRelation(candidate));
+    const bool extendsSegment = isA(candidate, line3) && source.size() == 1;
+    const auto isMeant = [&](sDEObject* other) {
+        return !extendsSegment || isInSight(other) || inputsOf(DEGetControllingRelation(other)) == source;
+    };
     // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.
     const size_t leastMadeTogether = isResult ? 2 : 1;
     for (sDEObject* other : membersOf(object, DEGetClass(candidate))) {
@@ -167,7 +174,7 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
             continue;
         if (DEProcessMessage(candidate, does_belong_to, other) == 1 &&
             (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
-            std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber))
+            std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber) && isMeant(other))
             return other;
     }
     return nullptr;

@@ -1944,6 +1944,30 @@ TEST_F(Existing, TheCircleOfAnArcIsSeenOnceItIsMeasured)
     EXPECT_EQ(tip(), "this arc");
 }
 
+// The line under it may be hidden, or be there for another segment.
+TEST_F(Existing, AnAngleIsMarkedOnTheSideOfTheSegmentThatWasClicked)
+{
+    const Vec top{-3, 0, 3}, foot{2, 0, 0}, left{1, -3, 0}, right{3, 3, 0}, onWall{-3, 0, 1};
+    pointAt(top);
+    build(L"triangle_by_three_points3", {Vec{-4, 0, 0}, Vec{-2, 0, 0}, top});
+    sDEObject* line = build(L"line_by_two_points3", {foot, right}, line3); // through the plane of that wall
+    pointAt(left);
+    hide(line);
+    size_t angles = 0;
+    for (const Vec& end : {right, left}) {
+        build(L"segment_by_two_points3", {foot, end});
+        ++angles;
+        for (const char* time : {"first", "again"}) {
+            SCOPED_TRACE(time);
+            build(L"angle_by_line_and_plane3", {0.5 * (foot + end), onWall});
+            DEAngleMark3Info mark{};
+            DEProcessMessage(newest(angle_mark3), get_angle_mark3_info, &mark);
+            EXPECT_GT(mark.middlePoint[1] * end.y, 0);
+            EXPECT_EQ(all(angle_mark3).size(), angles);
+        }
+    }
+}
+
 TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
 {
     cube();
