@@ -346,8 +346,9 @@ bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
     return true;
 }
 
-// Where several lines nearly meet, the crossing that is nearest to the pointer is meant. A line that comes through the
-// ground on an axis meets the ground: it would miss the axis as soon as it is moved.
+// Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
+// there is no other. A line that comes through the ground on an axis meets the ground: it would miss the axis as soon
+// as it is moved.
 void sortCrossings(const DEPickVector& picks)
 {
     const auto isCrossing = [](const DEPickInfo& entry) {
@@ -359,8 +360,8 @@ void sortCrossings(const DEPickVector& picks)
                              [&](const DEPickInfo& entry) {
                                  constexpr double step = 0.01; // or rounding would decide
                                  const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-                                 return std::pair(place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL,
-                                                  std::ranges::any_of(entry.objects, isAxis));
+                                 return std::pair(std::ranges::any_of(entry.objects, isAxis),
+                                                  place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL);
                              });
 }
 

@@ -167,10 +167,11 @@ class Turn {
     Turn(const Turn&) = delete;
 
     // With another object at the same place, if there is one that fits.
-    int runOn(int status)
+    int runOn(int status, bool takesAxes)
     {
         Turn next(document_, event_, target_);
         next.begun_ = tip_;
+        next.takesAxes_ = takesAxes;
         const int answer = next.run();
         return answer == DEInputNotTaken ? status : answer;
     }
@@ -348,7 +349,8 @@ class Turn {
     // A point that is being lifted is nowhere else, and a new curve where two surfaces meet begins no construction.
     bool isPossible(const Offer& offer) const
     {
-        return (document_.lifting != Document::Rises || isInAir(offer)) && !(begun_ && offer.entry.objects[1]);
+        return (document_.lifting != Document::Rises || isInAir(offer)) && !(begun_ && offer.entry.objects[1]) &&
+               (takesAxes_ || !isAxis(offer.entry.objects[0]));
     }
 
     // In place of a point that was picked already, or that lies in line with the others, a tool would take another one
@@ -790,18 +792,19 @@ class Turn {
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
     std::optional<Tooltip> begun_;
+    bool takesAxes_ = true;             // and not only what was drawn
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
     Vec planeOrigin_, planeNormal_;
     sDEObject* successor_ = nullptr; // of a point that was redefined
 };
 
-// Who points at the place where two things meet means both. A segment and the line that extends it have none.
-bool isCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
+// Where two things meet. A segment and the line that extends it have no such place.
+std::optional<Vec> placeOfCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
 {
     if (!isOneOf(entry.type, {DEPickIntersection, DEPickCurveAndSurface, DEPickEdgeAndCurve, DEPickEdgeAndSurface,
                               DEPickFaceAndCurve}))
-        return false;
+        return std::nullopt;
     std::ranges::fill(entry.implicit, nullptr);
     DEPickVector there = *event.pickVector;
     there.count = there.capacity = 1;
@@ -809,7 +812,20 @@ bool isCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
     document.createImplicitObjects(there, 0);
     const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
     destroyImplicitObjects(entry);
-    return place && isAt(*place, there, viewAt(event));
+    return place;
+}
+
+// Who points at such a place means both. Those on an axis come last, so that the first one near the pointer tells
+// whether an axis can be meant.
+const DEPickInfo* crossingAt(Document& document, const DEInputEvent& event)
+{
+    const DEPickInfo* first = nullptr;
+    for (const DEPickInfo& entry : entriesOf(&event)) {
+        const std::optional<Vec> place = placeOfCrossing(document, event, entry);
+        if (place && !first) first = &entry;
+        if (place && isAt(*place, *event.pickVector, viewAt(event))) return first;
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -836,13 +852,12 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
         }
     }
-    const bool isAtCrossing = inputs.empty() && !membersOf(target.object, point_by_two_coplanar_lines3).empty() &&
-                              std::ranges::any_of(entriesOf(&event), [&](const DEPickInfo& entry) {
-                                  return isCrossing(*this, event, entry);
-                              });
+    const bool takesBoth = inputs.empty() && !membersOf(target.object, point_by_two_coplanar_lines3).empty();
+    const DEPickInfo* crossing = takesBoth ? crossingAt(*this, event) : nullptr;
+    const bool isOnAxis = crossing && std::ranges::any_of(crossing->objects, isAxis);
     Turn turn(*this, event, target);
     const int status = turn.run();
-    return isAtCrossing && status == DEInputTaken ? turn.runOn(status) : status;
+    return crossing && status == DEInputTaken ? turn.runOn(status, isOnAxis) : status;
 }
 
 } // namespace de

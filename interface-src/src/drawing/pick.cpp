@@ -428,14 +428,16 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickVertex && cover != covers.end())
             return std::tuple<int, double, int>(DEPickPoint, depthOf(cover->dot), 0);
         const bool isUnder = entry.type == DEPickPoint && std::ranges::count(underText, entry.objects[0]);
-        // Half of an axis is its arrowhead. Who clicks that means the axis, unless only a point will do.
-        const bool isTipOfAxis = entry.type == DEPickVertex && isAxis(entry.objects[0]);
-        const int type = isUnder                  ? DEPickText
-                         : isTipOfAxis            ? DEPickEdge
-                         : entry.isBeside         ? DEPickPointOnSurface
-                         : isBesideCovered(entry) ? DEPickEdge
-                                                  : entry.type;
-        return std::tuple(classOf(type), entry.depth, entry.type);
+        // An axis comes after all lines and edges of the figure. Half of it is its arrowhead. Who clicks that means the
+        // axis, unless only a point will do.
+        const bool isOfAxis = isAxis(entry.objects[0]);
+        const int type = isUnder                                  ? DEPickText
+                         : isOfAxis && entry.type == DEPickCurve  ? DEPickEdge
+                         : isOfAxis && entry.type == DEPickVertex ? DEPickSupport
+                         : entry.isBeside                         ? DEPickPointOnSurface
+                         : isBesideCovered(entry)                 ? DEPickEdge
+                                                                  : entry.type;
+        return std::tuple(classOf(type), entry.depth + isOfAxis, entry.type);
     });
     // A tool that has no use for what is in front may take an axis behind it, but no point there.
     const auto last = std::stable_partition(entries.begin(), entries.end(),

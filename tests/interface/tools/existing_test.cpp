@@ -432,6 +432,37 @@ TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
     }
 }
 
+TEST_F(Existing, WhatWasDrawnBesideTheOriginIsMeantBeforeTheAxes)
+{
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // seen from above
+    const Vec crossing{0.1, 0.15, 0}, way{3, 1, 0}, across{3, -3, 0};
+    const Spot middle = spotOf(crossing);
+    const auto expectAround = [&](const wchar_t* tool, int reach, const std::string& wanted) {
+        useTool(tool);
+        for (int x = -reach; x <= reach; ++x)
+            for (int y = -reach; y <= reach; ++y) {
+                move(Spot{middle.x + x, middle.y + y});
+                EXPECT_EQ(tip().substr(0, wanted.size()), wanted) << x << ", " << y;
+            }
+    };
+    build(L"triangle_by_three_points3", {crossing - way, crossing + way, Vec{3, -4, 0}});
+    expectAround(L"length_of_object3", 1, "Length of this side");
+    undo(1);
+
+    build(L"segment_by_two_points3", {crossing - way, crossing + way});
+    build(L"segment_by_two_points3", {crossing - across, crossing + across});
+    expectAround(L"length_of_object3", 2, "Length of this segment");
+    expectAround(L"point_by_two_coplanar_lines3", 2, "Intersection of this segment and this segment");
+    for (int x = -9; x <= 9; x += 2)
+        for (int y = -9; y <= 9; y += 2) {
+            move(Spot{middle.x + x, middle.y + y});
+            EXPECT_EQ(tip().find("and this vector"), std::string::npos) << x << ", " << y;
+        }
+    useTool(L"length_of_object3");
+    move({0.9, 0, 0});
+    EXPECT_EQ(tip(), "Length of this vector");
+}
+
 TEST_F(Existing, WhatAToolIsOnlyOfferedHidesNothing)
 {
     build(L"sphere_by_center_and_point3", {{0, 0, 0}, {0, 3, 0}});
