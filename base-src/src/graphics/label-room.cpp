@@ -123,19 +123,21 @@ class Surroundings {
         return std::min(sum, most) + (hidesPoint ? struck : 0);
     }
 
-    // In the next angle, beyond the end of its line, or inside the polygon of whose side it is the length.
     double againstPlace(const DELabelOffset& middle) const
     {
-        constexpr double beyond = 5, inside = 1.5, across = 1;
+        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1;
+        double sum = 0;
+        // Beyond the end of its line, or outside its angle, where another polygon may have one.
+        if (!home_->has(middle, drawn_)) sum += home_->angle && drawn_.hasFaceAt(middle) ? beyond + inOther : beyond;
+        if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
-        return (home_->has(middle, drawn_) ? 0 : beyond) + (isBorder_ && drawn_.hasFaceAt(middle) ? inside : 0) +
-               (home_->isSurface && std::ranges::any_of(lines_, isBetween) ? across : 0);
+        return home_->isSurface && std::ranges::any_of(lines_, isBetween) ? sum + across : sum;
     }
 
     // A label seems to belong to the nearest point, line or corner, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35;
+        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) return 0;
         double nearest = HUGE_VAL;
         const auto compare = [&](double distance) { nearest = std::min(nearest, distance); };
