@@ -75,8 +75,9 @@ bool hidesAnother(const Document& document, const Objects& copied)
     const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
     const auto liesOn = [&](sDEObject* one, bool isOfPage) {
         return std::ranges::any_of(membersOf(document.object, DEGetClass(one)), [&](sDEObject* other) {
-            return length(placeOf(other) - placeOf(one)) < close && layerOf(other) == layerOf(one) &&
-                   belongsToPage(other) == isOfPage && !std::ranges::count(copied, other);
+            return DEGetID(other) < 0 && length(placeOf(other) - placeOf(one)) < close &&
+                   layerOf(other) == layerOf(one) && belongsToPage(other) == isOfPage &&
+                   !std::ranges::count(copied, other);
         });
     };
     const auto first = std::ranges::find_if(
@@ -89,7 +90,7 @@ void showBeside(PasteTool& rep, const Objects& copied)
 {
     rep.isAside = false;
     for (int tries = 0; tries < 20 && hidesAnother(*rep.document, copied); ++tries) {
-        if (!SelectionMove::moveAside(copied, rep.document->getSpaceView())) break;
+        if (!SelectionMove::moveAside(copied, rep.document->getSpaceView(), rep.move.get())) break;
         rep.isAside = true;
         DEProcessTasks(0);
     }
@@ -202,16 +203,15 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     DEProcessManipulatorInput own = input;
     own.event = &event;
     const Objects hanging = addedObjects(rep);
-    const bool begins = !rep.move || rep.isAside;
-    if (begins) {
-        rep.move.reset();
+    const bool arrives = !rep.move || rep.isAside;
+    if (!rep.move) {
         DEProcessTasks(0); // only its links tell on which page a new text box is
         rep.move = SelectionMove::begin(hanging, nullptr, own,
                                         rep.isForWriting ? SelectionMove::Written : SelectionMove::Placed);
         if (rep.move) rep.ray = rep.move->rayThrough(ray);
     }
     if (rep.move) rep.move->move(hanging, own);
-    if (rep.move && begins) {
+    if (rep.move && arrives) {
         DEProcessTasks(0);
         showBeside(rep, hanging); // the copy before was put down under the same pointer
     }

@@ -748,6 +748,43 @@ TEST_F(Clipboard, WhatStandsBesideAFigureStaysThereWhereverItCanGo)
     }
 }
 
+TEST_F(Clipboard, ATextThatTheBorderHeldBackComesBackToThePastedFigure)
+{
+    const Spot corner{120, 100}, inside{420, 340};
+    addPoint(a);
+    run(L"document_insert_current_tool");
+    key(DEReturnKey);
+    DEWidgetValues box{3, 1, 2, 6};
+    DEProcessMessage(newest(tview), set_widget_values, &box);
+    const auto seen = [&] {
+        const Spot spot = spotOf(placeOf(newest(point3)));
+        return Vec{spot.x / resolution, spot.y / resolution, 0};
+    };
+    const auto beside = [&] {
+        DEProcessMessage(newest(tview), get_widget_values, &box);
+        return Vec{box.x, box.y, 0} - seen();
+    };
+    const Vec before = beside(), held{corner.x / resolution, corner.y / resolution, 0};
+    run(L"select_all");
+    run(L"edit_copy");
+    open(templatePath("default"));
+
+    run(L"edit_paste");
+    move(corner);
+    EXPECT_TRUE(isNear(seen(), held, 0.1)) << "nothing else is there";
+    EXPECT_FALSE(isNear(beside(), before, 0.5));
+    click(inside);
+    EXPECT_TRUE(isNear(beside(), before));
+
+    run(L"edit_paste");
+    click(corner);
+    run(L"edit_paste");
+    move(corner);
+    EXPECT_FALSE(isNear(seen(), held, 0.5)) << "nobody would see it on the one before";
+    click(inside);
+    EXPECT_TRUE(isNear(beside(), before));
+}
+
 TEST_F(Clipboard, ATraceIsPlacedWithoutTheWayOfThePointer)
 {
     sDEObject* point = addPoint(a);
