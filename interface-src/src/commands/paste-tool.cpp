@@ -175,8 +175,11 @@ bool goToPage(PasteTool& rep, sDEObject* target)
         destroyHanging(rep);
         hang(rep, again);
     } else {
-        for (sDEObject* one : hanging)
-            if (isA(one, widget)) moveWidgetInPage(document.object, one, target, 0, 0, false);
+        for (sDEObject* one : hanging) {
+            DEWidgetValues box{};
+            if (DEProcessMessage(one, get_widget_values, &box) == 1)
+                moveWidgetInPage(document.object, one, target, box.x, box.y, false);
+        }
     }
     rep.move.reset();
     rep.page = target;
