@@ -27,6 +27,7 @@ struct PasteTool {
     Document* document = nullptr; // while something is being placed
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
+    sDEObject* view = nullptr;    // where the numbers of a figure stand
     std::vector<WeakObject> added = {};
     DEPickVector ray{};   // that meets it at its own place
     bool isAside = false; // until the pointer moves
@@ -161,16 +162,17 @@ int deactivate(PasteTool& rep)
 }
 
 // False when all stays where it is, as a figure does when no view would show it on the other page. A figure is pasted
-// anew there, since it may stand on what its page had already, such as the ground.
-bool goToPage(PasteTool& rep, sDEObject* target)
+// anew there, since it may stand on what its page had already, such as the ground, and its numbers in another view.
+bool goTo(PasteTool& rep, sDEObject* target, sDEObject* shownIn)
 {
     Document& document = *rep.document;
     const Objects held = elementsOf(target, views), hanging = addedObjects(rep);
     if (std::ranges::any_of(hanging, [](sDEObject* one) { return isA(one, gobject); })) {
         const auto ownView = std::ranges::find_if(held, [](sDEObject* one) { return isA(one, gview3); });
+        if (!shownIn && ownView != held.end()) shownIn = *ownView;
         Objects again;
-        if (ownView == held.end() || !pasteDynamicObjects(document.object, target, *ownView,
-                                                          DEGetMemberByID(document.object, clipboard), &again))
+        if (!shownIn ||
+            !pasteDynamicObjects(document.object, target, shownIn, DEGetMemberByID(document.object, clipboard), &again))
             return false;
         destroyHanging(rep);
         hang(rep, again);
@@ -183,6 +185,7 @@ bool goToPage(PasteTool& rep, sDEObject* target)
     }
     rep.move.reset();
     rep.page = target;
+    rep.view = shownIn;
     return true;
 }
 
@@ -194,14 +197,16 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     const std::optional<PlaceOnPage> pointer = placeOnPage(real);
     sDEObject* here = pointer ? pointer->page : isKey ? rep.document->getActivePage() : rep.page;
     if (addedObjects(rep).empty()) return false;
-    if ((here != rep.page && !goToPage(rep, here)) || isKey) return true;
+    sDEObject* shownIn = viewAt(real, gview3);
+    const bool isElsewhere = here != rep.page || (shownIn && shownIn != rep.view);
+    if ((isElsewhere && !goTo(rep, here, shownIn)) || isKey) return true;
 
     // The objects under the pointer are those that are moving, so only the ray counts.
     DEInputEvent event = real;
     DEPickVector ray = real.pickVector ? *real.pickVector : DEPickVector{};
     ray.count = ray.capacity = 0;
     ray.entries = nullptr;
-    if (!viewAt(real, gview3)) ray.rayValid = 0;
+    if (!shownIn) ray.rayValid = 0;
     event.pickVector = &ray;
     DEProcessManipulatorInput own = input;
     own.event = &event;
@@ -281,7 +286,7 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
     }
     document.setActiveTool(placing);
     clearDocumentSet(document.object, DELayoutSelectionSet); // a selected view has no places in space
-    *rep = {nullptr, &document, isForWriting, document.getActivePage()};
+    *rep = {nullptr, &document, isForWriting, document.getActivePage(), document.getSpaceView()};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
 }

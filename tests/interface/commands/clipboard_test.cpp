@@ -1080,6 +1080,39 @@ TEST_F(Clipboard, WhatIsPlacedGoesToThePageUnderThePointer)
     EXPECT_EQ(console, L"");
 }
 
+TEST_F(Clipboard, ANumberOfAFigureGoesToTheViewUnderThePointer)
+{
+    addSegment(a, b);
+    build(L"length_of_object3", {middle}, real);
+    setElement(DEGetControllingRelation(newest(glabel)), in_view, activeView());
+    run(L"select_all");
+    run(L"edit_copy");
+    open(templatePath("default"));
+    sDEObject* upper = activeView();
+    run(L"document_insert_default_view");
+    sDEObject* lower = activeView();
+    ASSERT_NE(upper, lower);
+    DEViewValues above{8, 6, 1, 1, 0}, below{8, 6, 1, 8, 0};
+    DEProcessMessage(upper, set_view_values, &above);
+    DEProcessMessage(lower, set_view_values, &below);
+
+    rep().markRecoveryState();
+
+    const Spot inUpper{200, 160}, inLower{200, 440};
+    const auto home = [&] { return inputOf(newest(glabel), in_view); };
+    const auto labels = std::ssize(all(glabel));
+    const int steps = undoSteps();
+    run(L"edit_paste");
+    move(inUpper);
+    EXPECT_EQ(home(), upper);
+    move(inLower);
+    EXPECT_EQ(home(), lower);
+    click(inUpper);
+    EXPECT_EQ(home(), upper);
+    EXPECT_EQ(std::ssize(all(glabel)), labels + 1);
+    EXPECT_EQ(undoSteps(), steps + 1);
+}
+
 TEST_F(Clipboard, TextBoxesStayApartOnTheWayToAnotherPage)
 {
     DEWidgetValues boxes[] = {{3, 1, 3, 4}, {3, 1, 6, 9}};
