@@ -1888,6 +1888,18 @@ TEST_F(Existing, TheNameOfALineMakesWayForALineThatIsDraggedOverIt)
     EXPECT_GT(std::abs(spotOfLabel(name).y - before.y), 3);
 }
 
+TEST_F(Existing, AfterADragThatTakesHoldOfNothingALetterNamesNothing)
+{
+    const Vec place{3, -2, 0}, to{2, -3, 0};
+    sDEObject* point = pointAt(place);
+    useTool(L"arrow_tool");
+    drag(place, to);
+    type(L"A");
+    drag(Spot{20, 20}, Spot{300, 40});
+    type(L"x");
+    EXPECT_EQ(textOf(de::getNameLabel(point)), L"A");
+}
+
 // A class compares them.
 TEST_F(Existing, TheVolumesOfNeighboursAreOnTheirOwnSolidsAlsoAfterATurn)
 {
