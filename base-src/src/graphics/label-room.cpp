@@ -60,9 +60,10 @@ class Surroundings {
     // With the way. Nobody needs to know exactly how much it is beyond the limit.
     double against(const DELabelOffset& offset, double limit = HUGE_VAL) const
     {
-        constexpr double outside = 60;
-        const Box box = boxAt(offset);
-        double sum = wayTo(box) + (box.isIn(sheet_) ? 0 : outside) + againstTexts(box);
+        const Box wanted = boxAt(offset);
+        Box box = wanted; // comes into the view as a whole
+        box.moveTo(wanted.keptIn(sheet_));
+        double sum = wayTo(wanted) + std::hypot(box.x - wanted.x, box.y - wanted.y) + againstTexts(box);
         if (home_ && sum < limit) sum += againstPlace(box.middle());
         if (home_ && sum < limit) sum += againstLines(box);
         return home_ && sum < limit ? sum + againstRivals(box) : sum;
