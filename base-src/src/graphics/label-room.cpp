@@ -58,7 +58,7 @@ class Surroundings {
     double wayTo(const DELabelOffset& offset) const { return wayTo(boxAt(offset)); }
 
     // With the way. Nobody needs to know exactly how much it is beyond the limit.
-    double against(const DELabelOffset& offset, double limit = HUGE_VAL) const
+    double against(const DELabelOffset& offset, double limit) const
     {
         const Box wanted = boxAt(offset);
         Box box = wanted; // comes into the view as a whole

@@ -201,10 +201,11 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
     std::map<sDEObject*, std::vector<Cuts>> hidden;
     Drawings drawings;
     for (sDEObject* object : all) {
+        if (!solidReplacedBy(DEGetControllingRelation(object))) continue;
         const Objects parts = withWholes(object);
         for (size_t i = 1; i < parts.size() && !std::ranges::count(all, parts[i]); ++i)
             hidden[parts[i]].push_back(cutsThatLeft(std::span(parts).first(i)));
-        if (parts.size() > 1 && isNet(object)) drawings.addNet(object, std::span(parts).subspan(1));
+        if (isNet(object)) drawings.addNet(object, std::span(parts).subspan(1));
     }
     for (const auto& [solid, ways] : hidden)
         for (sDEObject* drawn : drawnOnlyOn(solid)) drawings.add(drawn, ways);

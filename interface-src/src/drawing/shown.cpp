@@ -282,13 +282,17 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsig
     const Objects replayed = solidsOfReplay(shownIn, info.attributes);
     const unsigned ignored = ignoredBits(flags, info.values);
     Objects objects = objectsOf(shownIn, info.attributes, replayed, flags);
-    std::map ends = removeCutOff(objects);
+    const std::map ends = removeCutOff(objects);
+    const auto endsOf = [&](sDEObject* object) {
+        const auto found = ends.empty() ? ends.end() : ends.find(carrierOf(object));
+        return found != ends.end() ? found->second : std::vector<Section>();
+    };
     for (sDEObject* object : objects) {
         unsigned bits = stateOf(object) & ~ignored;
         if (std::ranges::count(replayed, object)) bits |= shown_in_full;
         if ((!(bits & DENoDisplay) || bits & DEHighlighted) && !isLeftToOtherViews(object, shownIn))
             all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr),
-                           ends[carrierOf(object)]});
+                           endsOf(object)});
     }
     setSurfacesBack(all);
     bringPartsForward(all);

@@ -683,8 +683,7 @@ std::optional<Vec> meetPlane(const DEPickVector& ray, const Vec& through, const 
 
 void SelectionMove::lead(const Vec& start, const DEPickVector& ray, bool turns)
 {
-    const Vec way = start - vec(ray.origin), along = vec(ray.direction);
-    besidePointer_ = way - dot(way, along) * along;
+    besidePointer_ = aside(ray, start);
     const Point3 center;
     DEConic3Info circle{};
     if (!turns || directions_.size() != 2 ||
