@@ -118,8 +118,7 @@ bool grabSelection(ArrowDrag& drag, sDEObject* object, DEProcessManipulatorInput
     return drag.move != nullptr;
 }
 
-// `object` may become the one to whose construction the drag was handed.
-bool grabByConstruction(ArrowDrag& drag, sDEObject*& object, DEProcessManipulatorInput& input)
+bool grabByConstruction(ArrowDrag& drag, sDEObject* object, DEProcessManipulatorInput& input)
 {
     constexpr int longest_chain = 1000; // only a damaged document has a circle
     sDEObject* manipulator = isA(object, tview) ? object : DEGetControllingRelation(object);
@@ -127,7 +126,6 @@ bool grabByConstruction(ArrowDrag& drag, sDEObject*& object, DEProcessManipulato
         DEQueryDelegateManipulator query{input.event, nullptr};
         DEProcessMessage(manipulator, query_delegate_manipulator_accepted_events, &query);
         manipulator = step < longest_chain ? DEGetControllingRelation(query.delegate) : nullptr;
-        if (manipulator && !isA(object, point3)) object = query.delegate;
     }
     if (!manipulator) return false;
     drag.manipulator = manipulator;

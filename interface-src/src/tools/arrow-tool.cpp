@@ -183,11 +183,15 @@ sDEObject* viewPointedAt(const DEInputEvent& event)
     return !event.pickVector || isOnNet ? viewAt(event) : nullptr;
 }
 
-// Some constructions do something of their own under the pointer: a net shows the hinge, and lays it flat.
+// Some constructions do something of their own under the pointer: a net shows the hinge, and lays it flat. So it does
+// for a side that was picked out.
 bool isTakenByRelation(sDEObject* object, DEProcessManipulatorInput& input)
 {
-    const int events = askRelation(object, query_manipulator_accepted_events, nullptr);
-    return events > 0 && events & DE_ACCEPT_POINTER && askRelation(object, process_manipulator_input, &input) > 0;
+    DEQueryDelegateManipulator query{input.event, object};
+    if (isA(object, subplane3)) askRelation(object, query_delegate_manipulator_accepted_events, &query);
+    const int events = askRelation(query.delegate, query_manipulator_accepted_events, nullptr);
+    return events > 0 && events & DE_ACCEPT_POINTER &&
+           askRelation(query.delegate, process_manipulator_input, &input) > 0;
 }
 
 // Then Shift adds to the selection, whatever else it does there.
@@ -364,9 +368,10 @@ void hoverOver(Pointed& pointed, DEProcessManipulatorInput& input)
         input.tip = tipOfButton(object);
     } else if (pointed.isLink())
         event.cursor = DEHandCursor;
-    else if (isTakenByRelation(object, input))
+    else if (isTakenByRelation(object, input)) {
+        input.target = object;
         showPart(pointed, input);
-    else {
+    } else {
         const bool isTextView = isA(object, tview);
         if (isTextView) DEProcessMessage(object, process_manipulator_input, &input);
         offer(input, object);

@@ -1941,6 +1941,24 @@ TEST_F(Editing, ShiftLaysAFaceOfANetFlatUnlessItAddsToASelection)
     EXPECT_NE(drawingOf(net), folded);
 }
 
+TEST_F(Editing, ASideThatWasPickedOutOfANetFoldsItAndTakesTheNextLetter)
+{
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{1.6, -0.3, 0}});
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}}, polynet3);
+    const Vec onFace{0.5, -0.2, 2.3};
+    sDEObject* side = build(L"edges_and_faces_tool", {onFace}, subplane3);
+    useTool(L"arrow_tool");
+    const std::wstring folded = drawingOf(net);
+    click(onFace, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(selection().empty());
+    EXPECT_NE(drawingOf(net), folded);
+    undo();
+    drag(onFace, 1.3 * onFace);
+    EXPECT_NE(drawingOf(net), folded);
+    type(L"s");
+    EXPECT_EQ(textOf(de::getNameLabel(side)), L"s");
+}
+
 TEST_F(Editing, AnEmptiedLabelTakesItsNumberWithIt)
 {
     build(L"segment_by_two_points3", {A, B});
