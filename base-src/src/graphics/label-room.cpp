@@ -264,10 +264,11 @@ void makeReadableAgain(sDEObject* view)
 
 namespace {
 
-// Of a line its length in this view, of something flat what is left of a square in its plane. Nothing for a solid, and
-// for what lies outside the view.
+// Of a line what this view shows between the dots at its ends, of something flat what is left of a square in its plane.
+// Nothing for a solid, and for what lies outside the view.
 std::optional<double> shownPart(sDEObject* label, sDEObject* view)
 {
+    constexpr double dots = 0.15; // hide so much of it
     sDEObject* relation = DEGetControllingRelation(label);
     const std::optional<LabelPlace> place = placeIn(view, label);
     DEProjectLabelAnchor anchor{};
@@ -292,7 +293,7 @@ std::optional<double> shownPart(sDEObject* label, sDEObject* view)
     if (DEProcessMessage(labelledBy(label), get_shown_ends, &ends) != 1 || !project(view, ends.start, from) ||
         !project(view, ends.end, to))
         return std::nullopt;
-    return std::hypot(to.x - from.x, to.y - from.y);
+    return std::hypot(to.x - from.x, to.y - from.y) - dots;
 }
 
 } // namespace

@@ -151,15 +151,17 @@ TEST_F(TextsTest, ANumberIsLeftToTheViewsThatShowWhatWasMeasured)
         std::wstring views, tool;
         std::vector<Entry> entries;
     };
-    for (const auto& [views, tool, entries] :
-         std::vector<Case>{{L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0, 0}}},
-                           {L"front top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 3, 0}}},
-                           {L"front left orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 0, 3}}},
-                           {L"left top orthographic ", L"distance_between_two_objects3", {{0, 4.9, 0}, {3, 4.9, 0}}},
-                           {L"top orthographic ", L"angle_by_three_points3", {corners[0], corners[1], corners[2]}},
-                           {L"top orthographic ",
-                            L"area_of_object3",
-                            {make(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]})}}}) {
+    for (const auto& [views, tool, entries] : std::vector<Case>{
+             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0, 0}}},
+             {L"front top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 3, 0}}},
+             {L"front left orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 0, 3}}},
+             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 4.9, 0}, {3, 4.9, 0}}},
+             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0.15, 0}}},
+             {L"front left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0.3, 0}}},
+             {L"top orthographic ", L"angle_by_three_points3", {corners[0], corners[1], corners[2]}},
+             {L"top orthographic ",
+              L"area_of_object3",
+              {make(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]})}}}) {
         clearStage();
         make(tool, entries);
         std::wstring found;
