@@ -16,6 +16,7 @@ struct Element {
     // Documents have numbers for the parts of solids as long as these are right.
     std::array<int, 2> stored{-1, -1};
     bool isStoredRight = false;
+    bool isInverted = false; // an edge of a polyhedron that runs against the way around its face
 
     std::array<int, 2> numbers() const { return isStoredRight ? stored : std::array{face, index}; }
     bool operator==(const Element& other) const { return face == other.face && index == other.index; }
@@ -63,8 +64,9 @@ template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net
     sMKNetElement now = elementOf<what>({part.face, part.index});
     const bool isFound = mk().MKFindNetElement3(net, what, &now) > 0;
     if (isFound && part.index >= 0 && (part.face >= 0 || what == MK_FACE)) {
-        const Element known = remember<what>(net, now);
+        Element known = remember<what>(net, now);
         if (known.index >= 0) return now; // its parts have no names
+        known.isInverted = part.isInverted;
         part = known;
     }
     part.isStoredRight = part.stored[1] >= 0 && remember<what>(net, elementOf<what>(part.stored)) == part;
@@ -84,6 +86,17 @@ template <MKElementKind what> int pickFromNet(sDEObject* object, sMKPickingRay& 
     return answer;
 }
 
+// What was built on an edge depends on the way in which that runs, and a net may have only one of its two faces there.
+bool runsAgainst(sMKNet3* net, const sMKNetElement& edge, sMKPoint3** ends)
+{
+    const Point3 start, end;
+    if (mk().MKGetNetEdgeVertices3(net, edge.face, edge.element, start, end) <= 0) return false;
+    const auto way = [](sMKPoint3* from, sMKPoint3* to) {
+        return placeOf(to).value_or(Vec{}) - placeOf(from).value_or(Vec{});
+    };
+    return dot(way(start, end), way(ends[0], ends[1])) < 0;
+}
+
 template <MKElementKind what> int findInNet(sDEObject* object, sMKPoint3** places, Element& found)
 {
     DEPolynet3Info solid{};
@@ -92,17 +105,19 @@ template <MKElementKind what> int findInNet(sDEObject* object, sMKPoint3** place
     const int answer = what == MK_EDGE ? mk().MKGetNearestNetEdge3(solid.handle, places[0], places[1], &nearest)
                                        : mk().MKGetNearestNetVertex3(solid.handle, places[0], &nearest);
     found = remember<what>(solid.handle, nearest);
+    found.isInverted = what == MK_EDGE && answer > 0 && runsAgainst(solid.handle, nearest, places);
     return answer;
 }
 
 int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
 {
     const auto now = findPart<MK_EDGE>(net, edge);
-    if (!now) return 0;
-    out.type = mk().MKGetNetEdge3(net, now->face, now->element, out.line, out.subset);
+    const Point3 &start = edge.ends[edge.isInverted], &end = edge.ends[!edge.isInverted];
+    if (!now || mk().MKGetNetEdgeVertices3(net, now->face, now->element, start, end) <= 0) return 0;
+    out.type = mk().MKGetSegmentByTwoPoints3(edge.ends[0], edge.ends[1], out.line, out.subset);
     out.count = 2;
     out.points = handlesOf(edge.ends);
-    return out.type > 0 && mk().MKGetNetEdgeVertices3(net, now->face, now->element, edge.ends[0], edge.ends[1]) > 0;
+    return out.type > 0;
 }
 
 int faceOfNet(Element& face, sMKNet3* net, DESubplane3Info& out)
@@ -277,8 +292,20 @@ template <const Kind& kind> int read(Element& element, const wchar_t* text)
     }
     int numbers[] = {element.face, element.index};
     const bool wasRead = readNumbers(text, std::span(numbers).subspan(kind.text == Kind::WithFace ? 0 : 1));
-    element = {numbers[0], numbers[1]};
+    element = {numbers[0], numbers[1], {-1, -1}, false, element.isInverted};
     return wasRead ? 1 : -1;
+}
+
+bool writeInverted(const Element& element, std::wstring& text)
+{
+    writeText(element.isInverted, text);
+    return element.isInverted;
+}
+
+bool readInverted(Element& element, const wchar_t* text)
+{
+    element.isInverted = false;
+    return !text || readText(text, element.isInverted);
 }
 
 int answerName(const DETextFacetRequest& request, const wchar_t* name)
@@ -339,7 +366,7 @@ int registerElement(int id, std::string_view key, const Role& from, int (*comput
     if (kind.isEnd) row.belongs.push_back(isPointAtEnd);
     Class<Rep, Construction> own{
         .id = id,
-        .stored = {{position, write<kind>, read<kind>}},
+        .stored = {{position, write<kind>, read<kind>}, {invert, writeInverted, readInverted}},
         .messages = {{are_outputs_equal, areSame<Rep>},
                      {set_position_from_pick_vector, placeByRay<kind>},
                      {get_text_facet, id == vertex_of_vector3 ? describeEndOfVector : describeElement<kind>}}};

@@ -75,7 +75,7 @@ std::vector<size_t> findOn(const Places& face, const Places& corners)
     return found;
 }
 
-// Those corners of a face that lie in the plane of another one, or on the line of an edge.
+// Those corners of a face that lie in the plane of another one, or on the line of an edge, in its direction.
 Places cornersAlong(const Places& part, const Places& face)
 {
     constexpr double tolerance = 1e-6;
@@ -85,6 +85,7 @@ Places cornersAlong(const Places& part, const Places& face)
         const Vec from = corner - part[0];
         return (part.size() > 2 ? std::fabs(dot(normal, from)) : length(cross(way, from))) < tolerance;
     });
+    std::ranges::sort(found, {}, [&](const Vec& corner) { return dot(way, corner); });
     return found;
 }
 

@@ -1298,6 +1298,35 @@ TEST_F(Existing, EachDrawingGoesWithItsOwnSideOfANet)
     EXPECT_EQ(contents(), closed);
 }
 
+// Of the two faces at an edge only one has it in the net, and they run along it in opposite ways.
+TEST_F(Existing, AParallelToAnEdgeRunsTheSameWayInTheNet)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0};
+    const auto onFront = [&](double x, double y) { return left + x * (right - left) + y * up; };
+    const std::vector<Vec> corners{left, right, right + up, left + up};
+    for (size_t i = 0; i < corners.size(); ++i) {
+        SCOPED_TRACE(i);
+        const Vec from = corners[i], way = corners[(i + 1) % 4] - from, place = onFront(0.45, 0.6);
+        cube();
+        build(L"line_parallel_to_line_by_point3", {from + 0.55 * way, place});
+        sDEObject *further = build(L"free_point_in_space3", {place + 0.2 * way}, point3),
+                  *beside = build(L"free_point_in_space3", {onFront(0.7, 0.8)}, point3);
+        ASSERT_TRUE(de::isA(DEGetControllingRelation(further), free_point_on_line3));
+        const Vec before = placeOf(further);
+        const double distance = length(before - placeOf(beside));
+        build(L"polynet_free_folding_from_polynet3", {onFront(0.9, 0.9)});
+        EXPECT_GT(length(placeOf(further) - before), 0.05);
+        EXPECT_NEAR(length(placeOf(further) - placeOf(beside)), distance, 1e-9);
+        undo();
+        redo();
+        EXPECT_NEAR(length(placeOf(further) - placeOf(beside)), distance, 1e-9);
+        de::deleteObject(newest(polynet3));
+        DEProcessTasks(0);
+        EXPECT_LT(length(placeOf(further) - before), 1e-9);
+        undo(undoSteps());
+    }
+}
+
 // The solid would give way to nothing.
 TEST_F(Existing, ASolidIsNotCutByThePlaneOnWhichItStands)
 {
