@@ -6,11 +6,15 @@
 //    itself, like an edge that was measured, only takes its number along.
 // 3. What lies on both sides ends at the cut. It stays whole when it has a number, which is that of the whole, or leads
 //    to a point beyond that can still be seen, like the apex on which a pyramid stands.
+// 4. What was drawn after the cut was meant to be there. It goes and ends only where the cut, when it is dragged, takes
+//    what it is built on, like the line on which a point lies.
 
 #include "cut-off.h"
 
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
+
+#include <set>
 
 using namespace names;
 
@@ -60,13 +64,12 @@ struct Cut {
     bool isOpened;                        // by a net, which has taken along what is left of its faces
     std::vector<Section> walls, sections; // of the solid, and those that are new
 
-    // What was drawn later, and so has a lower id, was meant to be there.
-    bool concerns(sDEObject* drawn) const { return DEGetID(drawn) > partId; }
+    bool isOlderThan(sDEObject* drawn) const { return DEGetID(drawn) < partId; }
     // Whether the places lie beyond a section, which they may touch. Of the part nothing may be left. What stands on
     // another face, like a post, was outside before.
-    bool removes(sDEObject* drawn, const Places& places) const
+    bool removes(const Places& places) const
     {
-        if (places.empty() || !concerns(drawn)) return false;
+        if (places.empty()) return false;
         return leavesNothing || std::ranges::any_of(sections, [&](const Section& section) {
                    const auto isInside = [&](const Vec& place) { return section.heightOf(place) <= -Section::least; };
                    return section.cuts(places) && (isOpened || std::ranges::none_of(places, isInside));
@@ -130,30 +133,38 @@ Cuts moved(Cuts cuts, const Places& from, const Places& to)
 // ---------------------------------------------------------------------------------------------- drawings
 
 struct Drawings {
-    ObjectSet beyond{};
+    std::set<sDEObject*> beyond{};
     std::map<sDEObject*, std::vector<Section>> ends{}; // of all others that lie on the solid
+    ObjectSet later{};                                 // what only an older cut takes or ends
 
     // The ways led to all that is seen of the solid.
     void add(sDEObject* drawn, std::span<const Cuts> ways)
     {
         const Places places = outlineOf(drawn);
-        const auto isGone = [&](const Cuts& cuts) {
-            return std::ranges::any_of(cuts, [&](const Cut& cut) { return cut.removes(drawn, places); });
+        const auto isGone = [&](bool byOlder) {
+            return std::ranges::all_of(ways, [&](const Cuts& cuts) {
+                return std::ranges::any_of(
+                    cuts, [&](const Cut& cut) { return cut.removes(places) && (byOlder || !cut.isOlderThan(drawn)); });
+            });
         };
-        if (std::ranges::all_of(ways, isGone)) {
+        if (isGone(true)) {
             beyond.insert(drawn);
+            if (!isGone(false)) later.insert(drawn);
             return;
         }
         const Cuts& cuts = ways[0];
-        if (ways.size() > 1 || cuts.empty() || !cuts[0].concerns(drawn)) return;
+        if (ways.size() > 1 || cuts.empty()) return;
         // A post, or a line without end, goes on beyond the solid. A circle may reach a little over an edge.
         constexpr double margin = 0.3;
         const auto goesOn = [&](const Section& wall) { return wall.cuts(places, margin); };
         if (std::ranges::any_of(cuts.back().walls, goesOn)) return;
         std::vector<Section>& sections = ends[drawn];
         for (const Cut& cut : cuts)
-            for (const Section& section : cut.sections)
-                if (cut.concerns(drawn) && section.cuts(places)) sections.push_back(section);
+            for (const Section& section : cut.sections) {
+                if (!section.cuts(places)) continue;
+                sections.push_back(section);
+                if (cut.isOlderThan(drawn)) later.insert(drawn);
+            }
     }
     // What was drawn before the cut has gone to the net with its face.
     void addNet(sDEObject* net, std::span<sDEObject* const> parts)
@@ -209,13 +220,21 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
     }
     for (const auto& [solid, ways] : hidden)
         for (sDEObject* drawn : drawnOnlyOn(solid)) drawings.add(drawn, ways);
-    auto& [beyond, ends] = drawings;
-    if (beyond.objects().empty() && ends.empty()) return {};
+    auto& [beyond, ends, later] = drawings;
+    if (beyond.empty() && ends.empty()) return {};
 
     const ObjectSet shown(all);
     const auto isGone = [&](sDEObject* one) {
         ObjectSet seen;
         return beyond.contains(one) && !(shown.contains(one) && drawings.hold(one, shown, seen));
+    };
+    const auto isMeant = [&](sDEObject* one) {
+        return later.contains(one) &&
+               std::ranges::none_of(inputsOf(DEGetControllingRelation(one)), [&](sDEObject* input) {
+                   const auto end = ends.find(input);
+                   const auto takes = [&](const Section& section) { return section.cuts(outlineOf(one)); };
+                   return isGone(input) || (end != ends.end() && std::ranges::any_of(end->second, takes));
+               });
     };
     const auto isWhole = [&](const auto& drawn) {
         const auto& [object, sections] = drawn;
@@ -223,10 +242,10 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
             return isA(point, point3) && shown.contains(point) && !isGone(point) &&
                    std::ranges::any_of(sections, [&](const Section& end) { return end.cuts(outlineOf(point)); });
         };
-        return !sections.empty() &&
-               (hasNumber(object, shown) || std::ranges::any_of(inputsOf(DEGetControllingRelation(object)), leadsTo));
+        return !sections.empty() && (isMeant(object) || hasNumber(object, shown) ||
+                                     std::ranges::any_of(inputsOf(DEGetControllingRelation(object)), leadsTo));
     };
-    while (std::erase_if(ends, isWhole) > 0) {} // which may hold other points
+    while (std::erase_if(ends, isWhole) + std::erase_if(beyond, isMeant) > 0) {} // which may hold others
     std::erase_if(all, [&](sDEObject* one) { return isGone(carrierOf(one)); });
     return std::move(ends);
 }

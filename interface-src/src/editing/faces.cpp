@@ -437,13 +437,21 @@ Objects drawnOnlyOn(sDEObject* solid)
     const ObjectSet built = withOutputs({&solid, 1}), basis(Objects{solid});
     DEExtendSetToInputs(basis, true, nullptr);
     const auto isElsewhere = [&](sDEObject* one) {
-        return isDrawn(one) && !built.contains(one) && !basis.contains(one);
+        return isDrawn(one) && !basis.contains(one) && (!built.contains(one) || (isNet(one) && one != solid));
+    };
+    // As far as the solid or a part of it, which may be cut by a plane from elsewhere.
+    const auto originsOf = [&](sDEObject* object) {
+        Objects origins{object};
+        for (size_t i = 0; i < origins.size(); ++i) {
+            if (std::ranges::count(withWholes(origins[i]), solid)) continue;
+            for (sDEObject* input : inputsOf(DEGetControllingRelation(origins[i])))
+                if (!std::ranges::count(origins, input)) origins.push_back(input);
+        }
+        return origins;
     };
     Objects drawn;
     for (const auto& [object, faces] : drawnOnFaces(solid)) {
-        const ObjectSet origins(Objects{object});
-        DEExtendSetToInputs(origins, true, nullptr);
-        if (std::ranges::none_of(origins.objects(), isElsewhere) &&
+        if (std::ranges::none_of(originsOf(object), isElsewhere) &&
             (!canBeSelected(object) || std::ranges::none_of(withOutputs({&object, 1}).objects(), isSolid)))
             drawn.push_back(object);
     }

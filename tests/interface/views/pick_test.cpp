@@ -66,7 +66,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         return make(L"circle_on_plane_by_center_and_point3", {face, centre, border});
     };
     const auto line = [&](sDEObject* from, sDEObject* to) { return make(L"segment_by_two_points3", {from, to}); };
-    sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *low = dot(2.7, 1), *high = dot(2.7, 2);
+    sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1);
     sDEObject *round = circle(dot(1.5, 1.5), dot(1.9, 1.5)), *across = line(dot(0.5, 0.5), end);
     sDEObject* measured = line(dot(0.5, 2.5), dot(2.5, 2.7));
     make(L"length_of_object3", {measured});
@@ -83,12 +83,13 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     make(L"tetrahedron_by_four_points3", {onEdge, {2, 5, 0}, {2, 5, 1}, {1, 5, 0}});
     sDEObject* edge = build(L"segment_by_two_points3", {Vec{2, 3, 0}, Vec{2, 3, 3}}, subline3);
     const de::Objects ends = de::elementsOf(DEGetControllingRelation(edge), in_points);
-    const struct {
+    struct Drawn {
         const char* name;
         sDEObject* object;
         Vec place;
         double from; // it stays while the cut passes to the right of this
-    } drawn[] = {
+    };
+    std::vector<Drawn> drawn{
         {"a dot", dot(2.5, 2.5), {2, 2.5, 2.5}, 2.5},
         {"the top of a circle", round, {2, 1.5, 1.9}, 1.5},
         {"its left end", round, {2, 1.1, 1.5}, 1.1},
@@ -109,7 +110,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
     make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
     de::setElement(solid, graphic_layers, rep().getHiddenLayer());
-    sDEObject* later = line(low, high);
+    drawn.push_back({"an edge that was drawn again", line(corner, dot(0, 3)), {2, 2.9, 3}, -3});
 
     const auto expectCutAt = [&](double y, const char* when, bool showsAll = false) {
         for (sDEObject* corner : corners) {
@@ -122,7 +123,11 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
             EXPECT_EQ(finds(object, pixelOf(place)), showsAll || from < y) << name << ' ' << when << ' ' << y;
     };
     for (const double y : {2.8, 2.2, 1.3, 0.8, 0.2, -4.0, 2.8, 0.2}) expectCutAt(y, "cut at");
-    EXPECT_TRUE(finds(later, pixelOf({2, 2.7, 1.5}))) << "drawn after the cut";
+    expectCutAt(2.2, "again at");
+    sDEObject *onLine = dot(1.2, 0.5), *fromIt = line(onLine, dot(-2, 2));
+    drawn.push_back({"a point on what is left of a line", onLine, {2, 1.2, 0.5}, 1.2});
+    drawn.push_back({"a segment from there", fromIt, {2, 0.9, 0.64}, 0.9});
+    for (const double y : {1.3, 0.8, -3.0, -4.0, 2.8, 0.2}) expectCutAt(y, "with later drawings at");
     sDEObject* other = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, 9, 1}});
     expectCutAt(0.2, "with both parts", true);
     de::setElement(other, graphic_layers, rep().getHiddenLayer());
@@ -151,7 +156,9 @@ TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
         return all;
     };
     const std::vector<Vec> before = places();
-    sDEObject* plane = make(L"plane_by_three_points3", {{0, 1, -1}, {0, 1, 4}, {5, 1, 0}});
+    sDEObject* onEdge = build(L"free_point_in_space3", {Vec{1, 1, 3}}, point3);
+    sDEObject* edge = DEGetAttributeElement(DEGetControllingRelation(onEdge), in_line, 0);
+    sDEObject* plane = make(L"line_perpendicular_to_plane_by_point3", {edge, onEdge});
     sDEObject* part = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
     de::setElement(solid, graphic_layers, rep().getHiddenLayer());
     EXPECT_TRUE(finds(diagonal, pixelOf(beyond)));
