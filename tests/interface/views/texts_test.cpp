@@ -194,6 +194,25 @@ TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
     }
 }
 
+TEST_F(TextsTest, ALabelOfASolidFadesWithTheWholeSolidOnly)
+{
+    lookFromTheFront();
+    sDEObject* solid = make(L"tetrahedron_by_four_points3", {{2, -1.5, 0}, {2, 1.5, 0}, {2, 0, 3}, {-3, 0, 1}});
+    sDEObject* label = DEGetControllingRelation(labelOf(solid));
+    ASSERT_TRUE(de::isA(label, label_of_polynet3));
+    const auto expectAtEachEdge = [&](bool isDark) {
+        for (const wchar_t* edge : {L"(0,0)", L"(0,1)", L"(0,2)", L"(1,0)", L"(1,1)", L"(1,2)", L"(2,0)", L"(2,1)"}) {
+            read(label, position, edge);
+            DEScheduleOperate(label);
+            DEProcessTasks(0);
+            EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel) > 0, isDark) << std::string(edge, edge + 5);
+        }
+    };
+    expectAtEachEdge(true);
+    wall(3);
+    expectAtEachEdge(false);
+}
+
 TEST_F(TextsTest, AHiddenLabelCanBeReadWhereHiddenObjectsShow)
 {
     lookFromTheFront();
