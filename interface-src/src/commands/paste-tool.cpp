@@ -27,7 +27,6 @@ struct PasteTool {
     Document* document = nullptr; // while something is being placed
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
-    sDEObject* view = nullptr;    // where the numbers of a figure stand
     std::vector<WeakObject> added = {};
     DEPickVector ray{};   // that meets it at its own place
     bool isAside = false; // until the pointer moves
@@ -185,7 +184,6 @@ bool goTo(PasteTool& rep, sDEObject* target, sDEObject* shownIn)
     }
     rep.move.reset();
     rep.page = target;
-    rep.view = shownIn;
     return true;
 }
 
@@ -198,7 +196,11 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     sDEObject* here = pointer ? pointer->page : isKey ? rep.document->getActivePage() : rep.page;
     if (addedObjects(rep).empty()) return false;
     sDEObject* shownIn = viewAt(real, gview3);
-    const bool isElsewhere = here != rep.page || (shownIn && shownIn != rep.view);
+    const auto belongsElsewhere = [&](sDEObject* one) { // a number at a fixed place of a view
+        sDEObject* view = DEGetAttributeElement(one, in_view, 0);
+        return view && shownIn && view != shownIn;
+    };
+    const bool isElsewhere = here != rep.page || std::ranges::any_of(addedObjects(rep), belongsElsewhere);
     if ((isElsewhere && !goTo(rep, here, shownIn)) || isKey) return true;
 
     // The objects under the pointer are those that are moving, so only the ray counts.
@@ -286,7 +288,7 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
     }
     document.setActiveTool(placing);
     clearDocumentSet(document.object, DELayoutSelectionSet); // a selected view has no places in space
-    *rep = {nullptr, &document, isForWriting, document.getActivePage(), document.getSpaceView()};
+    *rep = {nullptr, &document, isForWriting, document.getActivePage()};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
 }
