@@ -2,8 +2,9 @@
 // dragged. So each picture decides anew what is left of that:
 //
 // 1. For each hidden solid, the cuts are read that led to what is seen in its place.
-// 2. A drawing that lies beyond a cut is gone, unless something is built on it that can still be seen. What is hidden
-//    itself, like an edge that was measured, only takes its number along.
+// 2. A drawing that lies beyond a cut is gone, unless something is built on it that can still be seen, or all the
+// points
+//    that it joins. What is hidden itself, like an edge that was measured, only takes its number along.
 // 3. What lies on both sides ends at the cut. It stays whole when it has a number, which is that of the whole, or leads
 //    to a point beyond that can still be seen, like the apex on which a pyramid stands.
 // 4. What was drawn after the cut was meant to be there. It goes and ends only where the cut, when it is dragged, takes
@@ -224,9 +225,15 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
     if (beyond.empty() && ends.empty()) return {};
 
     const ObjectSet shown(all);
-    const auto isGone = [&](sDEObject* one) {
+    const auto holds = [&](sDEObject* one) {
         ObjectSet seen;
-        return beyond.contains(one) && !(shown.contains(one) && drawings.hold(one, shown, seen));
+        return drawings.hold(one, shown, seen);
+    };
+    const auto isGone = [&](sDEObject* one) {
+        const Objects ends = inputsOf(DEGetControllingRelation(one));
+        const auto isLeft = [&](sDEObject* end) { return isA(end, point3) && (!beyond.contains(end) || holds(end)); };
+        return beyond.contains(one) && !(shown.contains(one) && holds(one)) &&
+               (ends.empty() || !std::ranges::all_of(ends, isLeft));
     };
     const auto isMeant = [&](sDEObject* one) {
         return later.contains(one) &&

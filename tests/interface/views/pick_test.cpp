@@ -66,11 +66,11 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         return make(L"circle_on_plane_by_center_and_point3", {face, centre, border});
     };
     const auto line = [&](sDEObject* from, sDEObject* to) { return make(L"segment_by_two_points3", {from, to}); };
-    sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1);
+    sDEObject *end = dot(2.5, 0.5), *held = dot(2, 1), *heldToo = dot(2.8, 1.3);
     sDEObject *round = circle(dot(1.5, 1.5), dot(1.9, 1.5)), *across = line(dot(0.5, 0.5), end);
     sDEObject* measured = line(dot(0.5, 2.5), dot(2.5, 2.7));
     make(L"length_of_object3", {measured});
-    make(L"segment_by_two_points3", {held, {5, 0, -1}});
+    for (sDEObject* one : {held, heldToo}) make(L"segment_by_two_points3", {one, {5, 0, -1}});
     const auto lengthAt = [&](const Vec& place) { // half a centimetre to the right
         sDEObject* number = build(L"length_of_object3", {place}, glabel);
         read(number, finds_room, L"false");
@@ -103,6 +103,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         {"a segment from the cut", line(dot(2.2, 1.2), dot(2.9, 2.1)), {2, 2.55, 1.65}, 2.55},
         {"a post on a corner", make(L"object_image_by_translation3", {edge, ends[0], ends[1]}), {2, 3, 4}, 3},
         {"a point on which something else was built", held, {2, 2, 1}, -9},
+        {"a segment between such points", line(held, heldToo), {2, 2.4, 1.15}, -9},
         {"the length of an edge on which a solid stands", lengthOnRight, {2, 3.6, 1.6}, 3},
         {"the length of an edge that is cut", lengthOnTop, {2, -0.4, 3.1}, -3},
     };
