@@ -249,24 +249,26 @@ void DEGraphicDeviceToGL::placeMarker(Point4& point)
         markers_.push_back({place, style, size});
         return;
     }
-    constexpr double close = 1e-6;
+    const Vec up = unit(camera_.towardsViewer(place));
+    const double near = 2 * size;
     double rise = 0;
-    for (auto other = std::ranges::lower_bound(markers_, place.x - close, {}, &Marker::x);
-         other != markers_.end() && other->x() < place.x + close; ++other) {
-        // Of the same shape a smaller one is covered anyway. The corners of another shape stick out.
-        const bool alike = other->style == style;
-        if (norm(other->place - place) > close || other->size < (alike ? 0.99 : 0.6) * size) continue;
-        rise = std::max(rise, (alike ? 0.05 : 0.9) * other->size +
-                                  1.8 * std::sqrt(std::max(other->size * other->size - size * size, 0.0)));
+    for (auto other = std::ranges::lower_bound(markers_, place.x - near, {}, &Marker::x);
+         other != markers_.end() && other->x() < place.x + near; ++other) {
+        const Vec way = other->place - place;
+        if (norm(way) > near) continue;
+        // As far as the other one sticks out where this one ends. The corners of another shape do so sooner.
+        const double ahead = dot(way, up), rim = size - norm(way - ahead * up);
+        rise = std::max(rise, ahead + (other->style == style ? 0.05 : 0.9) * other->size +
+                                  1.8 * std::sqrt(std::max(other->size * other->size - rim * rim, 0.0)));
     }
-    if (rise > 0) point = (place + rise * unit(camera_.towardsViewer(place))).homogeneous();
+    if (rise > 0) point = (place + rise * up).homogeneous();
 }
 
 void DEGraphicDeviceToGL::drawGroup()
 {
     const bool isPoint = kind_->primitive == PointClass;
     if (isPoint && isBeyond(ends, group_[0].point.data())) return group_.clear();
-    if (isPoint && !picking_) placeMarker(group_[0].point);
+    if (isPoint) placeMarker(group_[0].point);
     for (Stroke& stroke : strokes_) {
         const size_t first = stroke.brush.mesh.triangles.size();
         kind_->add(stroke, group_);

@@ -77,7 +77,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
     void drawSurfaces(sDEObject* object, unsigned stateBits, double setback);
     void drawLines(sDEObject* object, unsigned stateBits, double setback = 0); // and points and labels
 
-    // From now on points lie on top of the markers that were drawn in their place.
+    // From now on points lie on top of the markers that they touch.
     void bringPointsForward();
 
     // What objects get with render_graphic3.

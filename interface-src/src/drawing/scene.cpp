@@ -26,9 +26,14 @@ double setbackOfLines(const Shown& shown)
     return shown.dimension == DECurvePrimitive ? shown.setback : 0;
 }
 
-bool isFixed(const Shown& shown)
+// Of two points that touch the one that can be dragged lies on top, in the picture and for the pointer. Such points are
+// put after all others, which have to be drawn first. Answers where they begin.
+size_t putFreePointsLast(std::vector<Shown>& objects)
 {
-    return shown.dimension != DEPointPrimitive || hasState(shown.object, DELocked) || !isFreePoint(shown.object);
+    const auto isFixed = [](const Shown& shown) {
+        return shown.dimension != DEPointPrimitive || hasState(shown.object, DELocked) || !isFreePoint(shown.object);
+    };
+    return std::ranges::stable_partition(objects, isFixed).begin() - objects.begin();
 }
 
 // ---------------------------------------------------------------------------------------------- painting
@@ -254,10 +259,9 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         gl::drawPass(stage, gl::HiddenParts, drawing.hidden.batches);
         drawing.hidden.clearBatches();
     };
-    // Of two points in one place the one that can be dragged lies on top.
-    const auto others = std::ranges::stable_partition(objects, isFixed).begin() - objects.begin();
-    for (std::ptrdiff_t i = 0; i < std::ssize(objects); ++i) {
-        if (i == others) device.bringPointsForward();
+    const size_t freePoints = putFreePointsLast(objects);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (i == freePoints) device.bringPointsForward();
         device.ends = objects[i].ends;
         if (objects[i].dimension != DETextPrimitive)
             device.drawLines(objects[i].object, objects[i].stateBits, setbackOfLines(objects[i]));
@@ -452,7 +456,11 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DE
     const unsigned flags = request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION;
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, {}, true);
     device.record.view = shownIn;
-    for (const Shown& shown : whatIsShown(shownIn, info.view, flags)) {
+    std::vector<Shown> objects = whatIsShown(shownIn, info.view, flags);
+    const size_t freePoints = putFreePointsLast(objects);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const Shown& shown = objects[i];
+        if (i == freePoints) device.bringPointsForward();
         if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         device.ends = shown.ends;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);

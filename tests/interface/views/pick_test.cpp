@@ -239,10 +239,9 @@ TEST_F(PickTest, TheNearestComesFirstAndSolidSurfacesHideWhatHasNoHiddenParts)
 
 TEST_F(PickTest, OfDotsThatNearlyTouchTheOneUnderThePointerComesFirst)
 {
-    const auto dot = [&](const Vec& place, const wchar_t* colour) { return dress(point(place), point_color, colour); };
-    for (const double apart : {0.1, 0.17, 0.2, 0.25, 0.3}) {
-        clearStage();
-        sDEObject *near = dot({2, apart, 0}, L"red"), *far = dot({-1, 0, 0}, L"blue");
+    const auto expectTakenAsSeen = [&](sDEObject* red, sDEObject* blue, double apart) {
+        dress(red, point_color, L"red");
+        dress(blue, point_color, L"blue");
         const Picture shown = picture();
         const Spot middle = pixelOf({});
         int seen = 0;
@@ -251,10 +250,26 @@ TEST_F(PickTest, OfDotsThatNearlyTouchTheOneUnderThePointerComesFirst)
                 const Pixel pixel = shown.at(x, y);
                 if (std::abs(pixel.red - pixel.blue) < 100) continue;
                 ++seen;
-                ASSERT_EQ(pick({x, y}).front().objects[0], pixel.red > pixel.blue ? near : far)
+                ASSERT_EQ(pick({x, y}).front().objects[0], pixel.red > pixel.blue ? red : blue)
                     << apart << " at " << x << ", " << y;
             }
         EXPECT_GT(seen, 40);
+    };
+    for (const double apart : {0.1, 0.17, 0.2, 0.25, 0.3}) {
+        clearStage();
+        expectTakenAsSeen(point({2, apart, 0}), point({-1, 0, 0}), apart);
+    }
+    // One that was dragged almost onto a midpoint can be fetched back, also from behind it.
+    for (const double apart : {0.0, 0.04, 0.08}) {
+        clearStage();
+        sDEObject* fixed = make(L"point_middle_of_two_points3", {{0, -3, 0}, {0, 3, 0}});
+        sDEObject* dragged = build(L"free_point_in_space3", {Vec{0, 1, 1}}, point3);
+        Vec behind{-0.1, apart, 0};
+        ASSERT_EQ(DEProcessMessage(dragged, set_affine_double_coordinates, &behind), 1);
+        DEProcessTasks(0);
+        for (sDEObject* dot : {fixed, dragged}) dress(dot, point_size, L"normal_point_size");
+        expectTakenAsSeen(fixed, dragged, apart);
+        EXPECT_EQ(pick(pixelOf({})).front().objects[0], dragged) << apart;
     }
 }
 
