@@ -329,6 +329,27 @@ TEST_F(ReferencePolyhedraTest, CornersOfANetReshapeThePolyhedron)
     }
 }
 
+// Also of a part that was cut twice. A corner that was cut off is no longer there.
+TEST_F(ReferencePolyhedraTest, CornersLeftByACutReshapeThePolyhedron)
+{
+    sDEObject* solid = makeStanding(L"cube");
+    sDEObject* part = solid;
+    const Place top{4, 2, 3 * std::sqrt(2)};
+    for (const double height : {3.0, 2.0}) {
+        sDEObject* level =
+            build(plane_by_three_points3, {freePoint(0, 0, height), freePoint(1, 0, height), freePoint(0, 1, height)});
+        part = build(polynet_intersection_with_half_space3, {part, level, center});
+        const Free grip{DEGetControllingRelation(part), part};
+        EXPECT_EQ(Drag(*this, grip, {{9, 2, 20}, top}).started, 0) << height;
+        Drag drag(*this, grip, {{9, 2, -20}, {4, 2, 0}});
+        ASSERT_EQ(drag.started, 1) << height;
+        EXPECT_EQ(drag.to({{9, 2, -20}, {1, 8, 0}}), 1);
+        EXPECT_TRUE(hasCorner(solid, {1, 8, 0}));
+        EXPECT_NEAR(volume(part), 72 * height, 1e-7);
+        EXPECT_EQ(drag.to({{9, 2, -20}, {4, 2, 0}}), 1);
+    }
+}
+
 TEST_F(ReferencePolyhedraTest, OnlyCornersCanBeGrabbed)
 {
     sDEObject* solid = makeStanding(L"cube");

@@ -240,6 +240,16 @@ int listMovedOfCut(sDEObject* relation, DEFreeTranslateRoots& roots)
     return askRelation(inputOf(relation, {in_polynet, 0}), get_free_translate_roots, &roots);
 }
 
+// A corner that was left of the solid turns and stretches that, as it did before the cut.
+int dragSolid(sDEObject* relation, DEProcessManipulatorInput& input)
+{
+    const Vec farAway{HUGE_VAL, HUGE_VAL, HUGE_VAL};
+    const DEPickVector* ray = rayOf(input.event);
+    if (!input.event) return -1;
+    if (input.event->kind == DEDragStartEvent && !(ray && pickCorner(relation, farAway, *ray))) return 0;
+    return askRelation(inputOf(relation, {in_polynet, 0}, false), process_manipulator_input, &input);
+}
+
 // ---------------------------------------------------------------------------------------------- the classes
 
 const Construction derived_polyhedra[] = {
@@ -302,13 +312,18 @@ const Class<Copy, Construction> copy_class{
 const Class<Cut, Construction> cut_class{
     .id = polynet_intersection_with_half_space3,
     .stored = {{orientation, writeSide, readSide}},
-    .messages = {{get_free_translate_roots, listMovedOfCut}},
+    .messages = {{get_free_translate_roots, listMovedOfCut},
+                 {process_manipulator_input, dragSolid},
+                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG}},
 };
 
 const Class<Cut, Construction> visible_cut_class{
     .id = polynet_intersection_with_visible_half_space3,
     .stored = {{orientation, field<&Cut::orientation>}},
-    .messages = {{are_outputs_equal, areSame<Cut>}, {get_free_translate_roots, listMovedOfCut}},
+    .messages = {{are_outputs_equal, areSame<Cut>},
+                 {get_free_translate_roots, listMovedOfCut},
+                 {process_manipulator_input, dragSolid},
+                 {query_manipulator_accepted_events, DE_ACCEPT_DRAG}},
 };
 
 } // namespace
