@@ -289,6 +289,17 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     return answer;
 }
 
+// The first of the two clicks may have opened the caption of a selected result. Both together mean its formula, which
+// the arrow tool opens.
+int doubleClick(TextTool& rep, DEProcessManipulatorInput& input)
+{
+    const bool isOnResult = pickOfEditedLabel(rep, *input.event) &&
+                            isA(DEGetControllingRelation(getLabelTarget(rep.edited)), expression_instance);
+    if (!isOnResult || !finish(rep, input)) return DEInputTaken;
+    leave(rep, input.document);
+    return DEProcessMessage(documentOf(input.document)->activeTool, process_manipulator_input, &input);
+}
+
 int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
 {
     if (!input.event) return -1;
@@ -296,6 +307,7 @@ int takeEvent(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     if (event.kind == DEMoveEvent) return hover(rep, input);
     rep.refusedAt.reset();
     if (event.kind == DEClickEvent) return click(tool, rep, input);
+    if (event.kind == DEDoubleClickEvent) return doubleClick(rep, input);
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
     if (key == DEEscapeKey || (key == DEReturnKey && finish(rep, input))) leave(rep, input.document);
     return DEInputTaken;

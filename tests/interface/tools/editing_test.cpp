@@ -659,7 +659,7 @@ TEST_F(Editing, AClickedValueTakesThePlaceOfWhatIsMarked)
     }
 }
 
-TEST_F(Editing, ADoubleClickOpensAResultThatHasNoValue)
+TEST_F(Editing, ADoubleClickOpensAResultAlsoIfThatIsSelectedOrHasNoValue)
 {
     write(L"3", {100, 100});
     sDEObject* three = newest(glabel);
@@ -674,11 +674,13 @@ TEST_F(Editing, ADoubleClickOpensAResultThatHasNoValue)
     const Spot dependent = spotOfLabel(newest(glabel));
     select({three});
     typeValue(L"2");
-    for (const Spot& undefined : {result, dependent}) {
-        useTool(L"arrow_tool");
-        doubleClick(undefined);
-        EXPECT_EQ(activeTool(), named(L"expression_tool"));
-    }
+    for (const Spot& undefined : {result, dependent})
+        for (const bool isSelected : {false, true}) {
+            useTool(L"arrow_tool");
+            if (isSelected) click(undefined);
+            doubleClick(undefined);
+            EXPECT_EQ(activeTool(), named(L"expression_tool")) << isSelected;
+        }
 }
 
 TEST_F(Editing, AReplayShowsAResultAfterTheYoungestValueInItsFormula)
