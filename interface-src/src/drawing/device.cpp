@@ -246,7 +246,7 @@ void DEGraphicDeviceToGL::placeMarker(Point4& point)
     const auto [style, size] = std::pair(strokes_[0].look.style, strokes_[0].look.size);
     if (!camera_.reaches({place}, 2 * size)) return;
     if (!bringsForward_) {
-        markers_.push_back({place, style, size});
+        markers_.push_back({place, style, size, 0});
         return;
     }
     const Vec up = unit(camera_.towardsViewer(place));
@@ -256,12 +256,14 @@ void DEGraphicDeviceToGL::placeMarker(Point4& point)
          other != markers_.end() && other->x() < place.x + near; ++other) {
         const Vec way = other->place - place;
         if (norm(way) > near) continue;
-        // As far as the other one sticks out where this one ends. The corners of another shape do so sooner.
+        // As far as the other one sticks out where this one ends. The corners of another shape do so sooner. A crowd of
+        // points must not pile up to a tower.
         const double ahead = dot(way, up), rim = size - norm(way - ahead * up);
-        rise = std::max(rise, ahead + (other->style == style ? 0.05 : 0.9) * other->size +
+        rise = std::max(rise, ahead + std::min(other->rise, near) + (other->style == style ? 0.05 : 0.9) * other->size +
                                   1.8 * std::sqrt(std::max(other->size * other->size - rim * rim, 0.0)));
     }
-    if (rise > 0) point = (place + rise * up).homogeneous();
+    point = (place + rise * up).homogeneous();
+    markers_.insert(std::ranges::upper_bound(markers_, place.x, {}, &Marker::x), {place, style, size, rise});
 }
 
 void DEGraphicDeviceToGL::drawGroup()

@@ -111,6 +111,7 @@ class DE_EXPORT DEGraphicDeviceToGL {
         Vec place;
         int style;
         double size;
+        double rise; // towards the viewer, from its place
         double x() const { return place.x; }
     };
     std::vector<Marker> markers_; // sorted by x once points are brought forward

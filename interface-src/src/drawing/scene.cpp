@@ -26,14 +26,17 @@ double setbackOfLines(const Shown& shown)
     return shown.dimension == DECurvePrimitive ? shown.setback : 0;
 }
 
-// Of two points that touch the one that can be dragged lies on top, in the picture and for the pointer. Such points are
-// put after all others, which have to be drawn first. Answers where they begin.
+// Of two points that touch the one that can be dragged lies on top, in the picture and for the pointer, and of two such
+// points the newer one, which may lie on something that the other one holds. So they are put after all others, and the
+// newest last. Answers where they begin.
 size_t putFreePointsLast(std::vector<Shown>& objects)
 {
     const auto isFixed = [](const Shown& shown) {
         return shown.dimension != DEPointPrimitive || hasState(shown.object, DELocked) || !isFreePoint(shown.object);
     };
-    return std::ranges::stable_partition(objects, isFixed).begin() - objects.begin();
+    const auto freePoints = std::ranges::stable_partition(objects, isFixed);
+    std::ranges::reverse(freePoints);
+    return freePoints.begin() - objects.begin();
 }
 
 // ---------------------------------------------------------------------------------------------- painting

@@ -259,18 +259,23 @@ TEST_F(PickTest, OfDotsThatNearlyTouchTheOneUnderThePointerComesFirst)
         clearStage();
         expectTakenAsSeen(point({2, apart, 0}), point({-1, 0, 0}), apart);
     }
-    // One that was dragged almost onto a midpoint can be fetched back, also from behind it.
-    for (const double apart : {0.0, 0.04, 0.08}) {
-        clearStage();
-        sDEObject* fixed = make(L"point_middle_of_two_points3", {{0, -3, 0}, {0, 3, 0}});
-        sDEObject* dragged = build(L"free_point_in_space3", {Vec{0, 1, 1}}, point3);
-        Vec behind{-0.1, apart, 0};
-        ASSERT_EQ(DEProcessMessage(dragged, set_affine_double_coordinates, &behind), 1);
+    // One that was dragged almost onto a midpoint, or onto the end of its segment, can be fetched back, also from
+    // behind.
+    const auto freePoint = [&](Vec place) {
+        sDEObject* made = build(L"free_point_in_space3", {Vec{0, 1, 1}}, point3);
+        EXPECT_EQ(DEProcessMessage(made, set_affine_double_coordinates, &place), 1);
         DEProcessTasks(0);
-        for (sDEObject* dot : {fixed, dragged}) dress(dot, point_size, L"normal_point_size");
-        expectTakenAsSeen(fixed, dragged, apart);
-        EXPECT_EQ(pick(pixelOf({})).front().objects[0], dragged) << apart;
-    }
+        return made;
+    };
+    for (const bool isFree : {false, true})
+        for (const double apart : {0.0, 0.04, 0.08}) {
+            clearStage();
+            sDEObject* other = isFree ? freePoint({}) : make(L"point_middle_of_two_points3", {{0, -3, 0}, {0, 3, 0}});
+            sDEObject* dragged = freePoint({-0.1, apart, 0});
+            for (sDEObject* dot : {other, dragged}) dress(dot, point_size, L"normal_point_size");
+            expectTakenAsSeen(other, dragged, apart);
+            EXPECT_EQ(pick(pixelOf({})).front().objects[0], dragged) << isFree << apart;
+        }
 }
 
 // Such as a face that was taken from its solid. Rounding mustn't decide.
