@@ -9,6 +9,13 @@ namespace de {
 
 namespace {
 
+Vec shownAt(sDEObject* view, const DELabelAnchor& point)
+{
+    DEProjectLabelAnchor place{point, {}};
+    DEProcessMessage(view, calculate_label_offset, &place);
+    return {place.position.x, place.position.y, place.depth};
+}
+
 std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
 {
     DEShownEnds shown{volume, {}, {}};
@@ -20,13 +27,31 @@ std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject
     std::vector<Outline> outlines;
     for (const auto& corners : faces) {
         Outline& outline = outlines.emplace_back();
-        for (const DELabelAnchor& corner : corners) {
-            DEProjectLabelAnchor place{corner, {}};
-            DEProcessMessage(view, calculate_label_offset, &place);
-            outline.push_back({place.position.x, place.position.y, place.depth});
-        }
+        for (const DELabelAnchor& corner : corners) outline.push_back(shownAt(view, corner));
     }
     return outlines;
+}
+
+// Circles, the arcs of angles and the rims of cylinders, in the pieces in which they are drawn.
+std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object)
+{
+    std::vector<Outline> pieces;
+    auto add = [&, isArc = false](const MKGraphicDeviceData& data) mutable {
+        if (data.command == MK_BEGIN_PRIMITIVE) isArc = data.kind == MK_STRIP;
+        if (data.command != MK_VERTEX || !isArc) return;
+        for (const double* piece = data.point; piece != data.point + 9 * data.kind; piece += 9)
+            pieces.push_back(
+                {shownAt(view, {piece[0], piece[1], piece[2], 1}), shownAt(view, {piece[6], piece[7], piece[8], 1})});
+    };
+    DEGraphicDevice device{};
+    device.clipTransfo = device.clipTransfo2 = volume;
+    device.kernel.flags = MK_DEVICE_CURVES;
+    device.kernel.user = &add;
+    device.kernel.process = [](void* user, const MKGraphicDeviceData* data) {
+        (*static_cast<decltype(add)*>(user))(*data);
+    };
+    DEProcessMessage(object, render_graphic3, &device);
+    return pieces;
 }
 
 // The view's centre, which tells what the view shows.
@@ -123,19 +148,26 @@ void addLine(const Stretch& line, std::vector<Stretch>& lines)
 Drawn::Drawn(sDEObject* view)
 {
     const DEProjectLabelAnchor centre = centreOf(view);
-    std::vector<Outline> outlines;
+    const Transfo3 volume;
+    mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
+    std::vector<Outline> outlines, curves;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
         if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points.push_back(*point);
         std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
+        std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }
     std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
-    for (const Outline& outline : outlines) {
+    const auto isFaint = [&](const Outline& outline) {
         const Vec middle = middleOf(outline);
-        if (depthAt(faces, {middle.x, middle.y}) < middle.z - same_depth) continue;
-        for (const Stretch& line : linesOf(outline)) addLine(line, lines);
-    }
+        return depthAt(faces, {middle.x, middle.y}) < middle.z - same_depth;
+    };
+    for (const Outline& outline : outlines)
+        if (!isFaint(outline))
+            for (const Stretch& line : linesOf(outline)) addLine(line, lines);
+    for (const Outline& curve : curves)
+        if (!isFaint(curve)) std::ranges::copy(linesOf(curve), std::back_inserter(arcs));
 }
 
 bool Drawn::hasFaceAt(const DELabelOffset& place) const

@@ -25,6 +25,7 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::vector<Outline> faces;
     std::vector<Stretch> lines; // but those behind a face, which are faint
+    std::vector<Stretch> arcs;  // likewise, in pieces
 
     bool hasFaceAt(const DELabelOffset& place) const;
     // Whether one of these faces is seen there, and no other in front of it.

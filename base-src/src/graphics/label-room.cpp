@@ -116,9 +116,12 @@ class Surroundings {
     double againstLines(const Box& box) const
     {
         constexpr double struck = 2, deep = 0.15, descent = 0.05, most = 4, dot = 0.1;
-        double sum = 0;
         const Box letters{box.x, box.y + descent, box.width, box.height};
-        for (const Stretch& line : lines_) sum += struck * std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
+        const auto cutBy = [&](const Stretch& line) { return std::clamp(-letters.distanceTo(line) / deep, 0., 1.); };
+        double sum = 0, byArc = 0;
+        for (const Stretch& line : lines_) sum += struck * cutBy(line);
+        for (const Stretch& piece : drawn_.arcs) byArc = std::max(byArc, struck * cutBy(piece));
+        sum += byArc;
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
         return std::min(sum, most) + (hidesPoint ? struck : 0);
