@@ -97,9 +97,11 @@ class Surroundings {
     // Rather below each other than side by side. Results go on downwards.
     double wayTo(const Box& box) const
     {
-        constexpr double aside = 0.8, away = 0.1, upwards = 10;
+        constexpr double aside = 0.8, away = 0.1, upwards = 10, inAngle = 0.5;
         const double way = std::hypot(aside * (box.x - first_.x), away * (box.y - first_.y));
-        return way + (home_ ? home_->wayTo(box) : box.y > first_.y ? upwards : 0);
+        const double sum = way + (home_ ? home_->wayTo(box) : box.y > first_.y ? upwards : 0);
+        // In a narrow angle there is room further out, and one still looks there.
+        return home_ && home_->angle && home_->angle->has(box.middle()) ? inAngle * sum : sum;
     }
 
     double againstTexts(const Box& box) const
@@ -115,7 +117,8 @@ class Surroundings {
 
     double againstLines(const Box& box) const
     {
-        constexpr double struck = 2, deep = 0.15, descent = 0.05, most = 4, dot = 0.1;
+        constexpr double deep = 0.15, descent = 0.05, dot = 0.1;
+        const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         const Box letters{box.x, box.y + descent, box.width, box.height};
         const auto cutBy = [&](const Stretch& line) { return std::clamp(-letters.distanceTo(line) / deep, 0., 1.); };
         double sum = 0, byArc = 0;
@@ -124,18 +127,20 @@ class Surroundings {
         sum += byArc;
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
-        return std::min(sum, most) + (hidesPoint ? struck : 0);
+        return std::min(sum, 2 * struck) + (hidesPoint ? struck : 0);
     }
 
     double againstPlace(const DELabelOffset& middle) const
     {
         constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1;
-        double sum = 0;
-        // Beyond the end of its line, or outside its angle, where another polygon may have one.
-        if (!home_->has(middle, drawn_)) sum += home_->angle && drawn_.hasFaceAt(middle) ? beyond + inOther : beyond;
-        if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
-        return home_->isSurface && std::ranges::any_of(lines_, isBetween) ? sum + across : sum;
+        const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
+        const bool isBeyond = !home_->has(middle, drawn_); // the end of its line, or outside its angle
+        double sum = isBeyond ? beyond : 0;
+        // In another polygon, or behind another line than its own side, the next angle may have one.
+        if (home_->angle && ((isBeyond && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond)) sum += inOther;
+        if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
+        return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
     }
 
     // A label seems to belong to the nearest point, line or corner, if that is clearly the nearest.

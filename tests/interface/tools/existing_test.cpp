@@ -24,6 +24,15 @@ class Existing : public ToolTest {
         spot.x += number_width / 2;
         return side(first, spot) * side(first, spotOf(last)) > 0 && side(last, spot) * side(last, spotOf(first)) > 0;
     }
+    bool isStruckThrough(sDEObject* number, const Vec& from, const Vec& to) const
+    {
+        const Spot text = spotOfLabel(number);
+        for (double part = 0; part < 1; part += 0.01) {
+            const Spot place = spotOf(from + part * (to - from));
+            if (std::abs(place.y - text.y) < 4 && place.x > text.x && place.x < text.x + 25) return true;
+        }
+        return false;
+    }
     sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
     bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number) const
     {
@@ -1747,12 +1756,19 @@ TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
     for (int i = 0; i < 3; ++i) build(L"segment_by_two_points3", {corners[i], corners[(i + 1) % 3]});
     for (int i = 0; i < 3; ++i) {
         const Vec &vertex = corners[i], &first = corners[(i + 1) % 3], &last = corners[(i + 2) % 3];
-        const Spot number = spotOfLabel(build(L"angle_by_three_points3", {first, vertex, last}, glabel));
-        for (const Vec& end : {first, last})
-            for (double part = 0; part < 1; part += 0.01) {
-                const Spot side = spotOf(vertex + part * (end - vertex));
-                EXPECT_FALSE(std::abs(side.y - number.y) < 4 && side.x > number.x && side.x < number.x + 25) << i;
-            }
+        sDEObject* number = build(L"angle_by_three_points3", {first, vertex, last}, glabel);
+        for (const Vec& end : {first, last}) EXPECT_FALSE(isStruckThrough(number, vertex, end)) << i;
+    }
+}
+
+TEST_F(Existing, InANarrowFanTheNumbersOfItsAnglesStandFurtherOut)
+{
+    const Vec corner{5, 1, 0}, ends[] = {{3, 6, 0}, {0.5, 5, 0}, {-2.5, 3, 0}, {-4.5, 0, 0}};
+    for (const Vec& end : ends) build(L"segment_by_two_points3", {corner, end});
+    for (int i = 0; i < 3; ++i) {
+        sDEObject* number = build(L"angle_by_three_points3", {ends[i], corner, ends[i + 1]}, glabel);
+        EXPECT_TRUE(isInAngle(number, ends[i], corner, ends[i + 1])) << i;
+        for (const Vec& end : ends) EXPECT_FALSE(isStruckThrough(number, corner, end)) << i;
     }
 }
 
