@@ -92,15 +92,16 @@ constexpr double same_depth = 1e-6;
 double depthAt(const Outline& face, const DELabelOffset& place)
 {
     const auto& [x, y] = place;
-    Vec normal;
     bool isInside = false;
     for (size_t i = 1; i < face.size(); ++i) {
         const Vec &from = face[i - 1], &to = face[i];
-        normal = normal + cross(from, to);
         if ((from.y < y) != (to.y < y) && x < from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y))
             isInside = !isInside;
     }
-    return isInside ? face[0].z + (normal.x * (face[0].x - x) + normal.y * (face[0].y - y)) / normal.z : HUGE_VAL;
+    if (!isInside) return HUGE_VAL;
+    Vec normal;
+    for (size_t i = 1; i < face.size(); ++i) normal = normal + cross(face[i - 1], face[i]);
+    return face[0].z + (normal.x * (face[0].x - x) + normal.y * (face[0].y - y)) / normal.z;
 }
 
 double depthAt(const std::vector<Outline>& faces, const DELabelOffset& place)

@@ -45,9 +45,10 @@ class Surroundings {
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
         }
-        std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
-            return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
-        });
+        if (home_ && home_->angle)
+            std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
+                return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
+            });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
@@ -167,7 +168,7 @@ class Surroundings {
     Box first_{};
     std::vector<Box> names_, numbers_;
     std::vector<DELabelOffset> anchors_; // of other labels
-    std::vector<DELabelOffset> corners_; // where lines meet
+    std::vector<DELabelOffset> corners_; // where lines meet, for an angle
     std::vector<Stretch> lines_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
 };
