@@ -773,7 +773,9 @@ TEST_F(Editors, TheNumberOfAnAngleBesideTheOriginStaysInIt)
     for (const QPoint& end : {corner, right, corner, back}) click(end);
     useTool(L"angle_by_three_points3");
     for (const QPoint& place : {right, corner, back}) click(place);
-    EXPECT_GT(spotOfLabel(all(glabel).back()).x(), corner.x());
+    const QPoint number = spotOfLabel(all(glabel).back()) - corner, side = back - corner;
+    EXPECT_GT(number.x(), 1. * side.x() * number.y() / side.y());
+    EXPECT_LT(number.y(), 0);
 }
 
 TEST_F(Editors, TheFirstKeyTellsWhatIsMeantByAllOnTheSelectedLabel)
