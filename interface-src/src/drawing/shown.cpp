@@ -124,15 +124,11 @@ struct Extent {
         for (int k = 0; k < 3; ++k)
             std::tie(from[k], to[k]) = std::pair(std::min(from[k], c[k]), std::max(to[k], c[k]));
     }
-    // Of polygons in one plane, which may also touch, like the gable of a house and its front wall.
-    bool isApartFrom(const Extent& other) const
+    bool isWithin(const Extent& other) const
     {
         constexpr double least = 1e-4;
-        for (int k = 0; k < 3; ++k) {
-            const bool isFlat = to[k] - from[k] < least && other.to[k] - other.from[k] < least;
-            if (!isFlat && std::min(to[k], other.to[k]) - std::max(from[k], other.from[k]) < least) return true;
-        }
-        return false;
+        return std::ranges::all_of(
+            std::array{0, 1, 2}, [&](int k) { return from[k] > other.from[k] - least && to[k] < other.to[k] + least; });
     }
 };
 
@@ -171,7 +167,7 @@ struct Surface {
         constexpr double flat = 1e-6;
         const double cosine = dot(normal, other.normal);
         return area > 0 && area < other.area && std::fabs(cosine) > 1 - flat &&
-               std::fabs(distance - cosine * other.distance) < flat && !extent.isApartFrom(other.extent);
+               std::fabs(distance - cosine * other.distance) < flat && extent.isWithin(other.extent);
     }
 };
 
@@ -235,7 +231,7 @@ struct Curve {
 };
 
 // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little behind
-// the newer ones, but no polygon behind a larger one in its plane, which would bury it.
+// the newer ones, but no polygon behind a larger one around it, which would bury it.
 void setSurfacesBack(std::vector<Shown>& all)
 {
     constexpr double deepest = 0.002; // far less than a line is thick

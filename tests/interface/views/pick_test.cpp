@@ -312,6 +312,25 @@ TEST_F(PickTest, ADoorLeavesTheGableOfAHouseAsItIs)
     EXPECT_EQ(surfaceAt({2, 0, 1.4}), roof);
 }
 
+// Also while a drag changes which of them is the larger one. But none is buried by a larger one around it.
+TEST_F(PickTest, OfPolygonsThatOverlapTheNewerLiesOnTop)
+{
+    sDEObject* tip = point({2, 4, -1});
+    sDEObject* older = make(L"triangle_by_three_points3", {{2, -2, 0}, tip, {2, 0, 3}});
+    sDEObject* newer = make(L"triangle_by_three_points3", {{2, -3, 0}, {2, 3, 0}, {2, 0, -3}});
+    const auto surfaceAt = [&](double z) {
+        const std::vector<DEPickInfo> found = pick(pixelOf({2, 0, z}));
+        return std::ranges::find(found, DEPickSurface, &DEPickInfo::type)->objects[0];
+    };
+    for (const wchar_t* place : {L"(2,4,-1,1)", L"(2,1,-1,1)", L"(2,7,-1,1)"}) {
+        read(tip, value, place);
+        EXPECT_EQ(surfaceAt(-0.1), newer) << placeOf(tip).y;
+        EXPECT_EQ(surfaceAt(0.5), older);
+    }
+    make(L"triangle_by_three_points3", {{2, -9, -9}, {2, 9, -9}, {2, 0, 9}});
+    EXPECT_EQ(surfaceAt(-0.1), newer);
+}
+
 TEST_F(PickTest, APolygonInsideASolidIsTakenByItsSidesOnTheFaces)
 {
     sDEObject* loop = make(L"polygon_by_n_coplanar_points3", {{0, 0, 1}, {2, 0, 1}, {2, 0, 3}, {0, 0, 3}, {0, 0, 1}});
