@@ -183,10 +183,12 @@ int deleteSelection(Document& document, const DEMenuActivated&)
 
     // All at once, or the owner would hear of every object that leaves the selection.
     clearDocumentSet(document.object, set);
-    if (ofViews)
+    if (ofViews) {
         for (sDEObject* selected : doomed) document.removeView(selected);
-    else
+        document.scrollLayout(document.getActiveView(), DEScrollToNewObject); // which may be out of sight
+    } else {
         deleteObjects(document.object, doomed);
+    }
     return finish(document, isStored);
 }
 

@@ -317,7 +317,7 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
 {
     int taken = 0;
     const SelectionInSteps selection(document);
-    const int pageBefore = DEGetID(document.activePage);
+    const int pageBefore = DEGetID(document.activePage), viewBefore = DEGetID(document.activeView);
     // All goes back to where it began to move, since the steps may stop it.
     OwnedTree shown = document.findRunning().objects().empty() ? nullptr : takePlainSnapshot(document);
     if (Document::Step way{};
@@ -351,6 +351,8 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     // Of a page that comes in place of another one its beginning is shown.
     if (DEGetID(document.activePage) != pageBefore || document.pageInSight() != document.activePage)
         document.scrollLayout(document.activePage, DEScrollToPage);
+    else if (DEGetID(document.activeView) != viewBefore)
+        document.scrollLayout(document.activeView, DEScrollToNewObject);
     return taken;
 }
 

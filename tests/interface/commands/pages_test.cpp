@@ -200,7 +200,8 @@ TEST_F(Pages, UndoAndRedoShowThePageThatTheyChange)
     sDEObject* seen = activePage();
     window.answers[get_active_page] = [&](void* data) { return *static_cast<sDEObject**>(data) = seen, 1; };
     window.answers[scroll_to_layout_object] = [&](void* data) {
-        seen = static_cast<DEScrollToLayoutObject*>(data)->object;
+        sDEObject* target = static_cast<DEScrollToLayoutObject*>(data)->object;
+        seen = de::isA(target, page) ? target : activePage();
         return 1;
     };
     const auto note = [&] {
@@ -528,6 +529,29 @@ TEST_F(Pages, EveryKindOfViewComesAndGoesWithoutARest)
             const DEViewValues one = valuesOf(shown[i]), other = valuesOf(shown[k]);
             EXPECT_GT(std::max(std::fabs(one.x - other.x) / one.width, std::fabs(one.y - other.y) / one.height), 0.5);
         }
+}
+
+TEST_F(Pages, WhereAViewHasGoneTheWindowTurnsToOneThatIsLeft)
+{
+    sDEObject *first = rep().getActiveView(), *seen = nullptr;
+    window.answers[get_active_page] = [&](void* data) { return *static_cast<sDEObject**>(data) = activePage(), 1; };
+    window.answers[scroll_to_layout_object] = [&](void* data) {
+        seen = static_cast<DEScrollToLayoutObject*>(data)->object;
+        return 1;
+    };
+    run(L"document_insert_default_view");
+    undo();
+    EXPECT_EQ(seen, first);
+    redo();
+    ASSERT_EQ(all(gview3).size(), 2);
+    EXPECT_EQ(seen, all(gview3).back());
+    insertInDocumentSet(doc, DELayoutSelectionSet, seen);
+    run(L"edit_delete");
+    EXPECT_EQ(seen, first);
+    addPoint(a);
+    seen = nullptr;
+    undo();
+    EXPECT_EQ(seen, nullptr) << "or the window would leap at each undo";
 }
 
 TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
