@@ -118,6 +118,8 @@ double sizeOf(const Outline& face)
     return std::fabs(twice) / 2;
 }
 
+} // namespace
+
 std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle)
 {
     DEMarkedAngle marked{};
@@ -127,8 +129,6 @@ std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelO
                          project(view, marked.last, angle.last);
     return isFound ? std::optional(angle) : std::nullopt;
 }
-
-} // namespace
 
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
 {

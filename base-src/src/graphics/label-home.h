@@ -40,6 +40,8 @@ struct Angle {
     bool has(const DELabelOffset& place) const;
     Box beyondArc(Box box, double gap) const;
 };
+// Nothing unless it is the number of one.
+std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle);
 
 // What a label belongs to: a point, or one of these.
 struct Home {

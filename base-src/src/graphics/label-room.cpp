@@ -16,7 +16,8 @@ constexpr double gap = 0.1; // between a label and its object
 // What one of the views shows around a label.
 class Surroundings {
   public:
-    Surroundings(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced)
+    Surroundings(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced,
+                 const Objects& unsettled)
         : sheet_(sheetOf(view)), drawn_(drawn), home_(homeOf(label, view, drawn)), lines_(drawn.lines)
     {
         const Ruler ruler;
@@ -32,18 +33,26 @@ class Surroundings {
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
         }
+        if (home_ && home_->angle) {
+            const auto& [corner, first, last, middle] = *home_->angle;
+            isWithin_ = drawn.hasFaceAt({2 * corner.x - middle.x, 2 * corner.y - middle.y});
+        }
         const Objects all = objectsOn(view);
         Objects others = all;
+        const auto isUnsettled = [&](sDEObject* one) { return std::ranges::count(unsettled, one) > 0; };
+        std::ranges::replace_if(others, isUnsettled, nullptr);
         if (!isNameLabel(label)) std::ranges::replace(others, label, nullptr); // no number makes way for a new one
         const std::vector<DELabelOffset> ways = makeWay(others, view);
         for (size_t i = 0; i < all.size(); ++i) {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
             if (!other || isLeftToOtherViews(all[i], view)) continue;
+            if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
+            if (const auto angle = findAngle(all[i], view, other->anchor)) corners_.push_back(angle->corner);
+            if (!others[i]) continue;
             Box& box = (isNameLabel(all[i]) ? names_ : numbers_).emplace_back(ruler.boxOf(all[i], other->text));
             box.x += ways[i].x;
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
-            if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
         }
         if (home_ && home_->angle)
             std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
@@ -139,7 +148,8 @@ class Surroundings {
         const bool isBeyond = !home_->has(middle, drawn_); // the end of its line, or outside its angle
         double sum = isBeyond ? beyond : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
-        if (home_->angle && ((isBeyond && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond)) sum += inOther;
+        if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
+            sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
     }
@@ -171,6 +181,7 @@ class Surroundings {
     std::vector<DELabelOffset> corners_; // where lines meet, for an angle
     std::vector<Stretch> lines_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
+    bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };
 
 } // namespace
@@ -208,14 +219,16 @@ bool isSeen(sDEObject* label, sDEObject* view)
     return place && place->isWhole && !isLeftToOtherViews(label, view) && std::ranges::count(objectsOn(view), label);
 }
 
-// A label that stands somewhere already stays there, unless another place is clearly better.
-void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* click, bool isPlaced)
+// A label that stands somewhere already stays there, unless another place is clearly better. Those that are unsettled
+// will make way for it.
+void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* click, bool isPlaced,
+              const Objects& unsettled = {})
 {
     const bool isResult = isFixed(DEGetControllingRelation(label));
     std::vector<Surroundings> views;
     for (const auto& [view, drawn] : drawings)
         if (views.empty() || (!isResult && isSeen(label, view)))
-            views.emplace_back(label, view, drawn, views.empty() ? click : nullptr, isPlaced);
+            views.emplace_back(label, view, drawn, views.empty() ? click : nullptr, isPlaced, unsettled);
     const auto against = [&](const DELabelOffset& offset, double limit) {
         double sum = 0;
         for (const Surroundings& view : views)
@@ -261,13 +274,20 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     if (placeIn(view, label)) findRoom(label, drawingsBeside(view), click, false);
 }
 
+// In the order in which they were made, or two numbers that have changed places would keep each other there.
 void makeReadableAgain(sDEObject* view)
 {
-    Drawings drawings;
-    for (sDEObject* label : objectsOn(view)) {
-        if (!findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !isSeen(label, view)) continue;
-        if (drawings.empty()) drawings = drawingsBeside(view);
-        findRoom(label, drawings, nullptr, true);
+    Objects labels = objectsOn(view);
+    std::erase_if(labels, [&](sDEObject* label) {
+        return !findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !isSeen(label, view);
+    });
+    if (labels.empty()) return;
+    std::ranges::sort(labels, {}, DEGetID); // the oldest have the highest
+    const Drawings drawings = drawingsBeside(view);
+    while (!labels.empty()) {
+        sDEObject* label = labels.back();
+        labels.pop_back();
+        findRoom(label, drawings, nullptr, true, labels);
     }
 }
 

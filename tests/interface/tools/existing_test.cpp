@@ -1816,6 +1816,32 @@ TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
     EXPECT_EQ(std::pair(after.x, after.y), std::pair(moved.x, moved.y));
 }
 
+// Each would stand in the way of the other one.
+TEST_F(Existing, AfterADragTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
+{
+    const Vec corners[] = {{1, -4, 1}, {1, -4, 1.7}};
+    sDEObject* numbers[2];
+    Spot places[2];
+    for (int i = 0; i < 2; ++i) {
+        const Vec& corner = corners[i];
+        numbers[i] = build(L"angle_by_three_points3", {corner + Vec{0, 3, 0}, corner, corner + Vec{-4, 1, 0}}, glabel);
+        places[i] = spotOfLabel(numbers[i]);
+    }
+    for (int i = 0; i < 2; ++i) {
+        DELabelOffset offset{};
+        DEProcessMessage(numbers[i], get_label_offset, &offset);
+        offset.x += (places[1 - i].x - places[i].x) / resolution;
+        offset.y -= (places[1 - i].y - places[i].y) / resolution;
+        DEProcessMessage(numbers[i], set_label_offset, &offset);
+        ASSERT_NEAR(spotOfLabel(numbers[i]).x, places[1 - i].x, 2);
+        ASSERT_NEAR(spotOfLabel(numbers[i]).y, places[1 - i].y, 2);
+    }
+    useTool(L"arrow_tool");
+    sDEObject* other = build(L"free_point_in_space3", {Vec{4, 4, 0}}, point3);
+    drag(placeOf(other), {4, 5, 0});
+    for (int i = 0; i < 2; ++i) EXPECT_NEAR(spotOfLabel(numbers[i]).y, places[i].y, 0.3 * resolution) << i;
+}
+
 TEST_F(Existing, OfTheAnglesAroundAPointEachHasItsNumberInside)
 {
     const Vec middle{1, -5, 0};
