@@ -72,19 +72,43 @@ bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints
     return DEProcessMessage(relation, get_free_translate_roots, &request) == 1;
 }
 
+// What stands on another root follows it by itself. Answers all that follows.
+ObjectSet dropFollowing(Objects& roots)
+{
+    Objects users;
+    for (sDEObject* root : roots) std::ranges::copy(usersOf(root), std::back_inserter(users));
+    ObjectSet following = withOutputs(users);
+    std::erase_if(roots, [&](sDEObject* root) { return following.contains(root); });
+    return following;
+}
+
+// A middle, or an image around a centre or axis, goes the whole way only with all that it lies between. Adds these.
+bool addNeighbours(sDEObject* point, Objects& points)
+{
+    sDEObject *relation = DEGetControllingRelation(point), *axis = DEGetAttributeElement(relation, in_axis, 0);
+    const bool isBetween =
+        isA(relation, point_middle_of_two_points3) || DEGetAttributeElement(relation, in_center, 0) || axis;
+    if (!isA(point, point3) || !isBetween) return false;
+    points = inputsOf(relation);
+    if (axis) addRoots(DEGetControllingRelation(axis), points, {});
+    return true;
+}
+
 // Adds the points without which something that the objects are built on would be bent, such as the end of the vector
-// along a prism that begins at a corner of its base.
+// along a prism that begins at a corner of its base, or that of a segment from a corner to its middle.
 void addHalfMoved(SelectionMove::Selection objects, Objects& roots, ObjectSet moving)
 {
     ObjectSet basis(objects);
     DEExtendSetToInputs(basis, true, nullptr);
-    for (sDEObject* object : objects) basis.remove(object);
+    for (sDEObject* object : objects)
+        if (!isA(object, point3)) basis.remove(object); // it has told its points
     const Objects parts = basis.objects();
-    for (size_t known = 0; known < roots.size();) {
-        known = roots.size();
+    for (bool isWhole = false; !isWhole;) {
+        const size_t known = roots.size();
         for (sDEObject* part : parts) {
             Objects own;
-            if (!moving.contains(part) || !isA(part, gobject) || !addRoots(DEGetControllingRelation(part), own, {}))
+            if (!moving.contains(part) || !isA(part, gobject) ||
+                !(addNeighbours(part, own) || addRoots(DEGetControllingRelation(part), own, {})))
                 continue;
             std::ranges::copy_if(own, std::back_inserter(roots), [&](sDEObject* point) {
                 DEQueryFreeTranslate freedom{};
@@ -92,7 +116,8 @@ void addHalfMoved(SelectionMove::Selection objects, Objects& roots, ObjectSet mo
                        askRelation(point, query_free_translate, &freedom) == 1;
             });
         }
-        if (roots.size() > known) moving = withOutputs(roots);
+        isWhole = roots.size() == known;
+        if (!isWhole) moving = dropFollowing(roots);
     }
 }
 
@@ -113,12 +138,11 @@ Roots getTranslationRoots(SelectionMove::Selection objects)
     std::ranges::transform(named, named.begin(), originalOf);
     const ObjectSet moving(named);
     std::ranges::transform(named, named.begin(), [&](sDEObject* root) { return holderOf(root, moving); });
-    Objects roots = ObjectSet(named).objects(), users;
-    for (sDEObject* root : roots) std::ranges::copy(usersOf(root), std::back_inserter(users));
-    // What stands on another root follows it by itself.
-    ObjectSet following = withOutputs(users);
-    std::erase_if(roots, [&](sDEObject* root) { return following.contains(root); });
-    addHalfMoved(objects, roots, std::move(following));
+    Objects roots = ObjectSet(named).objects();
+    ObjectSet following = dropFollowing(roots);
+    // One point on a circle turns what hangs on it.
+    if (roots.size() != 1 || !isA(DEGetControllingRelation(roots[0]), free_point_on_conic3))
+        addHalfMoved(objects, roots, std::move(following));
     return {roots, constraints.objects()};
 }
 

@@ -102,6 +102,50 @@ TEST_F(Editing, APrismIsDraggedAsAWhole)
     EXPECT_TRUE(isAt(far, before + way, 0.25));
 }
 
+// Also what a corner was built on that is no corner itself.
+TEST_F(Editing, APolygonIsDraggedAsAWholeWhateverItsCornersWereBuiltFrom)
+{
+    const Vec far = 2 * middle - A, onAxis = middle + Vec{0, 0, 1};
+    const struct {
+        Vec made;
+        std::function<void()> build;
+    } cases[] = {{middle,
+                  [&] {
+                      build(L"point_middle_of_two_points3", {A, far});
+                  }},
+                 {far,
+                  [&] {
+                      build(L"object_image_by_point_reflection3", {middle, A});
+                  }},
+                 {far, [&] {
+                      build(L"line_perpendicular_to_plane_by_point3", {Vec{-3, -3, 0}, middle});
+                      build(L"object_image_by_axis_and_points_rotation3", {onAxis, A, 0.5 * (middle + far), A});
+                  }}};
+    for (const auto& [made, buildCorner] : cases) {
+        const int steps = undoSteps();
+        buildCorner();
+        sDEObject* triangle = build(L"triangle_by_three_points3", {A, made, C}, subplane3);
+        de::Objects points = all(point3), chosen = de::inputsOf(DEGetControllingRelation(triangle));
+        std::erase_if(points, [](sDEObject* one) { return !DEGetControllingRelation(one); }); // the axes
+        ASSERT_GE(points.size(), 4u);
+        chosen.push_back(triangle);
+        useTool(L"arrow_tool");
+        for (const de::Objects& selected : {de::Objects{}, chosen}) {
+            std::vector<Vec> before;
+            std::ranges::transform(points, std::back_inserter(before), placeOf);
+            const Vec inside = (1. / 3) * (A + made + C);
+            select(selected);
+            drag(inside, inside + way);
+            const Vec gone = placeOf(points[0]) - before[0];
+            EXPECT_TRUE(isNear(gone, way, 0.25));
+            for (size_t i = 1; i < points.size(); ++i)
+                EXPECT_TRUE(isNear(placeOf(points[i]), before[i] + gone, 1e-6)) << i;
+            undo();
+        }
+        undo(undoSteps() - steps);
+    }
+}
+
 TEST_F(Editing, ASegmentIsDraggedByItsEndsUnlessOneIsLocked)
 {
     sDEObject *a = pointAt(A), *b = pointAt(B);
