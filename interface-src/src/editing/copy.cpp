@@ -107,6 +107,12 @@ bool carriesFigures(sDEObject* object)
     return isA(object, subplane3) || isA(object, polynet3) || isA(object, quadric3);
 }
 
+bool isMiddle(sDEObject* point)
+{
+    sDEObject* relation = DEGetControllingRelation(point);
+    return isA(relation, point_middle_of_two_points3) || isA(relation, point_middle_of_segment3);
+}
+
 // The ground too.
 bool isFree(sDEObject* object)
 {
@@ -225,11 +231,13 @@ Copy findFigure(sDEObject* document, const Objects& chosen, bool isAtHome)
     ObjectSet given(selection);
     for (sDEObject* object : core.objects()) given.insert(object);
     // Points keep their construction, so that a parallelogram stays one, but leave another figure on which they stand.
-    // Two points have no shape to keep, and who copies an altitude doesn't want the triangle.
+    // Two points have no shape to keep, and who copies an altitude doesn't want the triangle. Nor does a middle need an
+    // end that was left out.
     const bool hasShape = std::ranges::count_if(core.objects(), canStandFree) > 2;
-    const Foundation points(document, given, hasShape ? carriesFigures : isFree);
+    const Foundation points(document, given, hasShape ? carriesFigures : isFree), ends(document, given, isFree);
     const auto staysBuilt = [&](sDEObject* object) {
-        return mustStayBuilt(object) || !core.contains(object) || points.carries(object);
+        return mustStayBuilt(object) || !core.contains(object) ||
+               (points.carries(object) && (!isMiddle(object) || ends.carries(object)));
     };
     const Objects first = withoutPage(selection, core, isAtHome);
     const Foundation values(document, collect(first, staysBuilt, isNoValue), isFree);

@@ -197,6 +197,30 @@ TEST_F(Clipboard, APieceOfAPolygonIsCopiedWithoutIt)
     EXPECT_EQ(only(pasted, subplane3).size(), 1);
 }
 
+TEST_F(Clipboard, APieceWithACornerInAMiddleIsCopiedWithoutTheOtherEnd)
+{
+    for (const int middleClass : {point_middle_of_two_points3, point_middle_of_segment3}) {
+        open(templatePath("default"));
+        addPoint(a);
+        sDEObject* end = addPoint(b);
+        if (middleClass == point_middle_of_segment3) {
+            addSegment(a, b);
+            build(L"point_middle_of_two_points3", {middle + Vec{0, 1, 0}});
+        } else {
+            build(L"point_middle_of_two_points3", {a, b});
+        }
+        ASSERT_EQ(DEGetClass(DEGetControllingRelation(newest(point3))), middleClass);
+        sDEObject* piece = build(L"triangle_by_three_points3", {a, middle, c}, subplane3);
+        for (const Objects& chosen : {Objects{piece}, {piece, end}}) {
+            choose(chosen);
+            run(L"edit_copy");
+            const Objects pasted = pasteInPlace();
+            EXPECT_EQ(only(pasted, point3).size(), chosen.size() + 2);
+            EXPECT_EQ(only(pasted, middleClass).size(), chosen.size() - 1);
+        }
+    }
+}
+
 // On the ground a circle is seen from above, whichever way its points go round. Their copies are free in space.
 TEST_F(Clipboard, ACircleIsPastedWithItsSense)
 {
