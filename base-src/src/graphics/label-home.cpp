@@ -54,6 +54,15 @@ std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* obj
     return pieces;
 }
 
+// Such as a hatched plane, behind which lines are as dark as before it.
+bool showsThroughPattern(sDEObject* object)
+{
+    constexpr int solid = 1;
+    DEGraphicAttributesValues looks{};
+    return DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle &&
+           looks.surfaceStyle > solid;
+}
+
 // The view's centre, which tells what the view shows.
 DEProjectLabelAnchor centreOf(sDEObject* view)
 {
@@ -151,18 +160,24 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves;
+    std::vector<Outline> outlines, curves, covers;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
-        const bool isOrigin = !DEGetControllingRelation(shown); // to which nobody refers a number
-        if (const auto point = isOrigin ? std::nullopt : placeOfName(view, shown)) points.push_back(*point);
-        std::ranges::copy(outlinesOf(view, centre.volume, shown), std::back_inserter(outlines));
+        if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
+            points.push_back(*point);
+        else if (point)
+            origin = point;
+        const std::vector<Outline> own = outlinesOf(view, centre.volume, shown);
+        std::ranges::copy(own, std::back_inserter(outlines));
+        if (!showsThroughPattern(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }
     std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
+    const auto isCovered = [&](const Vec& place) { return depthAt(covers, {place.x, place.y}) < place.z - same_depth; };
     const auto isFaint = [&](const Outline& outline) {
         const Vec middle = middleOf(outline);
-        return depthAt(faces, {middle.x, middle.y}) < middle.z - same_depth;
+        const auto isHalfwayCovered = [&](const Vec& end) { return isCovered(0.5 * (middle + end)); };
+        return isCovered(middle) && (isFace(outline) || std::ranges::all_of(outline, isHalfwayCovered));
     };
     for (const Outline& outline : outlines)
         if (!isFaint(outline))

@@ -23,6 +23,7 @@ struct Drawn {
     explicit Drawn(sDEObject* view);
 
     std::vector<DELabelOffset> points;
+    std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
     std::vector<Stretch> lines; // but those behind a face, which are faint
     std::vector<Stretch> arcs;  // likewise, in pieces

@@ -56,7 +56,9 @@ class Surroundings {
         }
         if (home_ && home_->angle)
             std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
-                return std::ranges::count_if(lines_, [&](const Stretch& line) { return line.meets(point); }) > 1;
+                return std::ranges::any_of(lines_, [&](const Stretch& line) {
+                    return line.meets(point) && !line.meets(home_->angle->corner);
+                });
             });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
@@ -163,6 +165,7 @@ class Surroundings {
         const auto compare = [&](double distance) { nearest = std::min(nearest, distance); };
         for (const DELabelOffset& anchor : anchors_)
             if (!home_->angle) compare(box.distanceTo(anchor) + clear); // it may be on the same line
+        if (!home_->angle && !home_->line && drawn_.origin) compare(box.distanceTo(*drawn_.origin));
         const DELabelOffset own = home_->angle ? home_->angle->corner : home_->place;
         for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
             if (!home_->line && std::hypot(one.x - own.x, one.y - own.y) > same_distance) compare(box.distanceTo(one));
@@ -178,7 +181,7 @@ class Surroundings {
     Box first_{};
     std::vector<Box> names_, numbers_;
     std::vector<DELabelOffset> anchors_; // of other labels
-    std::vector<DELabelOffset> corners_; // where lines meet, for an angle
+    std::vector<DELabelOffset> corners_; // of other angles, and where one may be
     std::vector<Stretch> lines_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?

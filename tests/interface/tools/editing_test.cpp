@@ -1326,6 +1326,27 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     }
 }
 
+TEST_F(Editing, ResultsGoOnBelowATextBox)
+{
+    DEViewValues sheet{};
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    constexpr double top = 2.3, height = 0.8;
+    textView({5, height, sheet.x + 0.3, sheet.y + top}, L"The rain gutter");
+    useTool(L"expression_tool");
+    double before = 0;
+    for (int i = 0; i < 6; ++i) {
+        typeFormula(L"20+1.17");
+        key(DEReturnKey);
+        DELabelOffset place{};
+        DEProcessMessage(newest(glabel), get_label_offset, &place);
+        const double bottom = sheet.height / 2 - place.y; // from above
+        EXPECT_GT(bottom, before + 0.3);
+        EXPECT_TRUE(bottom < top || bottom > top + height + 0.3) << i << ": " << bottom;
+        before = bottom;
+    }
+    EXPECT_GT(before, top + height);
+}
+
 TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
 {
     DEViewValues sheet{};

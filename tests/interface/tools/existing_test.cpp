@@ -1414,6 +1414,18 @@ TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
     EXPECT_LT(spotOfLabel(build(L"coordinates_tool", {left}, glabel)).x, spotOf(left).x);
 }
 
+TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
+{
+    const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
+    for (const Vec& place : {top, middle, low}) pointAt(place);
+    build(L"line_by_two_points3", {top, middle});
+    for (const Vec& place : {middle, low}) {
+        const Spot text = spotOfLabel(build(L"coordinates_tool", {place}, glabel)), dot = spotOf(place);
+        const Spot origin = spotOf({0, 0, 0});
+        EXPECT_LT(std::hypot(text.x - dot.x, text.y - dot.y), std::hypot(text.x - origin.x, text.y - origin.y));
+    }
+}
+
 TEST_F(Existing, TheNumberOfAnAngleStandsTowardsItsCornerAlsoWhenThatIsOutside)
 {
     const Vec A{0, -2, 2}, B{0, 2, 2.3};
