@@ -346,9 +346,15 @@ bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
     return true;
 }
 
+bool isCircle(sDEObject* object)
+{
+    return isA(DEDereference(object), subconic3) || isA(DEDereference(object), conic3);
+}
+
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
 // there is no other. A line that comes through the ground on an axis meets the ground: it would miss the axis as soon
-// as it is moved.
+// as it is moved. Where two lines and a circle meet in one place, like the foot of an altitude, the lines make the
+// point.
 void sortCrossings(const DEPickVector& picks)
 {
     const auto isCrossing = [](const DEPickInfo& entry) {
@@ -360,8 +366,9 @@ void sortCrossings(const DEPickVector& picks)
                              [&](const DEPickInfo& entry) {
                                  constexpr double step = 0.01; // or rounding would decide
                                  const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-                                 return std::pair(std::ranges::any_of(entry.objects, isAxis),
-                                                  place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL);
+                                 return std::tuple(std::ranges::any_of(entry.objects, isAxis),
+                                                   place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL,
+                                                   std::ranges::any_of(entry.objects, isCircle));
                              });
 }
 

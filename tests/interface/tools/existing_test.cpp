@@ -1414,6 +1414,22 @@ TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
     EXPECT_LT(spotOfLabel(build(L"coordinates_tool", {left}, glabel)).x, spotOf(left).x);
 }
 
+// As with the circle of nine points.
+TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
+{
+    const Vec foot{1, 1, 0};
+    const auto around = [&](const Vec& centre) {
+        const Vec way = foot - centre, aside{-way.y, way.x, 0};
+        build(L"circle_by_three_points3", {centre - way, centre + aside, centre - aside});
+    };
+    around({3, 1.5, 0});
+    build(L"line_by_two_points3", {foot + Vec{3, 0, 0}, foot - Vec{3, 0, 0}});
+    build(L"line_by_two_points3", {foot + Vec{0, 3, 0}, foot - Vec{0, 4, 0}});
+    around({-1, 2, 0});
+    sDEObject* point = build(L"free_point_in_space3", {foot}, point3);
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
+}
+
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
 {
     const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
