@@ -75,7 +75,10 @@ int setCoordinates(Document& document, const DEEditionCoordinates& coordinates)
     double place[3] = {coordinates.x, coordinates.y, coordinates.z};
     if (target ? DEProcessMessage(target, set_affine_double_coordinates, place) != 1 : !addPoint(document, place))
         return -1;
-    if (target) document.expectNameOf(document.onlySelected());
+    if (target) {
+        document.expectNameOf(document.onlySelected());
+        document.makeRoomForLabels();
+    }
     document.markRecoveryState();
     document.send(activate_document);
     return 1;

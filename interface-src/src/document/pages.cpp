@@ -145,6 +145,12 @@ sDEObject* Document::turnToSpaceView()
     return wanted;
 }
 
+void Document::makeRoomForLabels()
+{
+    DEProcessTasks(0);
+    makeReadableAgain(getSpaceView());
+}
+
 void Document::setActiveLayout(const DEBoxHierarchy* box)
 {
     sDEObject* clickedView = nullptr;

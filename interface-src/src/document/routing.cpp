@@ -427,7 +427,7 @@ int Document::processInputEvent(DEInputEvent& event)
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
     if (event.kind == DEDragEndEvent && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel)))
-        makeReadableAgain(getSpaceView());
+        makeRoomForLabels();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;

@@ -538,6 +538,7 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     if (sDEObject* relation = DEGetControllingRelation(shown.edited.object)) {
         defineRelation(relation, shown);
         setCaption(getFirstContainingLabel(shown.edited.object), shown.caption());
+        documentOf(input.owner)->makeRoomForLabels();
     } else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);

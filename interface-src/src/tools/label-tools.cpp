@@ -41,12 +41,15 @@ int keep(const Placement& rep)
 {
     const int kept = rep.label ? TKKeepEdit(getTextHandle(rep.label)) : 0;
     if (kept == 1 && isDefined(getLabelTarget(rep.label))) {
-        if (isUnfinished(rep.label))
+        Document& document = *documentOf(DEGetOwner(rep.label));
+        if (!isUnfinished(rep.label))
+            document.makeRoomForLabels();
+        else
             for (sDEObject* part : partsOf(rep.label)) {
                 setState(part, DENoSerialize, false);
                 DEAssignID(part);
             }
-        DEProcessMessage(DEGetOwner(rep.label), mark_document_recovery_state, nullptr);
+        document.markRecoveryState();
     }
     return kept;
 }

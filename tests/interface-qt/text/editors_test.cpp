@@ -1135,6 +1135,44 @@ TEST_F(Editors, TheToolOfANumberChangesTheNumberThatItHits)
     EXPECT_EQ(line()->text(), "57");
 }
 
+TEST_F(Editors, WhereATypedNumberHasMovedTheFigureTheNumberOfAnAngleIsInItAgain)
+{
+    useTool(L"free_expression_tool");
+    de::Objects numbers;
+    for (const char* typed : {"-3", "-2", "0"}) {
+        click(rectOf(activeView()).topLeft() + QPoint(60, 40 + 40 * static_cast<int>(numbers.size())));
+        type(typed);
+        key(Qt::Key_Return);
+        numbers.push_back(all(glabel).back());
+    }
+    useTool(L"point_by_three_numbers3");
+    for (sDEObject* number : numbers) click(inLabel(number, 6));
+    const QPoint corner = spotOf({2, -4, 0}), first = spotOf({2, 2, 0});
+    const auto last = [&](const char* x) { return spotOf({std::atof(x), -2, 0}); };
+    useTool(L"segment_by_two_points3");
+    for (const QPoint& end : {corner, first, corner, last("-3")}) click(end);
+    useTool(L"angle_by_three_points3");
+    for (const QPoint& place : {first, corner, last("-3")}) click(place);
+    sDEObject* angle = all(glabel).back();
+    const auto isBelowFirstSide = [&](QPoint spot) {
+        const QPoint along = first - corner, across = spot - corner;
+        return along.x() * across.y() > along.y() * across.x();
+    };
+    for (const auto& [tool, x] :
+         {std::pair(L"arrow_tool", "5"), {L"free_expression_tool", "-3"}, {L"free_expression_tool", "6"}}) {
+        useTool(tool);
+        mouse(QTest::MouseDClick, area(), inLabel(numbers[0], 6));
+        settle();
+        ASSERT_TRUE(line());
+        line()->selectAll();
+        type(x);
+        key(Qt::Key_Return);
+        const QPoint lowerLeft = spotOfLabel(angle), upperRight = lowerLeft + QPoint(30, -14);
+        EXPECT_EQ(isBelowFirstSide(lowerLeft), isBelowFirstSide(upperRight)) << "struck through at " << x;
+        EXPECT_EQ(isBelowFirstSide(lowerLeft), isBelowFirstSide(last(x))) << x;
+    }
+}
+
 TEST_F(Editors, ADoubleClickOpensWhatASecondClickOpens)
 {
     const auto doubleClick = [&](QPoint place) {

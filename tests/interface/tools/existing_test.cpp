@@ -1835,6 +1835,13 @@ TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
     last = {4, -7, 0};
     turnTo({-2, -3, 0});
     EXPECT_TRUE(isInAngle(number, first, middle, last)) << "after undo";
+    click(last);
+    for (const Vec& end : {Vec{5, -2, 0}, {4, -7, 0}, {-2, -3, 0}}) {
+        last = end;
+        DEEditionCoordinates typed{0, end.x, end.y, end.z};
+        ASSERT_EQ(send(set_edition_coordinates, &typed), 1);
+        EXPECT_TRUE(isInAngle(number, first, middle, last)) << "after typing " << end.x;
+    }
     const Spot held = spotOfLabel(number);
     drag(Spot{held.x + 5, held.y - 5}, Spot{held.x + 5 + int(2 * resolution), held.y - 5});
     DELabelOffset moved{}, after{};
