@@ -338,6 +338,12 @@ TEST_F(PolyhedraTest, BoxesFollowTheirCorners)
         type(b, 4, 6, 2);
     }
     EXPECT_EQ(Drag(*this, grip, {{2, 3, 20}, {2, 3, 0}}).started, 0) << "in the middle";
+
+    Drag sideways(*this, grip, {{30, 6, 2}, {4, 6, 2}}); // seen from the side
+    EXPECT_EQ(sideways.to({{30, 5, 3}, {4, 5, 3}}), 1);
+    EXPECT_NEAR(at(b)[0], 4, 1e-9);
+    EXPECT_NEAR(at(b)[1], 5, 1e-9);
+    EXPECT_NEAR(at(b)[2], 2, 1e-9);
 }
 
 TEST_F(PolyhedraTest, BoxesMoveOnlyWhatIsFree)

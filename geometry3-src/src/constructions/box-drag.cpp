@@ -75,7 +75,9 @@ int follow(sDEObject* relation, const DEProcessManipulatorInput& input, const DE
         showArrow(input, *place, {0, 0, 1});
         return 1;
     }
-    const std::optional<Vec> place = placeAtHeight(ray, dragged.z);
+    // Seen from the side it goes sideways.
+    const std::optional<Vec> place =
+        isHorizontal(ray) ? placeBesideLine(ray, dragged.x, dragged.y) : placeAtHeight(ray, dragged.z);
     if (!place) return 0;
     corners[grabbed.x].x = place->x;
     corners[grabbed.y].y = place->y;
