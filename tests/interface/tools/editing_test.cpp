@@ -1451,6 +1451,11 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_EQ(tip(), "Equation of a new plane (that extends the face)");
     EXPECT_EQ(click(onFace), DEInputEdited);
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
+
+    build(L"polynet_free_folding_from_polynet3", {onFace});
+    useTool(L"volume_of_object3");
+    move(onFace);
+    EXPECT_EQ(tip(), "A volume needs a closed solid, not a face or a net");
 }
 
 TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
