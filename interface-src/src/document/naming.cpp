@@ -320,7 +320,10 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     if (!label) label = makeLabel(*this, named);
     if (!label) return false;
     writeText(label, activeView, name);
-    if (nameEdit.isForNumber) makeReadable(label, activeView);
+    if (nameEdit.isForNumber)
+        makeReadable(label, activeView);
+    else if (relation && DEGetAttributeElement(relation, in_target, 0))
+        makeReadableAgain(activeView); // a caption may reach into what stands beside the number
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;
     return true;

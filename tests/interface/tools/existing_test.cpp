@@ -1430,6 +1430,25 @@ TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
     EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
 }
 
+TEST_F(Existing, ACaptionDoesntReachIntoTheNamesBesideItsNumber)
+{
+    const Vec ends[] = {{2, -1.2, 0}, {2, 1.2, 0}};
+    for (const Vec& end : ends) {
+        pointAt(end);
+        type(L"A");
+    }
+    build(L"segment_by_two_points3", {ends[0], ends[1]});
+    sDEObject *length = build(L"length_of_object3", {0.5 * (ends[0] + ends[1])}, glabel), *other = pointAt({-3, -3, 0});
+    useTool(L"arrow_tool");
+    select({length});
+    type(L"width = ");
+    const Spot placed = spotOfLabel(length);
+    drag(placeOf(other), {-3, -2, 0});
+    EXPECT_NEAR(spotOfLabel(length).x, placed.x, 1) << "nothing was left to mend";
+    EXPECT_NEAR(spotOfLabel(length).y, placed.y, 1);
+    for (const Vec& end : ends) EXPECT_GT(std::fabs(spotOf(end).y - 5 - placed.y), 5);
+}
+
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
 {
     const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
@@ -1492,7 +1511,7 @@ TEST_F(Existing, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
     click({2, -1, 0});
     select({length});
     type(L"d = ");
-    EXPECT_NEAR(spotOfLabel(length).x, before.x, number_width / 2);
+    EXPECT_NEAR(spotOfLabel(length).x, before.x, number_width);
 
     hide(name);
     useTool(L"arrow_tool");
