@@ -68,7 +68,10 @@ std::optional<Vec> pickCorner(sDEObject* relation, const Vec& centre, const DEPi
         return std::nullopt;
     const std::optional<Vec> place = placeOf(corner);
     if (!place || !isGrabbed(*place, centre, ray)) return std::nullopt;
-    // Who grabs a face doesn't mean a corner behind it.
+    // Who grabs a face doesn't mean a corner behind it, unless the solid has given way to a net or to a part.
+    DEGraphicAttributesValues looks{};
+    DEProcessMessage(inputOf(relation, {out_polynet, 0}), get_graphic_attributes_values, &looks);
+    if (looks.mask & DELayer && !(looks.layer & 1)) return place;
     const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
               origin = vec(ray.origin) + aside;
     sMKPickingRay towards = pickingRay(ray);

@@ -1307,6 +1307,28 @@ TEST_F(Existing, EachDrawingGoesWithItsOwnSideOfANet)
     EXPECT_EQ(contents(), closed);
 }
 
+// The solid itself is hidden, and hides none of them.
+TEST_F(Existing, EachCornerAtTheBaseOfAFlatNetChangesItsSize)
+{
+    const Vec corners[] = {{1.6, -0.3, 0}, {0.3, 1.6, 0}, {-1.6, 0.3, 0}, {-0.3, -1.6, 0}};
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, corners[0]});
+    sDEObject* edge = de::getLabelTarget(build(L"length_of_object3", {0.5 * (corners[0] + corners[1])}, glabel));
+    const auto size = [&] {
+        double value = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(edge), &value);
+        return value;
+    };
+    const double whole = size();
+    build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}});
+    useTool(L"arrow_tool");
+    drag({0.8, 0.7, 1.5}, {5, 4, 0});
+    for (const Vec& one : corners) {
+        drag(one, 0.7 * one);
+        EXPECT_NEAR(size(), 0.7 * whole, 0.1) << one.x << ", " << one.y;
+        undo();
+    }
+}
+
 // Of the two faces at an edge only one has it in the net, and they run along it in opposite ways.
 TEST_F(Existing, AParallelToAnEdgeRunsTheSameWayInTheNet)
 {
