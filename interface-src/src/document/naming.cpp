@@ -264,10 +264,10 @@ void Document::passToNext(const DEKeyEvent& key)
     const bool isLineOrNumber =
         isA(next, glabel) || DEProcessMessage(next, get_primitive_dimension, nullptr) == DECurvePrimitive;
     if (!isCharacter || !std::iswlower(key.character) || !isLineOrNumber) return;
-    const auto hasSmallName = [](sDEObject* point) {
+    const auto hasSmallName = [](sDEObject* input) {
         std::wstring name;
-        if (sDEObject* label = getNameLabel(point)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
-        return !name.empty() && std::iswlower(name[0]);
+        if (sDEObject* label = getNameLabel(input)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));
+        return isA(input, point3) && !name.empty() && std::iswlower(name[0]);
     };
     if (std::ranges::none_of(inputsOf(DEGetControllingRelation(next)), hasSmallName)) expectNameOf(next);
 }

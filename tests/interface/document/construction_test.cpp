@@ -1128,6 +1128,18 @@ TEST_F(Construction, ASmallLetterNamesTheLineAndACapitalTheDotAtItsEnd)
 
     leave();
     undo(undoSteps());
+    useTool(L"line_by_two_points3");
+    click({2, 2, 0});
+    click({-2, 1, 0});
+    type(L"g");
+    useTool(L"line_parallel_to_line_by_point3");
+    click({0, 1.5, 0});
+    click({2, -2, 0});
+    type(L"h");
+    EXPECT_FALSE(isA(getLabelTarget(newest(glabel)), point3)) << "the parallel to g";
+
+    leave();
+    undo(undoSteps());
     useTool(L"segment_by_two_points3");
     click({2, 2, 0});
     click({-2, 1, 0});
