@@ -99,15 +99,26 @@ int readMethod(sDEObject* relation, Method& method, const wchar_t* text)
 
 const Class<Method, Construction> with_method{.id = 0, .stored = {{computation_method, writeMethod, readMethod}}};
 
+// Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.
+bool isBody(sDEObject* object)
+{
+    return has<query_volume3_target>(object) || isA<polynet3>(object);
+}
+
+int hasVolume(const Picks& picks)
+{
+    return has<query_volume3_target>(picks[0]) ? 1 : picks.refuse("no_volume");
+}
+
 Construction ofObject(const Measure& measure, std::string_view key, Takes takes, Compute compute,
-                      std::string_view label, const wchar_t* type)
+                      std::string_view label, const wchar_t* type, int (*check)(const Picks&) = nullptr)
 {
     return {.id = measure.id,
             .key = key,
             .in = {{in_object, takes}},
             .out = {{out_real, real}},
             .compute = compute,
-            .tool = {.text = helpFor, .label = label, .labelled = Tool::Input},
+            .tool = {.check = check, .text = helpFor, .label = label, .labelled = Tool::Input},
             .belongs = {sameInputs},
             .type = type,
             .messages = {{get_text_facet, describeMeasure}}};
@@ -117,8 +128,8 @@ const Construction lengths =
     ofObject(measures[0], "loo3", has<query_length3_target>, length, "length_of_object", L"length3");
 const Construction areas = ofObject(measures[1], "aoo3", has<query_area3_target>,
                                     size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3");
-const Construction volumes = ofObject(measures[2], "voo3", has<query_volume3_target>,
-                                      size<query_volume3_target, compute_volume3, 3>, "volume_of_object", L"volume3");
+const Construction volumes = ofObject(measures[2], "voo3", isBody, size<query_volume3_target, compute_volume3, 3>,
+                                      "volume_of_object", L"volume3", hasVolume);
 
 // ---------------------------------------------------------------------------------------------- between two objects
 

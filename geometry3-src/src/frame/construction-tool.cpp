@@ -242,8 +242,6 @@ int refuseEntry(const Picks& picks, int entry)
     // What may meet is of too many kinds to name one.
     if (entry > 0 && entry == picks.count() - 1 && apart.empty()) tellWhatComesNext(picks);
     sDEObject* object = DEDereference(picks.input.objects[entry]);
-    if (isA<polynet3, subplane3>(object) && picks.construction.id == volume_of_object3)
-        return picks.refuse("no_volume");
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_flat_faces");
     // A star or an open net. Its faces can still say where another solid is cut.
@@ -274,7 +272,7 @@ int takePicks(sDEObject* prototype, const Construction& construction, DEProcessC
     for (int entry = 0; entry < input.count; ++entry) {
         text = takeEntry(picks, entry);
         if (text.empty() && !tool.help.empty()) return refuseEntry(picks, entry);
-        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return refuseEntry(picks, entry);
+        if (picks.newest < 0 || picks.entries[picks.newest] != entry) return DEEntryRefused;
         if (!tool.repeats && isRepeated(input, entry)) return DEEntryRefused;
     }
     if (tool.check)

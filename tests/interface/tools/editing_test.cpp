@@ -1452,6 +1452,10 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_EQ(click(onFace), DEInputEdited);
     EXPECT_TRUE(de::isA(DEGetControllingRelation(de::getLabelTarget(newest(glabel))), plane_of_subplane3));
 
+    build(L"edges_and_faces_tool", {onFace});
+    sDEObject* volume = build(L"volume_of_object3", {onFace}, glabel);
+    EXPECT_TRUE(de::isA(de::inputsOf(DEGetControllingRelation(de::getLabelTarget(volume)))[0], polynet3))
+        << "behind a face";
     build(L"polynet_free_folding_from_polynet3", {onFace});
     useTool(L"volume_of_object3");
     move(onFace);
