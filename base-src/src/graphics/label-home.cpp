@@ -1,5 +1,7 @@
 #include "graphics/label-home.h"
 
+#include "zyvde-drawing.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -36,21 +38,13 @@ std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject
 std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object)
 {
     std::vector<Outline> pieces;
-    auto add = [&, isArc = false](const MKGraphicDeviceData& data) mutable {
+    readDrawing(object, volume, MK_DEVICE_CURVES, [&, isArc = false](const MKGraphicDeviceData& data) mutable {
         if (data.command == MK_BEGIN_PRIMITIVE) isArc = data.kind == MK_STRIP;
         if (data.command != MK_VERTEX || !isArc) return;
         for (const double* piece = data.point; piece != data.point + 9 * data.kind; piece += 9)
             pieces.push_back(
                 {shownAt(view, {piece[0], piece[1], piece[2], 1}), shownAt(view, {piece[6], piece[7], piece[8], 1})});
-    };
-    DEGraphicDevice device{};
-    device.clipTransfo = device.clipTransfo2 = volume;
-    device.kernel.flags = MK_DEVICE_CURVES;
-    device.kernel.user = &add;
-    device.kernel.process = [](void* user, const MKGraphicDeviceData* data) {
-        (*static_cast<decltype(add)*>(user))(*data);
-    };
-    DEProcessMessage(object, render_graphic3, &device);
+    });
     return pieces;
 }
 

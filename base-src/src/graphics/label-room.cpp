@@ -33,7 +33,8 @@ class Surroundings {
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
         }
-        if (home_ && home_->angle) {
+        const bool isOfAngle = home_ && home_->angle;
+        if (isOfAngle) {
             const auto& [corner, first, last, middle] = *home_->angle;
             isWithin_ = drawn.hasFaceAt({2 * corner.x - middle.x, 2 * corner.y - middle.y});
         }
@@ -47,14 +48,15 @@ class Surroundings {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
             if (!other || isLeftToOtherViews(all[i], view)) continue;
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
-            if (const auto angle = findAngle(all[i], view, other->anchor)) corners_.push_back(angle->corner);
+            if (const auto angle = isOfAngle ? findAngle(all[i], view, other->anchor) : std::nullopt)
+                corners_.push_back(angle->corner);
             if (!others[i]) continue;
             Box& box = (isNameLabel(all[i]) ? names_ : numbers_).emplace_back(ruler.boxOf(all[i], other->text));
             box.x += ways[i].x;
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
-        if (home_ && home_->angle)
+        if (isOfAngle)
             std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
                 return std::ranges::any_of(lines_, [&](const Stretch& line) {
                     return line.meets(point) && !line.meets(home_->angle->corner);

@@ -323,7 +323,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     if (nameEdit.isForNumber)
         makeReadable(label, activeView);
     else if (relation && DEGetAttributeElement(relation, in_target, 0))
-        makeReadableAgain(activeView); // a caption may reach into what stands beside the number
+        makeRoomForLabels(); // a caption may reach into what stands beside the number
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;
     return true;

@@ -2,9 +2,8 @@
 // dragged. So each picture decides anew what is left of that:
 //
 // 1. For each hidden solid, the cuts are read that led to what is seen in its place.
-// 2. A drawing that lies beyond a cut is gone, unless something is built on it that can still be seen, or all the
-// points
-//    that it joins. What is hidden itself, like an edge that was measured, only takes its number along.
+// 2. A drawing that lies beyond a cut is gone, unless all the points that it joins can still be seen, or something that
+//    is built on it. What is hidden itself, like an edge that was measured, only takes its number along.
 // 3. What lies on both sides ends at the cut. It stays whole when it has a number, which is that of the whole, or leads
 //    to a point beyond that can still be seen, like the apex on which a pyramid stands.
 // 4. What was drawn after the cut was meant to be there. It goes and ends only where the cut, when it is dragged, takes
@@ -14,6 +13,7 @@
 
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
+#include "zyvde-drawing.h"
 
 #include <set>
 
@@ -26,34 +26,20 @@ namespace {
 using Places = std::vector<Vec>;
 
 // What the kernel draws of an object lies between these places.
-struct Outline {
-    Places places{};
-    int openKind = 0;
-
-    void add(const MKGraphicDeviceData& data)
-    {
-        if (data.command == MK_BEGIN_PRIMITIVE) openKind = data.kind;
-        if (data.command != MK_VERTEX || !data.point) return;
-        if (openKind != MK_STRIP) return places.push_back(1 / data.point[3] * vec(data.point));
-        for (const double* arc = data.point; arc != data.point + 9 * data.kind; arc += 9)
-            places.insert(places.end(), {vec(arc), vec(arc + 6)}); // its pole stands between its ends
-    }
-};
-
 Places outlineOf(sDEObject* object)
 {
-    Outline outline;
+    Places places;
     const Transfo3 everywhere;
     mk().MKSetTransfoDoubleMatrix3(Matrix::scaling(1e-3, 1e-3, 1e-3).cells.data(), everywhere);
-    DEGraphicDevice device{};
-    device.clipTransfo = device.clipTransfo2 = everywhere;
-    device.kernel.flags = MK_DEVICE_POINTS | MK_DEVICE_CURVES | MK_DEVICE_SURFACES;
-    device.kernel.user = &outline;
-    device.kernel.process = [](void* user, const MKGraphicDeviceData* data) {
-        static_cast<Outline*>(user)->add(*data);
-    };
-    DEProcessMessage(object, render_graphic3, &device);
-    return outline.places;
+    readDrawing(object, everywhere, MK_DEVICE_POINTS | MK_DEVICE_CURVES | MK_DEVICE_SURFACES,
+                [&, openKind = 0](const MKGraphicDeviceData& data) mutable {
+                    if (data.command == MK_BEGIN_PRIMITIVE) openKind = data.kind;
+                    if (data.command != MK_VERTEX || !data.point) return;
+                    if (openKind != MK_STRIP) return places.push_back(1 / data.point[3] * vec(data.point));
+                    for (const double* arc = data.point; arc != data.point + 9 * data.kind; arc += 9)
+                        places.insert(places.end(), {vec(arc), vec(arc + 6)}); // its pole stands between its ends
+                });
+    return places;
 }
 
 // ---------------------------------------------------------------------------------------------- cuts
@@ -230,10 +216,10 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
         return drawings.hold(one, shown, seen);
     };
     const auto isGone = [&](sDEObject* one) {
-        const Objects ends = inputsOf(DEGetControllingRelation(one));
+        if (!beyond.contains(one) || (shown.contains(one) && holds(one))) return false;
+        const Objects joined = inputsOf(DEGetControllingRelation(one));
         const auto isLeft = [&](sDEObject* end) { return isA(end, point3) && (!beyond.contains(end) || holds(end)); };
-        return beyond.contains(one) && !(shown.contains(one) && holds(one)) &&
-               (ends.empty() || !std::ranges::all_of(ends, isLeft));
+        return joined.empty() || !std::ranges::all_of(joined, isLeft);
     };
     const auto isMeant = [&](sDEObject* one) {
         return later.contains(one) &&

@@ -214,9 +214,10 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         if (shown.dimension != DETextPrimitive) continue;
         const size_t before = drawing.labels.size();
         device.drawLines(shown.object, shown.stateBits);
+        const double front = depthOfFront(shown.object, camera);
         for (LabelLooks& label : std::span(drawing.labels).subspan(before))
             if (std::optional<Vec>& anchor = label.visible.anchor) {
-                const double behind = std::max(anchor->z - depthOfFront(shown.object, camera), 0.0);
+                const double behind = std::max(anchor->z - front, 0.0);
                 anchor->z -= behind;
                 label.visible.quad.depth -= behind;
             }
