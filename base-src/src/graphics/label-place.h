@@ -69,10 +69,8 @@ struct Stretch {
         return std::fabs(aside) < same_distance && along > -same_distance && along < length + same_distance;
     }
     bool isBetween(const DELabelOffset& one, const DELabelOffset& other) const;
-    bool isSame(const Stretch& other) const
-    {
-        return meets(other.from) && meets(other.to) && other.meets(from) && other.meets(to);
-    }
+    bool isPartOf(const Stretch& other) const { return other.meets(from) && other.meets(to); }
+    bool isSame(const Stretch& other) const { return isPartOf(other) && other.isPartOf(*this); }
 };
 
 struct Box {

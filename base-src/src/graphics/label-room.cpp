@@ -129,16 +129,23 @@ class Surroundings {
         return sum;
     }
 
+    // A segment may lie on a longer line, which is no other one there.
+    bool isOwn(const Stretch& line) const { return home_->line && home_->line->isPartOf(line); }
+
     double againstLines(const Box& box) const
     {
         constexpr double deep = 0.15, descent = 0.05, dot = 0.1;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         const Box letters{box.x, box.y + descent, box.width, box.height};
         const auto cutBy = [&](const Stretch& line) { return std::clamp(-letters.distanceTo(line) / deep, 0., 1.); };
-        double sum = 0, byArc = 0;
-        for (const Stretch& line : lines_) sum += struck * cutBy(line);
+        double sum = 0, byOwn = 0, byArc = 0;
+        for (const Stretch& line : lines_)
+            if (isOwn(line))
+                byOwn = std::max(byOwn, struck * cutBy(line));
+            else
+                sum += struck * cutBy(line);
         for (const Stretch& piece : drawn_.arcs) byArc = std::max(byArc, struck * cutBy(piece));
-        sum += byArc;
+        sum += byOwn + byArc;
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
         return std::min(sum, 2 * struck) + (hidesPoint ? struck : 0);
@@ -172,7 +179,7 @@ class Surroundings {
         for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
             if (!home_->line && std::hypot(one.x - own.x, one.y - own.y) > same_distance) compare(box.distanceTo(one));
         for (const Stretch& line : lines_)
-            if (home_->line && !home_->line->isSame(line)) compare(box.distanceTo(line));
+            if (home_->line && !isOwn(line)) compare(box.distanceTo(line));
         return wrong * std::clamp((home_->distanceTo(box) + clear - nearest) / doubtful, 0., 1.);
     }
 

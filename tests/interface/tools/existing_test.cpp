@@ -33,6 +33,18 @@ class Existing : public ToolTest {
         }
         return false;
     }
+    double distanceToLine(sDEObject* number, const Vec& from, const Vec& to) const
+    {
+        constexpr int width = 1.4 * resolution;
+        const Spot text = spotOfLabel(number);
+        double nearest = HUGE_VAL;
+        for (int part = 0; part <= 100; ++part) {
+            const Spot place = spotOf(from + 0.01 * part * (to - from));
+            const double beside = std::max({text.x - place.x, 0, place.x - text.x - width});
+            nearest = std::min(nearest, std::hypot(beside, place.y - text.y));
+        }
+        return nearest;
+    }
     sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
     bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number) const
     {
@@ -1698,22 +1710,33 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
     const Vec corners[] = {{3, -4, 0}, {5, 3, 0}, {-1, 5, 0}, {-4, -1, 0}};
     constexpr int sides[][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {0, 2}, {1, 3}};
     for (const auto& [from, to] : sides) build(L"segment_by_two_points3", {corners[from], corners[to]});
-    constexpr int width = 1.4 * resolution;
-    const auto distanceTo = [&](const Spot& text, const auto& side) {
-        double nearest = HUGE_VAL;
-        for (int part = 0; part <= 100; ++part) {
-            const Spot line = spotOf(corners[side[0]] + 0.01 * part * (corners[side[1]] - corners[side[0]]));
-            const double beside = std::max({text.x - line.x, 0, line.x - text.x - width});
-            nearest = std::min(nearest, std::hypot(beside, line.y - text.y));
-        }
-        return nearest;
-    };
     for (const auto& side : sides) {
         const Vec third = corners[side[0]] + 0.35 * (corners[side[1]] - corners[side[0]]);
-        const Spot number = spotOfLabel(build(L"length_of_object3", {third}, glabel));
+        sDEObject* number = build(L"length_of_object3", {third}, glabel);
+        const auto distanceTo = [&](const auto& line) {
+            return distanceToLine(number, corners[line[0]], corners[line[1]]);
+        };
         for (const auto& other : sides)
-            EXPECT_LE(distanceTo(number, side), distanceTo(number, other))
-                << side[0] << side[1] << other[0] << other[1];
+            EXPECT_LE(distanceTo(side), distanceTo(other)) << side[0] << side[1] << other[0] << other[1];
+    }
+}
+
+// It lies on a longer line, and the arrow of the base crosses it.
+TEST_F(Existing, HoweverTheViewIsTurnedTheHeightOfATriangleStandsBesideIt)
+{
+    const Vec A{3.4, -3.6, 0}, B{3.6, 1.5, 0}, D{0, -1.8, 0}, F{3.4, -1.9, 0};
+    for (const Vec& end : {B, D}) build(L"segment_by_two_points3", {A, end});
+    build(L"line_by_two_points3", {D, F});
+    build(L"segment_by_two_points3", {D, F});
+    sDEObject* height = build(L"length_of_object3", {0.5 * (D + F)}, glabel);
+    type(L"h = ");
+    build(L"distance_between_two_objects3", {A, B});
+    type(L"g = ");
+    useTool(L"arrow_tool");
+    const Spot start{100, 100};
+    for (const auto& [x, y] : {std::pair(0, 0), {20, 20}, {-30, 20}, {-30, 10}, {40, -20}}) {
+        drag(start, Spot{start.x + x, start.y + y}, DE_MODIFIER_SECONDARY);
+        EXPECT_LT(distanceToLine(height, D, F), distanceToLine(height, A, D)) << x << " " << y;
     }
 }
 
