@@ -110,6 +110,7 @@ Objects putDown(PasteTool& rep)
     DEProcessTasks(0);
     const Objects placed = addedObjects(rep);
     setHanging(placed, rep.isForWriting);
+    if (!rep.isForWriting) rep.document->makeRoomForLabels(); // the view may show the figure from another side
     rep = {};
     return placed;
 }

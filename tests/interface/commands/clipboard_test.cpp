@@ -1137,6 +1137,46 @@ TEST_F(Clipboard, ANumberOfAFigureGoesToTheViewUnderThePointer)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
+// As after a drag, but nobody has to drag for it.
+TEST_F(Clipboard, InAnotherViewTheNumbersOfAPastedFigureFindRoomUnlessSomebodyHasMovedThem)
+{
+    const auto turn = [&](int down) { drag(Spot{100, 100}, Spot{100, 100 + down}, DE_MODIFIER_SECONDARY); };
+    turn(500); // from above
+    const Vec corners[] = {{4, -4, 0}, {4, -1, 0}, {2, -3, 0}};
+    for (int i = 0; i < 3; ++i) {
+        addSegment(corners[i], corners[(i + 1) % 3]);
+        build(L"length_of_object3", {0.5 * (corners[i] + corners[(i + 1) % 3])}, real);
+    }
+    DEProcessMessage(newest(glabel), parse_value_element, OwnedTree(DECreateTreeRep(finds_room, L"false")).get());
+    run(L"select_all");
+    run(L"edit_copy");
+    const auto places = [&] {
+        std::vector<std::pair<long, long>> found;
+        for (sDEObject* one : all(glabel)) {
+            DELabelOffset offset{};
+            DEProcessMessage(one, get_label_offset, &offset);
+            found.emplace_back(std::lround(1000 * offset.x), std::lround(1000 * offset.y));
+        }
+        return found;
+    };
+    const auto pasteBeside = [&] {
+        run(L"edit_paste");
+        click({-3, 3, 0});
+    };
+    const auto before = places();
+    pasteBeside();
+    auto twice = before;
+    twice.insert(twice.end(), before.begin(), before.end());
+    EXPECT_EQ(places(), twice) << "in the same view";
+    open(templatePath("default"));
+    expectOneStep(pasteBeside);
+    const auto after = places();
+    EXPECT_EQ(std::ranges::count(after, before.back()), 1) << "at first there was another one like it";
+    EXPECT_EQ(std::ranges::count(after, before[1]), 0);
+    turn(0);
+    EXPECT_EQ(places(), after);
+}
+
 TEST_F(Clipboard, TextBoxesStayApartOnTheWayToAnotherPage)
 {
     DEWidgetValues boxes[] = {{3, 1, 3, 4}, {3, 1, 6, 9}};
