@@ -3,6 +3,8 @@
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
 
+#include "zyvde-faces.h"
+
 using namespace names;
 
 namespace de {
@@ -82,13 +84,10 @@ int getMiddle(const Polynet& rep, sDEObject* target)
 int getFaces(sDEObject* object, const Polynet& rep, DEFaces& faces)
 {
     if (!isDefined(object)) return 0;
-    const Point3 start, end;
-    faces.resize(std::max(mk().MKGetNetNFaces(rep.net), 0));
-    for (int face = 0; face < std::ssize(faces); ++face) {
-        auto& corners = faces[face];
-        while (mk().MKGetNetEdgeVertices3(rep.net, face, static_cast<int>(corners.size()), start, end) > 0)
-            if (mk().MKGetPointDoubleCoordinates3(start, &corners.emplace_back().x) < 0) return -1;
-        if (!corners.empty()) corners.push_back(corners.front());
+    for (const std::vector<Vec>& corners : facesOf(rep.net)) {
+        auto& face = faces.emplace_back();
+        for (const auto& [x, y, z] : corners) face.push_back({x, y, z, 1});
+        if (!face.empty()) face.push_back(face.front());
     }
     return 1;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "drawing/matrix.h"
+#include "zyvde-faces.h"
 #include "zyvde-geometry3.h"
 #include "zyvde-objects.h"
 #include "zyvde-vectors.h"
@@ -10,9 +11,8 @@ namespace de {
 
 // Whether it is unfolded from another solid.
 bool isNet(sDEObject* solid);
-// The corners of every face, one after the other around it.
-std::vector<std::vector<Vec>> facesOf(sMKNet3* solid);
-std::vector<std::vector<Vec>> facesNow(sDEObject* solid); // none while it is undefined
+// The corners of every face. None while it is undefined.
+std::vector<std::vector<Vec>> facesNow(sDEObject* solid);
 // Of unit length.
 Vec normalOf(const std::vector<Vec>& face);
 // Along the first edge of the face, across it, and out of its plane.
