@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace names;
 
@@ -89,6 +90,25 @@ Vec middleOf(const Outline& outline)
     return middle;
 }
 
+// What is seen of a line, which may come out of a solid.
+template <class IsFaint> std::vector<Outline> seenPartsOf(const Outline& line, IsFaint isFaint)
+{
+    constexpr double step = 0.1;
+    const Vec &from = line.front(), way = line.back() - from;
+    const int count = std::ceil(std::hypot(way.x, way.y) / step);
+    std::vector<Outline> parts;
+    bool isSeen = false;
+    for (int i = 0; i < count; ++i) {
+        const Outline piece{from + 1. * i / count * way, from + 1. * (i + 1) / count * way};
+        const bool wasSeen = std::exchange(isSeen, !isFaint(piece));
+        if (isSeen && wasSeen)
+            parts.back().back() = piece.back();
+        else if (isSeen)
+            parts.push_back(piece);
+    }
+    return parts;
+}
+
 constexpr double same_depth = 1e-6;
 
 // Endless where the face isn't seen.
@@ -168,13 +188,11 @@ Drawn::Drawn(sDEObject* view)
     }
     std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
     const auto isCovered = [&](const Vec& place) { return depthAt(covers, {place.x, place.y}) < place.z - same_depth; };
-    const auto isFaint = [&](const Outline& outline) {
-        const Vec middle = middleOf(outline);
-        const auto isHalfwayCovered = [&](const Vec& end) { return isCovered(0.5 * (middle + end)); };
-        return isCovered(middle) && (isFace(outline) || std::ranges::all_of(outline, isHalfwayCovered));
-    };
+    const auto isFaint = [&](const Outline& outline) { return isCovered(middleOf(outline)); };
     for (const Outline& outline : outlines)
-        if (!isFaint(outline))
+        if (!isFace(outline))
+            for (const Outline& part : seenPartsOf(outline, isFaint)) addLine(linesOf(part)[0], lines);
+        else if (!isFaint(outline))
             for (const Stretch& line : linesOf(outline)) addLine(line, lines);
     for (const Outline& curve : curves)
         if (!isFaint(curve)) std::ranges::copy(linesOf(curve), std::back_inserter(arcs));

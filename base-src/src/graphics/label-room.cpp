@@ -130,7 +130,10 @@ class Surroundings {
     }
 
     // A segment may lie on a longer line, which is no other one there.
-    bool isOwn(const Stretch& line) const { return home_->line && home_->line->isPartOf(line); }
+    bool isOwn(const Stretch& line) const
+    {
+        return home_->line && (home_->line->isPartOf(line) || line.isPartOf(*home_->line));
+    }
 
     double againstLines(const Box& box) const
     {

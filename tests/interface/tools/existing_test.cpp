@@ -1721,6 +1721,23 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
     }
 }
 
+TEST_F(Existing, WhatRunsThroughASolidIsNotInTheWayOfItsNumbers)
+{
+    const Vec A{-0.6, -3, 2.2}, B{-0.6, 3, 2.2};
+    for (const Vec& place : {A, B}) pointAt(place);
+    sDEObject* line = build(L"line_by_two_points3", {A, B});
+    cube();
+    const Vec front[] = {{1.008, 1.502, 2.558}, {1.502, -1.008, 2.558}};
+    DELabelOffset places[2]{};
+    for (const bool isShown : {false, true}) {
+        de::setState(line, DENoDisplay, !isShown);
+        sDEObject* number = build(L"length_of_object3", {0.5 * (front[0] + front[1])}, glabel);
+        DEProcessMessage(number, get_label_offset, &places[isShown]);
+        undo();
+    }
+    EXPECT_EQ(places[1], places[0]);
+}
+
 // It lies on a longer line, and the arrow of the base crosses it.
 TEST_F(Existing, HoweverTheViewIsTurnedTheHeightOfATriangleStandsBesideIt)
 {
