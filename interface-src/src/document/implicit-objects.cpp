@@ -352,24 +352,31 @@ bool isCircle(sDEObject* object)
 }
 
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
-// there is no other. A line that comes through the ground on an axis meets the ground: it would miss the axis as soon
-// as it is moved. Where two lines and a circle meet in one place, like the foot of an altitude, the lines make the
-// point.
+// there is no other near it. A line that comes through the ground on an axis meets the ground: it would miss the axis
+// as soon as it is moved. Where two lines and a circle meet in one place, like the foot of an altitude, the lines make
+// the point.
 void sortCrossings(const DEPickVector& picks)
 {
     const auto isCrossing = [](const DEPickInfo& entry) {
         return entry.type >= DEPickThreeSurfaces && entry.type <= DEPickFaceAndCurve;
     };
+    const auto isOnAxis = [](const DEPickInfo& entry) { return std::ranges::any_of(entry.objects, isAxis); };
+    const auto isDrawn = [](sDEObject* object) { return object && !belongsToPage(object); };
+    const auto distance = [&](const DEPickInfo& entry) {
+        const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
+        return place ? length(aside(picks, *place)) : HUGE_VAL;
+    };
     const std::span entries = entriesOf(&picks);
     const auto first = std::ranges::find_if(entries, isCrossing);
-    std::ranges::stable_sort(first, std::find_if_not(first, entries.end(), isCrossing), {},
-                             [&](const DEPickInfo& entry) {
-                                 constexpr double step = 0.01; // or rounding would decide
-                                 const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-                                 return std::tuple(std::ranges::any_of(entry.objects, isAxis),
-                                                   place ? std::round(length(aside(picks, *place)) / step) : HUGE_VAL,
-                                                   std::ranges::any_of(entry.objects, isCircle));
-                             });
+    const std::span crossings(first, std::find_if_not(first, entries.end(), isCrossing));
+    std::ranges::stable_sort(crossings, {}, [&](const DEPickInfo& entry) {
+        constexpr double step = 0.01; // or rounding would decide
+        return std::tuple(isOnAxis(entry), std::round(distance(entry) / step),
+                          std::ranges::any_of(entry.objects, isCircle));
+    });
+    if (crossings.empty() || isOnAxis(crossings[0]) || distance(crossings[0]) > same_place) return;
+    for (DEPickInfo& entry : crossings)
+        if (isOnAxis(entry) && std::ranges::any_of(entry.objects, isDrawn)) destroyImplicitObjects(entry);
 }
 
 void useExisting(DEPickInfo& entry, sDEObject* existing)

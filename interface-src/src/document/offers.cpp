@@ -166,22 +166,11 @@ class Turn {
     }
     Turn(const Turn&) = delete;
 
-    // With another object at the same place, if there is one that fits.
-    int runOn(int status, bool takesAxes)
-    {
-        Turn next(document_, event_, target_);
-        next.begun_ = tip_;
-        next.takesAxes_ = takesAxes;
-        const int answer = next.run();
-        return answer == DEInputNotTaken ? status : answer;
-    }
-
     int run()
     {
         if (isSecondClick()) return DEInputNotTaken;
         if (event_.kind == DEClickEvent && document_.inputs.empty()) clearDocumentSet(document_.object, DESelectionSet);
         if (!offerPicks() && !askWithoutPick()) {
-            if (begun_) return DEInputNotTaken;
             tip_ = {viewAt(event_, gnetview3) ? resourceID(L"only_a_picture_refusal_string")
                     : cantRaise_              ? resourceID(L"from_above_refusal_string")
                     : refusal_.value_or(0)    ? *refusal_
@@ -346,18 +335,15 @@ class Turn {
 
     bool isInAir(const Offer& offer) const { return offer.entry.type == DEPickNothing || &offer.entry == bound_; }
 
-    // A point that is being lifted is nowhere else, and a new curve where two surfaces meet begins no construction.
-    bool isPossible(const Offer& offer) const
-    {
-        return (document_.lifting != Document::Rises || isInAir(offer)) && !(begun_ && offer.entry.objects[1]) &&
-               (takesAxes_ || !isAxis(offer.entry.objects[0]));
-    }
+    // A point that is being lifted is nowhere else.
+    bool isPossible(const Offer& offer) const { return document_.lifting != Document::Rises || isInAir(offer); }
 
     // In place of a point that was picked already, or that lies in line with the others, a tool would take another one
-    // beside it, for an angle or a triangle that is all but flat.
-    static bool isBesideRefused(const Offer& offer, const Refused& refused)
+    // beside it, for an angle or a triangle that is all but flat. To the first click only the very place is closed.
+    bool isBesideRefused(const Offer& offer, const Refused& refused) const
     {
-        const auto isNear = [&](const Vec& place) { return length(*offer.place - place) <= same_place; };
+        const double reach = given_ > 0 ? same_place : 0.01;
+        const auto isNear = [&](const Vec& place) { return length(*offer.place - place) <= reach; };
         return offer.place && std::ranges::any_of(refused.places, isNear);
     }
 
@@ -671,12 +657,7 @@ class Turn {
         if (!inputs.empty() && hasState(inputs.back(), DENoDisplay) && isCrossing(inputs.back())) tip_.lastIsNew = true;
         tip_.objects = inputs;
         tip_.ellipsisAfter = answer_ != DEConstructionComplete;
-        tip_.ellipsisBefore = inputs.size() > 1 && !begun_;
-        if (begun_) {
-            begun_->objects = std::span(inputs).first(given_);
-            begun_->ellipsisAfter = false;
-            tip_.begun = &*begun_;
-        }
+        tip_.ellipsisBefore = inputs.size() > 1;
         const Tooltip whole = tip_;
         if (answer_ == DEConstructionComplete && makesPointsOutsideView())
             tip_ = {.text = resourceID(L"outside_view_tip_string"), .objects = inputs, .begun = &whole};
@@ -791,42 +772,11 @@ class Turn {
     bool cantRaise_ = false;            // as Shift asks for, in a view from above
     sDEObject* clickedAgain_ = nullptr; // a point for which a name may have been forgotten
     Tooltip tip_;
-    std::optional<Tooltip> begun_;
-    bool takesAxes_ = true;             // and not only what was drawn
     DEPickInfo* entry_ = nullptr;       // that became an input
     const DEPickInfo* bound_ = nullptr; // the new point on the plane to which the tool is bound
     Vec planeOrigin_, planeNormal_;
     sDEObject* successor_ = nullptr; // of a point that was redefined
 };
-
-// Where two things meet. A segment and the line that extends it have no such place.
-std::optional<Vec> placeOfCrossing(Document& document, const DEInputEvent& event, DEPickInfo entry)
-{
-    if (!isOneOf(entry.type, {DEPickIntersection, DEPickCurveAndSurface, DEPickEdgeAndCurve, DEPickEdgeAndSurface,
-                              DEPickFaceAndCurve}))
-        return std::nullopt;
-    std::ranges::fill(entry.implicit, nullptr);
-    DEPickVector there = *event.pickVector;
-    there.count = there.capacity = 1;
-    there.entries = &entry;
-    document.createImplicitObjects(there, 0);
-    const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-    destroyImplicitObjects(entry);
-    return place;
-}
-
-// Who points at such a place means both. Those on an axis come last, so that the first one near the pointer tells
-// whether an axis can be meant.
-const DEPickInfo* crossingAt(Document& document, const DEInputEvent& event)
-{
-    const DEPickInfo* first = nullptr;
-    for (const DEPickInfo& entry : entriesOf(&event)) {
-        const std::optional<Vec> place = placeOfCrossing(document, event, entry);
-        if (place && !first) first = &entry;
-        if (place && isAt(*place, *event.pickVector, viewAt(event))) return first;
-    }
-    return nullptr;
-}
 
 } // namespace
 
@@ -852,12 +802,7 @@ int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarge
         default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
         }
     }
-    const bool takesBoth = inputs.empty() && !membersOf(target.object, point_by_two_coplanar_lines3).empty();
-    const DEPickInfo* crossing = takesBoth ? crossingAt(*this, event) : nullptr;
-    const bool isOnAxis = crossing && std::ranges::any_of(crossing->objects, isAxis);
-    Turn turn(*this, event, target);
-    const int status = turn.run();
-    return crossing && status == DEInputTaken ? turn.runOn(status, isOnAxis) : status;
+    return Turn(*this, event, target).run();
 }
 
 } // namespace de

@@ -1,5 +1,5 @@
-// The tools that build: construction_tool offers each input to the constructions that are its members, implicit_tool
-// keeps the object that a picked place stands for, and redefinition_tool gives a point another definition.
+// The tools that build: implicit_tool keeps the object that a picked place stands for, construction_tool offers each
+// input to the constructions that are its members, and redefinition_tool gives a point another definition.
 
 #include "tool.h"
 
@@ -15,6 +15,46 @@ using namespace names;
 namespace de {
 
 namespace {
+
+// ---------------------------------------------------------------------------------------------- implicit_tool
+
+// The tool's members are samples of the objects that it makes, or of their relations.
+bool hasSampleFor(sDEObject* tool, sDEObject* object)
+{
+    const int relationClass = DEGetClass(DEGetControllingRelation(object));
+    return std::ranges::any_of(membersOf(tool), [&](sDEObject* sample) {
+        return DEGetClass(sample) == relationClass ||
+               (DEGetClass(sample) == DEGetClass(object) && DEProcessMessage(sample, check_subtype, &object) > 0);
+    });
+}
+
+int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
+{
+    input.help = resourceID(L"implicit_object_string");
+    if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
+    sDEObject* object = input.objects[0];
+    const bool exists = DEGetID(object) != 0;
+    if (exists) {
+        const auto standsForIt = [&](const DEPickInfo& pick) {
+            return pick.type == DEPickExisting && pick.implicit[0] == object;
+        };
+        if (std::ranges::none_of(entriesOf(input.event), standsForIt)) return DEEntryRefused;
+        // A face that a point needed can't be seen.
+        if (documentOf(input.owner)->isInSight(object)) input.help = resourceID(L"existing_implicit_object_string");
+    }
+    if (!object || !hasSampleFor(tool, object)) return DEEntryRefused;
+    if (exists) handOver(input.existing, {&object, 1});
+    return DEConstructionComplete;
+}
+
+const Class<> implicit_tool_class{
+    .id = implicit_tool,
+    .parent = names::tool,
+    .messages = {{query_accept_member, 1},
+                 {query_constructor_accepted_events,
+                  DE_ACCEPT_POINTER | DE_ACCEPT_FREE_POINT | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B},
+                 {process_constructor_input, keepImplicitObject}},
+};
 
 // ---------------------------------------------------------------------------------------------- construction_tool
 
@@ -76,9 +116,17 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
     if (attempt.answer == DEConstructionComplete && input.existing) showExisting(input, attempt);
 }
 
+// Who points with the tool for intersections at the place where things meet means their point, as with a new one.
+bool isCrossing(sDEObject* tool, const DEProcessConstructorInput& input)
+{
+    return input.count == 1 && isA(input.objects[0], point3) && hasSampleFor(tool, input.objects[0]) &&
+           !membersOf(tool, point_by_two_coplanar_lines3).empty();
+}
+
 // Of equal answers the first one counts. When the prototypes wait for different things, nobody can say what comes next.
 int offerToPrototypes(sDEObject* tool, DEProcessConstructorInput& input)
 {
+    if (isCrossing(tool, input)) return keepImplicitObject(tool, input);
     Attempt best;
     std::set<int> awaited;
     DEProcessConstructorInput offer = input;
@@ -124,46 +172,6 @@ const Class<> construction_tool_class{
                       const bool asksForType = request.facet && request.facet == std::wstring_view(L"type");
                       return asksForType && request.out ? answerTextFacet(request, L"toolbutton3") : passOn;
                   }}},
-};
-
-// ---------------------------------------------------------------------------------------------- implicit_tool
-
-// The tool's members are samples of the objects that it makes, or of their relations.
-bool hasSampleFor(sDEObject* tool, sDEObject* object)
-{
-    const int relationClass = DEGetClass(DEGetControllingRelation(object));
-    return std::ranges::any_of(membersOf(tool), [&](sDEObject* sample) {
-        return DEGetClass(sample) == relationClass ||
-               (DEGetClass(sample) == DEGetClass(object) && DEProcessMessage(sample, check_subtype, &object) > 0);
-    });
-}
-
-int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
-{
-    input.help = resourceID(L"implicit_object_string");
-    if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
-    sDEObject* object = input.objects[0];
-    const bool exists = DEGetID(object) != 0;
-    if (exists) {
-        const auto standsForIt = [&](const DEPickInfo& pick) {
-            return pick.type == DEPickExisting && pick.implicit[0] == object;
-        };
-        if (std::ranges::none_of(entriesOf(input.event), standsForIt)) return DEEntryRefused;
-        // A face that a point needed can't be seen.
-        if (documentOf(input.owner)->isInSight(object)) input.help = resourceID(L"existing_implicit_object_string");
-    }
-    if (!object || !hasSampleFor(tool, object)) return DEEntryRefused;
-    if (exists) handOver(input.existing, {&object, 1});
-    return DEConstructionComplete;
-}
-
-const Class<> implicit_tool_class{
-    .id = implicit_tool,
-    .parent = names::tool,
-    .messages = {{query_accept_member, 1},
-                 {query_constructor_accepted_events,
-                  DE_ACCEPT_POINTER | DE_ACCEPT_FREE_POINT | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B},
-                 {process_constructor_input, keepImplicitObject}},
 };
 
 // ---------------------------------------------------------------------------------------------- redefinition_tool

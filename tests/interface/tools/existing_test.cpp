@@ -473,12 +473,16 @@ TEST_F(Existing, WhatWasDrawnBesideTheOriginIsMeantBeforeTheAxes)
     build(L"segment_by_two_points3", {crossing - way, crossing + way});
     build(L"segment_by_two_points3", {crossing - across, crossing + across});
     expectAround(L"length_of_object3", 2, "Length of this segment");
-    expectAround(L"point_by_two_coplanar_lines3", 2, "Intersection of this segment and this segment");
-    for (int x = -9; x <= 9; x += 2)
-        for (int y = -9; y <= 9; y += 2) {
-            move(Spot{middle.x + x, middle.y + y});
-            EXPECT_EQ(tip().find("and this vector"), std::string::npos) << x << ", " << y;
-        }
+    const std::string meeting = "a new point (where the lines meet)";
+    for (const wchar_t* tool : {L"free_point_in_space3", L"point_by_two_coplanar_lines3"}) {
+        expectAround(tool, 2, meeting);
+        for (int x = -9; x <= 9; x += 2)
+            for (int y = -9; y <= 9; y += 2) {
+                move(Spot{middle.x + x, middle.y + y});
+                const bool isElsewhere = tip() == meeting && !isAt(rep().inputs.back(), crossing);
+                EXPECT_FALSE(isElsewhere) << x << ", " << y;
+            }
+    }
     useTool(L"length_of_object3");
     move({0.9, 0, 0});
     EXPECT_EQ(tip(), "Length of this vector");
@@ -1460,8 +1464,14 @@ TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
     build(L"line_by_two_points3", {foot + Vec{3, 0, 0}, foot - Vec{3, 0, 0}});
     build(L"line_by_two_points3", {foot + Vec{0, 3, 0}, foot - Vec{0, 4, 0}});
     around({-1, 2, 0});
-    sDEObject* point = build(L"free_point_in_space3", {foot}, point3);
-    EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
+    for (const wchar_t* tool : {L"free_point_in_space3", L"point_by_two_coplanar_lines3"}) {
+        useTool(tool);
+        move(foot);
+        EXPECT_EQ(tip(), "a new point (where the lines meet)");
+        sDEObject* point = build(tool, {foot}, point3);
+        EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
+        undo();
+    }
 }
 
 TEST_F(Existing, ACaptionDoesntReachIntoTheNamesBesideItsNumber)
@@ -2060,7 +2070,8 @@ TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
             spotOfLabel(build(L"angle_by_three_points3", {corners[(i + 3) % 4], vertex, corners[(i + 1) % 4]}, glabel));
         const auto distanceTo = [&](const Vec& corner) {
             const Spot spot = spotOf(corner);
-            return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - int(number_width)}), number.y - spot.y);
+            return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - int(number_width)}),
+                              number.y - spot.y);
         };
         for (const Vec& other : corners) EXPECT_LE(distanceTo(vertex), distanceTo(other) + 5) << i;
     }
@@ -2168,7 +2179,7 @@ TEST_F(Existing, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
     useTool(L"point_by_two_coplanar_lines3");
     for (const Vec& crossing : crossings) {
         move(crossing);
-        EXPECT_NE(tip().find("segment"), std::string::npos) << tip();
+        EXPECT_EQ(tip(), "a new point (where the line meets the curve)");
         click(crossing);
         type(&crossing == crossings ? L"P" : L"Q");
     }
