@@ -141,6 +141,24 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     expectCutAt(1.3, "with a point on what is left of the segment");
 }
 
+TEST_F(PickTest, WhatIsDrawnAfterACutStaysWhole)
+{
+    sDEObject *corner = point({2, 3, 3}), *solid = make(L"box_by_two_points3", {{-1, -3, 0}, corner});
+    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{2, y, z}}, point3); };
+    const auto line = [&](sDEObject* from, sDEObject* to) { return make(L"segment_by_two_points3", {from, to}); };
+    const de::Objects held{dot(2.5, 0.5), dot(2.8, 2.5), dot(1.5, 2.5), dot(2.8, 0.7)}; // by what leads away from them
+    for (sDEObject* one : held) line(one, point({5, 0, -1}));
+    const de::Objects onCircle{dot(-0.5, 1.5), dot(0.5, 2.5), dot(0.5, 0.5)};
+    sDEObject* plane = make(L"plane_by_three_points3", {{0, 1, -1}, {0, 1, 4}, {5, 1, 0}});
+    make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
+    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
+
+    sDEObject* crossing = make(L"point_by_two_coplanar_lines3", {line(held[0], held[1]), line(held[2], held[3])});
+    EXPECT_TRUE(finds(crossing, pixelOf(placeOf(crossing))));
+    sDEObject* circle = make(L"circle_by_three_points3", {onCircle[0], onCircle[1], onCircle[2]});
+    EXPECT_TRUE(finds(circle, pixelOf({2, 1.5, 1.5})));
+}
+
 TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
 {
     sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
