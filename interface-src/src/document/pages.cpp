@@ -373,6 +373,9 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
 
     sDEObject* wantedBall = DEGetControllingRelation(wanted.projection);
     sDEObject* ball = DEGetControllingRelation(own.projection);
+    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side back.
+    const auto turns = [](sDEObject* one) { return DEProcessMessage(one, query_can_auto_rotate, nullptr) == 1; };
+    const bool keepsSide = turns(ball) && turns(wantedBall) && askObject(view, get_reference_view) != source;
     if (!wantedBall && ball) DEDestroyObject(std::exchange(ball, nullptr));
     if (wantedBall && !ball) {
         ball = DECreateObject(DEGetClass(wantedBall), object, nullptr);
@@ -384,7 +387,7 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
     DEProcessMessage(own.projection, copy_value, wanted.projection);
     DEScheduleUpdateActivity(own.projection);
     if (ball) {
-        DEProcessMessage(ball, copy_value, wantedBall);
+        if (!keepsSide) DEProcessMessage(ball, copy_value, wantedBall);
         setElement(ball, out_transfo, own.projection);
         DEScheduleUpdateLinks(ball);
         DEScheduleUpdateActivity(ball);

@@ -554,6 +554,32 @@ TEST_F(Pages, WhereAViewHasGoneTheWindowTurnsToOneThatIsLeft)
     EXPECT_EQ(seen, nullptr) << "or the window would leap at each undo";
 }
 
+TEST_F(Pages, AnotherProjectionLooksFromTheSameSide)
+{
+    const auto camera = [&] {
+        DEGView3Info info{};
+        DEProcessMessage(activeView(), get_gview3_info, &info);
+        return std::to_array(info.projectionMatrix);
+    };
+    const auto usual = camera();
+    pointer(DEDragStartEvent, Spot{100, 100}, DE_MODIFIER_SECONDARY);
+    pointer(DEDragMoveEvent, Spot{160, 130}, DE_MODIFIER_SECONDARY);
+    pointer(DEDragEndEvent, Spot{160, 130}, DE_MODIFIER_SECONDARY);
+    const auto turned = camera();
+    ASSERT_NE(turned, usual);
+    for (const wchar_t* other : {L"parallel_orthographic_view_projection", L"central_light_view_projection",
+                                 L"central_heavy_view_projection", L"central_medium_view_projection"}) {
+        expectOneStep(other);
+        EXPECT_EQ(camera(), turned) << other;
+    }
+    run(L"central_medium_view_projection");
+    EXPECT_EQ(camera(), usual) << "chosen again";
+    run(L"parallel_top_view_projection");
+    EXPECT_NE(camera(), usual);
+    run(L"parallel_orthographic_view_projection");
+    EXPECT_EQ(camera(), usual) << "after a fixed side";
+}
+
 TEST_F(Pages, TheActiveViewIsChangedAndItsEntriesSayHow)
 {
     const struct {
