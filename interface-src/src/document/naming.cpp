@@ -5,6 +5,7 @@
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
+#include "tools/tool.h"
 #include "zyvde-views.h"
 
 #include <cwctype>
@@ -113,11 +114,8 @@ bool toggleCoordinates(sDEObject* named, std::wstring& tail)
         tail.clear();
         return true;
     }
-    std::wstring facet;
-    DEOutStreamToString out(facet);
-    if (DEProcessMessage(named, get_coordinates_facet, &out.stream) <= 0 || facet.empty()) return false;
-    tail = L"<zvobject index=0 facet=" + facet + L" precision=1 approx=1></zvobject>";
-    return true;
+    tail = coordinatesMarkup(named);
+    return !tail.empty();
 }
 
 Vec placeOf(const DELabelAnchor& at)

@@ -204,7 +204,7 @@ const Class<Placement> free_expression_tool_class{
 
 // ---------------------------------------------------------------------------------------------- coordinates_tool
 
-bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* target, const std::wstring& facet)
+bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* target, const std::wstring& markup)
 {
     const int relationClass = DEProcessMessage(target, get_label_relation_class, nullptr);
     if (relationClass <= 0) return false;
@@ -216,8 +216,7 @@ bool instanciateCoordLabel(const DEProcessConstructorInput& input, sDEObject* ta
     setElement(relation.get(), out_label, label.get());
     if (input.event) DEProcessMessage(relation.get(), move_label_anchor, input.event->pickVector);
     startRelation(relation.get());
-    if (sTKHandle* text = getTextHandle(label.get()))
-        TKTextParse(text, (L"<zvobject index=0 facet=" + facet + L" precision=1 approx=1></zvobject>").c_str());
+    if (sTKHandle* text = getTextHandle(label.get())) TKTextParse(text, markup.c_str());
     DELabelOffset belowTheName{0.4, -0.4};
     DEProcessMessage(label.get(), set_label_offset, &belowTheName);
     if (input.event && input.event->box) makeReadable(label.get(), input.event->box->object, input.event);
@@ -238,13 +237,12 @@ int labelWithCoordinates(DEProcessConstructorInput& input)
     if (input.count != 1) return input.count == 0 ? DEEntryTaken : DEEntryRefused;
     if (!isOfFigure(offeredPick(input)) || isBehindAnother(input)) return DEEntryRefused;
     sDEObject* target = DEDereference(input.objects[0]);
-    std::wstring facet;
-    DEOutStreamToString collector(facet);
-    if (DEProcessMessage(target, get_coordinates_facet, &collector.stream) < 1 || facet.empty()) return DEEntryRefused;
+    const std::wstring markup = coordinatesMarkup(target);
+    if (markup.empty()) return DEEntryRefused;
     input.help = resourceID(isA(target, point3) || isA(target, vector3) ? L"ct_coordinates_of_x_string"
                             : isA(target, line3)                        ? L"ct_equations_of_x_string"
                                                                         : L"ct_equation_of_x_string");
-    return instanciateCoordLabel(input, target, facet) ? DEConstructionComplete : DEEntryRefused;
+    return instanciateCoordLabel(input, target, markup) ? DEConstructionComplete : DEEntryRefused;
 }
 
 // Not a tool of its own, but the prototype in a construction_tool.

@@ -73,6 +73,16 @@ void startRelation(sDEObject* relation)
     DEProcessMessage(relation, operate, nullptr);
 }
 
+// A coefficient is multiplied by coordinates, so it needs a decimal more than these for the equation to hold.
+std::wstring coordinatesMarkup(sDEObject* object)
+{
+    std::wstring facet;
+    DEOutStreamToString out(facet);
+    if (DEProcessMessage(object, get_coordinates_facet, &out.stream) <= 0 || facet.empty()) return {};
+    const wchar_t* precision = facet == L"eqn" ? L"2" : L"1";
+    return L"<zvobject index=0 facet=" + facet + L" precision=" + precision + L" approx=1></zvobject>";
+}
+
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
                                         const std::wstring& markup)
 {

@@ -49,6 +49,9 @@ inline DELabelOffset labelOffsetAt(const DEInputEvent& event)
 // Of a text that shows the value of its first object.
 inline constexpr const wchar_t* value_markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
 
+// Of a text that shows the coordinates or the equation of its first object, this one; empty when it has none.
+std::wstring coordinatesMarkup(sDEObject* object);
+
 // A label at a fixed place of a view that shows a value: its relation, and the label. Both null after a failure.
 std::array<sDEObject*, 2> makeFreeLabel(sDEObject* view, sDEObject* value, DELabelOffset offset,
                                         const std::wstring& markup);

@@ -1452,6 +1452,29 @@ TEST_F(Existing, CoordinatesStandBesideTheirOwnPoint)
     EXPECT_LT(spotOfLabel(build(L"coordinates_tool", {left}, glabel)).x, spotOf(left).x);
 }
 
+TEST_F(Existing, APointFitsIntoTheEquationOfItsPlane)
+{
+    const Vec A{4, 0, 0}, B{0, 2, 0}, C{0, 0, 5.4952};
+    for (const Vec& corner : {A, B, C}) {
+        DEEditionCoordinates place{true, corner.x, corner.y, corner.z};
+        ASSERT_EQ(send(set_edition_coordinates, &place), 1);
+    }
+    const auto equation = [](sDEObject* label) {
+        int digits = 0;
+        DEProcessMessage(label, get_number_precision, &digits);
+        std::wstring text;
+        DEOutStreamToString collector(text);
+        DETextFacetRequest request{0, L"eqn", nullptr, 0, 0, digits, 1, 0, collector};
+        DEProcessMessage(label, get_text_facet, &request);
+        return plain(text);
+    };
+    select({build(L"plane_by_three_points3", {A, B, C}, plane3)});
+    key(DEControlSpaceKey);
+    EXPECT_EQ(equation(newest(glabel)), "x+2y+0.73z = 4");
+    EXPECT_EQ(equation(build(L"coordinates_tool", {(1 / 3.) * (A + B + C)}, glabel)), "x+2y+0.73z = 4");
+    EXPECT_EQ(all(glabel).size(), 2u);
+}
+
 // As with the circle of nine points.
 TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
 {
