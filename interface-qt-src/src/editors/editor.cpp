@@ -119,9 +119,9 @@ ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint poin
 constexpr int only = 1;
 
 // The part of "a = 60" that was typed as a number, when it is all that the caption stands for: both are one line.
-int numberInLine(TextDocument& document, const QString& caption)
+int numberInLine(TextDocument& document)
 {
-    const LiveItem* item = caption.trimmed().endsWith(u'=') ? document.item(only) : nullptr;
+    const LiveItem* item = document.item(only);
     return item && item->partCount() == 1 && !document.item(only + 1) ? item->editablePartAt({}) : 0;
 }
 
@@ -174,17 +174,17 @@ bool keepLine(sTKHandle& text, int part, const QString& typed)
 {
     static const QRegularExpression number(u"^[-+.\u2212]?\\d"_s);
     const QString markup = toQString(text.markup()), caption = labelCaption(markup);
+    const QString before = typedIn(storedItem(text, only)->part(part)).trimmed();
     const qsizetype sign = typed.lastIndexOf(u'=');
-    const QString value = typed.mid(sign + 1).trimmed();
-    const bool isSame = value == typedIn(storedItem(text, only)->part(part)).trimmed();
-    if (isSame || value.isEmpty() || (sign < 0 && !number.match(value).hasMatch())) {
-        const QString words = isSame ? typed.left(typed.lastIndexOf(value)) : typed;
+    const bool isBehind = typed.startsWith(caption) && sign < caption.size();
+    const QString end = typed.mid(sign + 1).trimmed(), value = isBehind ? typed.mid(caption.size()).trimmed() : end;
+    const bool isSame = end == before || (sign < 0 && end.endsWith(u' ' + before));
+    if (isSame || end.isEmpty() || (sign < 0 && !number.match(value).hasMatch())) {
+        const QString words = isSame ? typed.left(typed.lastIndexOf(before)) : typed;
         text.setMarkup(labelMarkup(words + labelTail(markup)).toStdWString());
         return true;
     }
-    return typed.startsWith(caption) ? keepPart(text, only, part, typed.mid(caption.size()))
-           : sign < 0                ? keepPart(text, only, part, value)
-                                     : keepWithCaption(text, only, part, typed);
+    return isBehind || sign < 0 ? keepPart(text, only, part, value) : keepWithCaption(text, only, part, typed);
 }
 
 } // namespace
@@ -214,8 +214,9 @@ int TKIEditText(sTKHandle& text, sDEObject* object, int mode, QPoint point)
             mode = value;
         else {
             auto* line = new ZyvLineEdit(area);
-            line->mPart = numberInLine(document, name);
-            const QString number = line->mPart ? typedIn(document.item(only)->part(line->mPart)) : QString();
+            line->mPart = numberInLine(document);
+            QString number = line->mPart ? typedIn(document.item(only)->part(line->mPart)) : QString();
+            if (line->mPart && !name.back().isSpace()) number.prepend(u' ');
             line->tkSetText(name + number, document.positionAt(point));
             editor = line;
         }

@@ -941,6 +941,11 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         {all_of_it, "side 1 = ", "side 1 = ", L"8cm"},
         {Qt::Key_End, "+1cm", "side 1 = ", L"8cm+1cm"},
         {Qt::Key_Home, "in", "inside 1 = ", L"8cm+1cm"},
+        {all_of_it, "long side", "long side\u2003", L"8cm+1cm"}, // a slip
+        {Qt::Key_End, "+2cm", "long side\u2003", L"8cm+1cm+2cm"},
+        {Qt::Key_Home, "the ", "the long side ", L"8cm+1cm+2cm"},
+        {all_of_it, "the long side 3cm", "the long side ", L"3cm"},
+        {all_of_it, "c = 7cm", "c = ", L"7cm"},
     };
     for (const auto& [before, typed, caption, shown] : cases) {
         mouse(QTest::MouseDClick, area(), inLabel(label, 4));
