@@ -455,7 +455,8 @@
     NAME(6464, construction_clicks)                                                                                    \
     NAME(6465, is_edit_buried)                                                                                         \
     NAME(6466, net_turn)                                                                                               \
-    NAME(6467, keep_net_turn)
+    NAME(6467, keep_net_turn)                                                                                          \
+    NAME(6468, shows_outside)
 
 #define DE_NUMBERED_CONSTANT(id, number, name) inline constexpr int name##_##number = id;
 

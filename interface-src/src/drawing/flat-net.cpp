@@ -22,12 +22,34 @@ namespace de {
 
 namespace {
 
-bool unfold(sMKNet3* net)
+using Face = std::vector<Vec>;
+
+// An opening of 0 closes the solid, and 1 lays it flat.
+bool fold(sMKNet3* net, double opening)
 {
     const NetFoldingContext3 folding;
-    return mk().MKGetNetFoldingContextFromFace3(net, -1, 1.0, folding) >= 0 &&
+    return mk().MKGetNetFoldingContextFromFace3(net, -1, opening, folding) >= 0 &&
            mk().MKSetNetFoldingContextMappingToIdentity3(folding) >= 0 &&
            mk().MKOperateNetFoldingContext3(folding, net) >= 0;
+}
+
+// Whether the corners run counter-clockwise as seen from inside the solid. In a prism, say, that depends on the
+// direction in which its base was drawn.
+bool isInsideOut(Net3 net)
+{
+    if (!fold(net, 0)) return false;
+    const std::vector<Face> faces = facesOf(net);
+    double height = 0; // of the solid above its first face
+    for (const Face& face : faces)
+        for (const Vec& corner : face) height += dot(normalOf(faces[0]), corner - faces[0][0]);
+    return height > 0;
+}
+
+bool turnOver(sMKNet3* net)
+{
+    const Transfo3 turn;
+    return mk().MKSetTransfoDoubleMatrix3(Matrix::scaling(1, -1, -1).cells.data(), turn) >= 0 &&
+           mk().MKGetNetImage3(turn, net, net) > 0;
 }
 
 // Keeps what the kernel draws of a flat net.
@@ -126,8 +148,6 @@ Mesh meshOfEdges(const Store2DMKDevice& net, const DEGraphicAttributesValues& va
 
 // ---------------------------------------------------------------------------------------------- drawn on the faces
 
-using Face = std::vector<Vec>;
-
 constexpr double margin = 0.3; // the thickness of what is drawn
 
 // Of what leaves the face, that which has nothing within: a post on its corner, in the plane of a wall.
@@ -207,12 +227,12 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     return all;
 }
 
-bool layFlat(sDEObject* net, Net3& flat, Store2DMKDevice& outline)
+bool layFlat(sDEObject* net, bool showsOutside, Net3& flat, Store2DMKDevice& outline)
 {
     DEPolynet3Info folded{};
     if (DEProcessMessage(net, get_polynet3_info, &folded) <= 0) return false;
     flat = folded.handle;
-    return unfold(flat) && outline.read(flat);
+    return fold(flat, 1) && (!showsOutside || !isInsideOut(flat) || turnOver(flat)) && outline.read(flat);
 }
 
 } // namespace
@@ -222,7 +242,7 @@ void enlargeToNet(sDEObject* net, double& width, double& height)
     constexpr double margins = 1; // of both sides
     Net3 flat;
     Store2DMKDevice outline;
-    if (!layFlat(net, flat, outline) || outline.edges.empty()) return;
+    if (!layFlat(net, true, flat, outline) || outline.edges.empty()) return;
     Turned smallest(outline, 0);
     for (int degrees = 0; degrees < 180; degrees += turn_step) {
         const Turned turned(outline, degrees);
@@ -233,21 +253,22 @@ void enlargeToNet(sDEObject* net, double& width, double& height)
     std::tie(width, height) = std::minmax({smallest.width + margins, smallest.height + margins});
 }
 
-int bestTurn(sDEObject* net, const DEViewValues& size)
+NetView layOnPage(sDEObject* net, const DEViewValues& size)
 {
     Net3 flat;
     Store2DMKDevice outline;
-    return layFlat(net, flat, outline) ? bestTurn(outline, size) : -1;
+    return {layFlat(net, true, flat, outline) ? bestTurn(outline, size) : -1, true};
 }
 
-bool renderGNetView3(sDEObject* shownIn, sDEObject* net, int turn, const DEGLRenderView& request)
+bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const NetView& laid, const DEGLRenderView& request)
 {
     DEViewInfo info;
     Net3 flat;
     Store2DMKDevice outline;
-    if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 || !layFlat(net, flat, outline))
+    if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 ||
+        !layFlat(net, laid.showsOutside, flat, outline))
         return false;
-    const Matrix placement = placementOf(outline, turn, info.values);
+    const Matrix placement = placementOf(outline, laid.turn, info.values);
     const Matrix toClip = viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * placement;
 
     if (DEPickVector* pick = request.pickVector) {

@@ -14,9 +14,13 @@ DE_EXPORT void releaseGLContextData();
 // The answers to glrender_view.
 bool renderGView3(sDEObject* view, const DEGLRenderView& request);
 bool canRenderGView3(sDEObject* view); // not without a lens, a camera or a layer, which a damaged file may lack
-// The net is turned by so many degrees if it fits then, or else as it fits best.
-bool renderGNetView3(sDEObject* view, sDEObject* net, int turn, const DEGLRenderView& request);
-int bestTurn(sDEObject* net, const DEViewValues& size);
+// How a net lies on its page.
+struct NetView {
+    int turn = -1;             // in degrees, if it fits then; -1: as it fits best now, as in older documents
+    bool showsOutside = false; // older documents show the side where the corners run counter-clockwise
+};
+bool renderGNetView3(sDEObject* view, sDEObject* net, const NetView& laid, const DEGLRenderView& request);
+NetView layOnPage(sDEObject* net, const DEViewValues& size);
 // A net is shown at its true size. Enlarges a page on which it would be cut off.
 void enlargeToNet(sDEObject* net, double& width, double& height);
 bool renderTView(sDEObject* view, const DEGLRenderView& request);

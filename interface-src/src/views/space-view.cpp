@@ -345,10 +345,6 @@ int describeNetView(sDEObject* object, const DETextFacetRequest& request)
     return appendStringValue(object, L"this_gnetview3_string", text) ? answerTextFacet(request, text) : 0;
 }
 
-struct NetView {
-    int turn = -1; // of the net on its page, in degrees; -1: as it fits best now, as in older documents
-};
-
 sDEObject* netOf(sDEObject* object)
 {
     return DELookupAttributeElement(object, target_polynet, 0, 1, polynet3);
@@ -357,13 +353,13 @@ sDEObject* netOf(sDEObject* object)
 int drawNet(sDEObject* object, const NetView& rep, const DEGLRenderView& request)
 {
     sDEObject* net = netOf(object);
-    return !net ? 0 : renderGNetView3(object, net, rep.turn, request) ? 1 : -1;
+    return !net ? 0 : renderGNetView3(object, net, rep, request) ? 1 : -1;
 }
 
 void keepTurn(sDEObject* object, NetView& rep)
 {
     DEViewValues size{};
-    if (DEProcessMessage(object, get_view_values, &size) > 0 && netOf(object)) rep.turn = bestTurn(netOf(object), size);
+    if (DEProcessMessage(object, get_view_values, &size) > 0 && netOf(object)) rep = layOnPage(netOf(object), size);
 }
 
 bool writeTurn(const NetView& rep, std::wstring& text)
@@ -378,11 +374,23 @@ bool readTurn(NetView& rep, const wchar_t* text)
     return !text || (readText(text, rep.turn) && rep.turn >= 0);
 }
 
+bool writeSide(const NetView& rep, std::wstring& text)
+{
+    writeText(rep.showsOutside, text);
+    return rep.showsOutside;
+}
+
+bool readSide(NetView& rep, const wchar_t* text)
+{
+    rep.showsOutside = false;
+    return !text || readText(text, rep.showsOutside);
+}
+
 const Class<NetView> gnetview3_class{
     .id = gnetview3,
     .parent = view,
     .attributes = {{target_polynet, 1, Input}},
-    .stored = {{net_turn, writeTurn, readTurn}},
+    .stored = {{net_turn, writeTurn, readTurn}, {shows_outside, writeSide, readSide}},
     .messages = {{get_text_facet, describeNetView},
                  {glrender_view, drawNet},
                  {keep_net_turn, keepTurn},
