@@ -351,24 +351,50 @@ bool isCircle(sDEObject* object)
     return isA(DEDereference(object), subconic3) || isA(DEDereference(object), conic3);
 }
 
+std::span<DEPickInfo> crossingsOf(const DEPickVector& picks)
+{
+    const auto isCrossing = [](const DEPickInfo& entry) {
+        return entry.type >= DEPickThreeSurfaces && entry.type <= DEPickFaceAndCurve;
+    };
+    const std::span entries = entriesOf(&picks);
+    const auto first = std::ranges::find_if(entries, isCrossing);
+    return {first, std::find_if_not(first, entries.end(), isCrossing)};
+}
+
+// Where a segment lies on a line, or an arc on a circle, the whole makes the point: it goes on where its part ends.
+void preferWhole(const DEPickVector& picks)
+{
+    const std::span crossings = crossingsOf(picks);
+    Objects curves;
+    for (const DEPickInfo& entry : crossings)
+        for (sDEObject* object : entry.objects)
+            if (DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DECurvePrimitive &&
+                !isAxis(object) && !std::ranges::count(curves, object))
+                curves.push_back(object);
+    const auto isPart = [&](sDEObject* part) {
+        return std::ranges::any_of(curves, [&](sDEObject* whole) {
+            return whole != part && DEProcessMessage(part, does_belong_to, whole) == 1 &&
+                   DEProcessMessage(whole, does_belong_to, part) != 1;
+        });
+    };
+    std::ranges::stable_partition(crossings, [&](const DEPickInfo& entry) {
+        return std::ranges::none_of(inputsOf(DEGetControllingRelation(entry.implicit[0])), isPart);
+    });
+}
+
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
 // there is no other near it. A line that comes through the ground on an axis meets the ground: it would miss the axis
 // as soon as it is moved. Where two lines and a circle meet in one place, like the foot of an altitude, the lines make
 // the point.
 void sortCrossings(const DEPickVector& picks)
 {
-    const auto isCrossing = [](const DEPickInfo& entry) {
-        return entry.type >= DEPickThreeSurfaces && entry.type <= DEPickFaceAndCurve;
-    };
     const auto isOnAxis = [](const DEPickInfo& entry) { return std::ranges::any_of(entry.objects, isAxis); };
     const auto isDrawn = [](sDEObject* object) { return object && !belongsToPage(object); };
     const auto distance = [&](const DEPickInfo& entry) {
         const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
         return place ? length(aside(picks, *place)) : HUGE_VAL;
     };
-    const std::span entries = entriesOf(&picks);
-    const auto first = std::ranges::find_if(entries, isCrossing);
-    const std::span crossings(first, std::find_if_not(first, entries.end(), isCrossing));
+    const std::span crossings = crossingsOf(picks);
     std::ranges::stable_sort(crossings, {}, [&](const DEPickInfo& entry) {
         constexpr double step = 0.01; // or rounding would decide
         return std::tuple(isOnAxis(entry), std::round(distance(entry) / step),
@@ -444,6 +470,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         return entry.type != DEPickNothing && hasImplicitObjects(entry);
     };
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
+    preferWhole(picks);
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);
     Rank rank = Sooner;

@@ -1497,6 +1497,44 @@ TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
     }
 }
 
+// Whatever is older. A triangle's side ends as well as a segment.
+TEST_F(Existing, WhereASegmentLiesOnALineTheCrossingIsThatOfTheLine)
+{
+    const Vec a{1, -3, 0}, b{1, 1, 0}, c{-1, -1, 0}, d{3, -1, 0}, crossing{1, -1, 0};
+    const std::initializer_list<Place> side{a, b}, across{c, d}, triangle{a, b, Vec{4, 3, 0}};
+    const std::pair<const wchar_t*, std::initializer_list<Place>> figures[][3] = {
+        {{L"segment_by_two_points3", side}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"line_by_two_points3", side}, {L"segment_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"ray_by_two_points3", side}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"triangle_by_three_points3", triangle}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"line_by_two_points3", side}, {L"triangle_by_three_points3", triangle}, {L"line_by_two_points3", across}},
+    };
+    for (const auto& figure : figures) {
+        for (const auto& [tool, places] : figure) build(tool, places);
+        for (const wchar_t* tool : {L"free_point_in_space3", L"point_by_two_coplanar_lines3"}) {
+            useTool(tool);
+            move(crossing);
+            EXPECT_EQ(tip(), "a new point (where the lines meet)");
+            click(crossing);
+            leave();
+            sDEObject* point = newest(point3);
+            for (sDEObject* input : de::inputsOf(DEGetControllingRelation(point)))
+                EXPECT_TRUE(de::isA(input, line3)) << &figure - figures;
+            undo();
+        }
+        undo(undoSteps());
+    }
+
+    // Also for a point that was there before the lines.
+    for (const auto& places : {side, across}) build(L"segment_by_two_points3", places);
+    pointAt(crossing);
+    for (const auto& places : {side, across}) build(L"line_by_two_points3", places);
+    useTool(L"redefinition_tool");
+    click(crossing);
+    click(crossing);
+    for (sDEObject* input : de::inputsOf(makerOfNewest(point3))) EXPECT_TRUE(de::isA(input, line3));
+}
+
 TEST_F(Existing, ACaptionDoesntReachIntoTheNamesBesideItsNumber)
 {
     const Vec ends[] = {{2, -1.2, 0}, {2, 1.2, 0}};
