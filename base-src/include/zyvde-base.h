@@ -541,8 +541,8 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 // it stays around the place that was clicked, and off the neighbours.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
 // After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
-// somebody has put it where it is.
-DE_EXPORT void makeReadableAgain(sDEObject* view);
+// somebody has put it where it is. So does a single one after its caption.
+DE_EXPORT void makeReadableAgain(sDEObject* view, sDEObject* only = nullptr);
 // Gives a label its text. It grows away from its object: what stands level with the anchor stays there.
 DE_EXPORT void writeText(sDEObject* label, sDEObject* view, const std::wstring& text);
 // Whether a name would stand on another text there.

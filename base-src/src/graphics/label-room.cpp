@@ -290,11 +290,12 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
 }
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there.
-void makeReadableAgain(sDEObject* view)
+void makeReadableAgain(sDEObject* view, sDEObject* only)
 {
     Objects labels = objectsOn(view);
     std::erase_if(labels, [&](sDEObject* label) {
-        return !findsRoom(label) || isFixed(DEGetControllingRelation(label)) || !isSeen(label, view);
+        return (only && label != only) || !findsRoom(label) || isFixed(DEGetControllingRelation(label)) ||
+               !isSeen(label, view);
     });
     if (labels.empty()) return;
     std::ranges::sort(labels, {}, DEGetID); // the oldest have the highest

@@ -169,8 +169,7 @@ void Document::chooseLabelTarget(bool isComplete)
         if (labelTarget != result) next = result;
     }
     const bool isOld = labelTarget && !std::ranges::count(created, labelTarget);
-    nameEdit = {
-        .isOld = isOld, .isForNumber = !isOld && isA(labelTarget, glabel), .isForCorner = isForCorner, .next = next};
+    nameEdit = {.isOld = isOld, .isForCorner = isForCorner, .next = next};
 }
 
 bool Document::previewsDot() const

@@ -258,6 +258,9 @@ struct DE_EXPORT Document : Uncopied {
     // ------------------------------------------------------------------------------------------ naming.cpp
 
     bool processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty);
+    // A caption may reach into what stands beside its number. Nothing moves while it is typed, or the next click would
+    // hit another number. It goes with the last letter when that is undone.
+    void endCaption();
     // Whether keys have gone into its name since it was made or selected.
     bool isNaming(const sDEObject* target) const { return target == labelTarget && !nameEdit.isOld; }
     // And neither Return nor a click has ended that.

@@ -15,7 +15,6 @@ struct NameEdit {
     int composed = -1;   // characters before the caret that an input method may still replace; -1 when none is at work
     bool isOld = false;  // the object was there before, and nothing has been typed for it yet
     bool isOpen = false; // something has been typed, and Return has not ended it yet
-    bool isForNumber = false; // one that was just measured, and makes room for its caption
     bool isForCorner = false; // the last click, which has made the object, was on a corner of it that has no dot yet
     // What was built on the dot, and takes a name once Return has ended that of the dot; or the text box that was
     // written until the object was clicked.

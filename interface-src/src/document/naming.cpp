@@ -276,6 +276,15 @@ sDEObject* Document::meantBy(const DEKeyEvent& key) const
     return isForSelection ? onlySelected() : labelTarget;
 }
 
+void Document::endCaption()
+{
+    if (!nameEdit.isOpen || !isA(labelTarget, glabel) || isNameLabel(labelTarget)) return;
+    beginStepHere();
+    makeReadableAgain(getSpaceView(), labelTarget);
+    const int steps = getUndoStackSize();
+    if (markRecoveryState(false) == 1 && steps) undoList[steps - 1].chained = true;
+}
+
 bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty)
 {
     // Nobody begins a name by erasing: these keys delete the selected object, or take back the click on it.
@@ -285,7 +294,10 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     labelTarget = target;
     if (!target) return false;
     // The next one ends a construction.
-    if (key.kind == DEReturnKey) return std::exchange(nameEdit.isOpen, false);
+    if (key.kind == DEReturnKey) {
+        endCaption();
+        return std::exchange(nameEdit.isOpen, false);
+    }
 
     sDEObject* label = isA(target, glabel) ? target : getNameLabel(target);
     sDEObject* relation = DEGetControllingRelation(label);
@@ -318,10 +330,6 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
     if (!label) label = makeLabel(*this, named);
     if (!label) return false;
     writeText(label, activeView, name);
-    if (nameEdit.isForNumber)
-        makeReadable(label, activeView);
-    else if (relation && DEGetAttributeElement(relation, in_target, 0))
-        makeRoomForLabels(); // a caption may reach into what stands beside the number
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;
     return true;

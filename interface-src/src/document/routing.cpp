@@ -410,6 +410,7 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
+    if (event.kind == DEClickEvent) endCaption();
     const bool hadClicks = !toolStates.empty();
 
     const EventTarget target = getEventTarget(*this, event);
@@ -475,6 +476,7 @@ DocumentAnswers inputAnswers()
          }},
         {activate_tool,
          [](Document& d, sDEObject* chosen) {
+             d.endCaption();
              if (!d.toolStates.empty()) keepWhatIsDone(d);
              const bool hadClicks = !d.toolStates.empty();
              const WeakObject newest = d.labelTarget;

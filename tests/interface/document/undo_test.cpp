@@ -58,12 +58,12 @@ TEST_F(Undo, RandomEditsAreUndoneAndRedoneExactly)
     };
     for (int round = 0; round < 2; ++round) {
         while (undoSteps() > 0) {
-            ASSERT_EQ(undo(), 1);
+            ASSERT_GT(undo(), 0); // numbers that moved for a caption go back with its last letter
             ASSERT_NO_FATAL_FAILURE(expectState());
         }
         EXPECT_FALSE(isDirty());
         while (undoSteps() < steps) {
-            ASSERT_EQ(redo(), 1);
+            ASSERT_GT(redo(), 0);
             ASSERT_NO_FATAL_FAILURE(expectState());
         }
     }

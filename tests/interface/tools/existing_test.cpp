@@ -1547,11 +1547,48 @@ TEST_F(Existing, ACaptionDoesntReachIntoTheNamesBesideItsNumber)
     useTool(L"arrow_tool");
     select({length});
     type(L"width = ");
+    key(DEReturnKey);
     const Spot placed = spotOfLabel(length);
     drag(placeOf(other), {-3, -2, 0});
     EXPECT_NEAR(spotOfLabel(length).x, placed.x, 1) << "nothing was left to mend";
     EXPECT_NEAR(spotOfLabel(length).y, placed.y, 1);
     for (const Vec& end : ends) EXPECT_GT(std::fabs(spotOf(end).y - 5 - placed.y), 5);
+}
+
+// Or the next click would hit another number than the eye has found.
+TEST_F(Existing, NumbersMoveOnceACaptionIsCompleteAndNotWhileItIsTyped)
+{
+    const Vec centre{0.6, 2.3, 0}, ends[] = {{-4, 1, 0}, {3, 3, 0}, {-1, -3, 0}, {1, 5, 0}};
+    for (const Vec& end : ends) build(L"segment_by_two_points3", {centre, end});
+    de::Objects numbers;
+    for (const Vec& end : ends) numbers.push_back(build(L"length_of_object3", {0.5 * (centre + end)}, glabel));
+    const auto places = [&] {
+        std::vector<std::pair<int, int>> all;
+        for (sDEObject* number : numbers) all.emplace_back(spotOfLabel(number).x, spotOfLabel(number).y);
+        return all;
+    };
+    useTool(L"arrow_tool");
+    int moved = 0;
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        click(spotOfLabel(numbers[i]));
+        ASSERT_EQ(selection(), de::Objects{numbers[i]});
+        const auto before = places();
+        type(L"length");
+        const std::wstring typed = contents();
+        type(L"s");
+        auto after = places();
+        EXPECT_EQ(after[i].second, before[i].second);
+        after[i] = before[i]; // grows to both sides
+        EXPECT_EQ(after, before);
+
+        const std::wstring whole = contents();
+        key(DEReturnKey);
+        moved += contents() != whole;
+        undo();
+        EXPECT_EQ(contents(), typed);
+        redo();
+    }
+    EXPECT_GT(moved, 0);
 }
 
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
