@@ -131,6 +131,9 @@ struct MKGraphicDevice {
     void* user;
 };
 
+// How much is left of a curve that was cut off.
+enum MKExtent { MK_NOTHING, MK_PART, MK_WHOLE };
+
 // What a ray can pick: corners and edges of polygons and nets, and the first or last face of a net that it passes. The
 // faces of a net hide the edges behind them, unless any edge will do.
 enum MKElementKind { MK_CORNER = 1, MK_EDGE = 2, MK_FACE = 3, MK_FARTHEST_FACE = 4, MK_ANY_EDGE = 5 };

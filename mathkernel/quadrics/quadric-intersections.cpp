@@ -3,6 +3,7 @@
 #include "numbers/polynomials.h"
 #include "quadrics/affine.h"
 #include "quadrics/quadric3.h"
+#include "subsets/curve-subset.h"
 
 namespace mk {
 
@@ -181,6 +182,28 @@ std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plan
     const auto own = Plane3::fromCoordinates(quadric.frame[3]);
     const auto line = own && !arePlanesEqual(*own, plane) ? lineByTwoPlanes(plane, *own) : std::nullopt;
     return line ? lineInPlane(*line, line->basis[0], line->basis[1], plane) : std::nullopt;
+}
+
+// The height between the bounds, from -1 to 1, stands for all three coordinates of the clip volume. A section in one of
+// the bounds belongs to the solid, whatever rounding errors say.
+MKExtent cutAtBounds(const Conic3& section, const Quadric3& solid, CurveSubset& part)
+{
+    const double rounding = powerOfTwo(-Epsilon);
+    const Vec4 &first = solid.bounds[0], &second = solid.bounds[1]; // parallel, in a scale of their own
+    const double size = dot(3, first.v, first.v), gap = first[3] - second[3] * size / dot(3, first.v, second.v);
+    double clip[16] = {};
+    for (int i = 0; i < 4; i++) {
+        const double height = (2 * first[i] / gap - (i == 3)) / (1 + rounding);
+        for (int axis = 0; axis < 3; axis++) clip[4 * i + axis] = height;
+    }
+    clip[15] = 1;
+    part.setTo(true);
+    clipSubset(section, clip, part);
+
+    double covered = 0;
+    part.getSegments([&](int, double start, double end) { covered += end - start; });
+    const double whole = section.shape == LinePair ? 8 : 4; // its edges have the length 2
+    return covered <= 0 ? MK_NOTHING : covered < whole ? MK_PART : MK_WHOLE;
 }
 
 std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction, double turn)

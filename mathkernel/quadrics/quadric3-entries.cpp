@@ -140,6 +140,11 @@ int MKGetConicByQuadricAndPlane3(sMKQuadric3* quadric, sMKPlane3* plane, sMKConi
     return construct(conic, [&] { return conicByQuadricAndPlane(in(quadric), in(plane)); });
 }
 
+int MKCutConicAtBoundsOfQuadric3(sMKConic3* section, sMKQuadric3* solid, sMKConicSubset3* part)
+{
+    return guarded([&] { return int(cutAtBounds(in(section), in(solid), *out(part))); });
+}
+
 int MKGetCircleByTwoSpheres3(sMKQuadric3* s1, sMKQuadric3* s2, sMKConic3* circle)
 {
     return construct(circle, [&] { return getCircleByTwoSpheres(in(s1), in(s2)); });

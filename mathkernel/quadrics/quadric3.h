@@ -101,6 +101,8 @@ std::optional<Quadric3> apply(const double* matrix, const Quadric3& quadric);
 std::optional<CommonPoints> getPointsByLineAndQuadric(const Line3& line, const Quadric3& quadric,
                                                       Order order = Order::AlongLine);
 std::optional<Conic3> conicByQuadricAndPlane(const Quadric3& quadric, const Plane3& plane);
+// What a cone or cylinder has of such a section, which is that of the endless surface.
+MKExtent cutAtBounds(const Conic3& section, const Quadric3& solid, CurveSubset& part);
 // With a direction, 1 or -1, it is seen along the way from the first centre to the second, or against it, and begins
 // where the frame of planeByPointAndNormal does.
 std::optional<Conic3> getCircleByTwoSpheres(const Quadric3& s1, const Quadric3& s2, int direction = 0, double turn = 0);

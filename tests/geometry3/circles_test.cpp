@@ -288,8 +288,34 @@ TEST_F(CirclesTest, HaveTheTypesThatOthersAskFor)
     EXPECT_EQ(distanceTo(sphere, {0, 3, 0}), 0);
 }
 
-// A cone and a leaning cylinder have a section where parts of them lie on both sides of the plane. So have their
-// images.
+// How many of the places all around a section lie on it. No other place may be on it than those between two heights.
+int countPlacesBetween(double bottom, double top, sDEObject* section)
+{
+    DESubconic3Info conic{};
+    if (DEProcessMessage(section, get_subconic3_info, &conic) <= 0) return 0;
+    const de::ConicParameter3 place;
+    const de::Point3 point;
+    int count = 0;
+    for (int edge = 0; edge < 2; ++edge)
+        for (double t = -0.95; t < 1; t += 0.1) {
+            const std::wstring text = L"(" + std::to_wstring(edge) + L"," + std::to_wstring(t) + L")";
+            const wchar_t* end = nullptr;
+            if (de::mk().MKParseConicParameter3(place, text.c_str(), &end) < 0 ||
+                de::mk().MKGetPointFromConicParameter3(place, conic.conic, point) <= 0)
+                continue;
+            double x[4];
+            de::mk().MKGetPointDoubleCoordinates3(point, x);
+            const double height = x[2] / x[3];
+            const bool isOn =
+                !conic.subset || de::mk().MKIsParameterInConicSubset3(place, conic.conic, conic.subset) > 0;
+            EXPECT_EQ(isOn, height >= bottom && height <= top) << text << " at " << height;
+            count += isOn;
+        }
+    return count;
+}
+
+// A cone and a leaning cylinder have a section where parts of them lie on both sides of the plane, and it ends where
+// they do. So have their images.
 TEST_F(CirclesTest, CutConesAndCylindersOnlyBetweenTheirEnds)
 {
     const Place lean{2, 1, 4};
@@ -322,7 +348,7 @@ TEST_F(CirclesTest, CutConesAndCylindersOnlyBetweenTheirEnds)
 
     std::mt19937 random(7);
     std::uniform_real_distribution coordinate(-9., 9.);
-    int count[2] = {};
+    int count[2] = {}, places = 0;
     for (int step = 0; step < 400; ++step) {
         SCOPED_TRACE(step);
         for (sDEObject* point : {a, b, c}) move(point, coordinate(random), coordinate(random), coordinate(random));
@@ -335,13 +361,52 @@ TEST_F(CirclesTest, CutConesAndCylindersOnlyBetweenTheirEnds)
         const bool ofCylinder = std::min(middle, top) < reach && std::max(middle, top) > -reach;
         expect(ofCone, ofCylinder);
         ++count[ofCone];
+        for (int i : {0, 1, 3, 4})
+            if (de::isDefined(sections[i])) places += countPlacesBetween(i < 3 ? 0 : 2, i < 3 ? 4 : 6, sections[i]);
     }
+    EXPECT_GT(places, 1000);
     EXPECT_GT(std::min(count[0], count[1]), 50);
 
     // Older documents show what the endless surface would have there.
     for (sDEObject* section : sections) parse(DEGetControllingRelation(section), orientation, nullptr);
     for (const auto& [point, x, y] : {std::tuple{a, 0, 0}, {b, 1, 0}, {c, 0, 1}}) move(point, x, y, 7);
     expect(true, true);
+}
+
+// A point on a section that no longer reaches it waits at the rim. What is no closed curve has no circumference.
+TEST_F(CirclesTest, WhatHangsOnASectionFollowsItsEnds)
+{
+    sDEObject *cylinder = build(cylinder_product_of_conic_and_vector3, {is['c'], is['u']}), *lift = freePoint(4, 0, 3);
+    sDEObject* plane = build(plane_by_three_points3, {freePoint(0, 0, 2), freePoint(0, 1, 2), lift});
+    sDEObject* section = build(conic_by_quadric_and_plane3, {cylinder, plane});
+    sDEObject *relation = create(free_point_on_conic3), *point = create(point3);
+    set(relation, in_conic, {section});
+    set(relation, out_point, {point});
+    double place[4] = {2.4, 3.2, 2.6, 1};
+    ASSERT_EQ(DEProcessMessage(relation, set_position_from_coordinates, place), 1);
+    DEScheduleOperate(relation);
+    for (const auto& [height, x, y] : {std::tuple{3, 2.4, 3.2}, {8, 4 / 3., std::sqrt(128) / 3}, {3, 2.4, 3.2}}) {
+        SCOPED_TRACE(height);
+        move(lift, 4, 0, height);
+        EXPECT_AT(at(point), x, y, 2 + (height - 2) * x / 4);
+        for (const int measure : {query_length3_target, query_area3_target})
+            EXPECT_EQ(DEProcessMessage(section, measure, nullptr), height == 3);
+    }
+
+    // A trace keeps whole curves, as it stores them.
+    move(lift, 4, 0, 8);
+    sDEObject* trace = create(trace3);
+    EXPECT_EQ(DEProcessMessage(trace, initialize_classid_trace3, section), 1);
+    EXPECT_EQ(DEProcessMessage(trace, push_object_in_trace3, section), 1);
+    de::setDefined(trace, true);
+    const auto countPieces = [](sDEObject* curve) {
+        int count = 0;
+        for (const Drawing::Shape& shape : Drawing(curve).shapes)
+            for (const Drawing::Vertex& vertex : shape.vertices) count += vertex.flags;
+        return count;
+    };
+    EXPECT_GT(countPieces(section), 0);
+    EXPECT_GT(countPieces(trace), countPieces(section));
 }
 
 // ---------------------------------------------------------------------------------------------- the side of a circle

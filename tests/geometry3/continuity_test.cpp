@@ -234,6 +234,9 @@ TEST_F(ContinuityTest, PointsStayOnTheirBranchesOfAHyperbola)
     sDEObject* base = build(circle_on_plane_by_center_and_point3, {ground, freePoint(0, 0, 0), freePoint(3, 0, 0)});
     sDEObject* cone = build(cone_by_conic_and_point3, {base, freePoint(0, 0, 4)});
     sDEObject* section = build(conic_by_quadric_and_plane3, {build(plane_by_three_points3, {a, b, c}), cone});
+    parse(DEGetControllingRelation(section), orientation, nullptr); // only older documents show both branches
+    DEScheduleOperate(DEGetControllingRelation(section));
+    DEProcessTasks(0);
     expectSmooth(buildAll(points_by_line_and_conic3, {line(a, b), section}), [&](double t) {
         for (const auto& [point, y, z] : {std::tuple{a, 1, 0}, {b, 1, 1}, {c, 0, 0}}) move(point, 1 - 2 * t, y, z);
     });

@@ -61,38 +61,17 @@ const Construction by_five_lines = {
 
 // ---------------------------------------------------------------------------------------------- sections
 
-// Does a plane cut a cone or cylinder between its ends? Then it crosses the axis there, or one of the ends. `section`
-// is what it cuts out of the endless surface.
-bool isCut(const DEQuadric3Info& solid, sMKPlane3* plane, sMKConic3* section, Point3& first, Point3& second,
-           Plane3& side)
+// A cone or cylinder has the section of its endless surface only between its ends. Older documents show the whole of
+// it, also when the plane passes by the solid.
+int section(const DEQuadric3Info& quadric, sMKPlane3* plane, DESubconic3Info& out, ConicSubset3& part, Orientation& own)
 {
-    constexpr double rounding = 0x1p-30;
-    double cut[4], base[4];
-    if ((solid.type != DECone && solid.type != DEBoundedCylinder) ||
-        mk().MKGetEndpointsOfSubline3(solid.axis, solid.subset, first, second) <= 0 ||
-        mk().MKGetPlaneDoubleCoordinates3(plane, cut) < 0 || mk().MKGetPlaneDoubleCoordinates3(solid.plane, base) < 0)
-        return true;
-    const auto start = placeOf(first), end = placeOf(second);
-    if (!start || !end) return true; // about a ray, in older documents
-    const double from = dot(vec(cut), *start) + cut[3], to = dot(vec(cut), *end) + cut[3], place = from / (from - to);
-    if (place >= -rounding && place <= 1 + rounding) return true;
-    return std::ranges::any_of(std::array{*start, *end}, [&](const Vec& middle) {
-        base[3] = -dot(vec(base), middle);
-        return mk().MKSetPlaneDoubleCoordinates3(base, side) >= 0 &&
-               mk().MKGetPointsByPlaneAndConic3(side, section, first, second) > 0;
-    });
-}
-
-// Older documents also show the section of a plane that passes by the solid.
-int section(const DEQuadric3Info& quadric, sMKPlane3* plane, DEConic3Info& out, Point3& first, Point3& second,
-            Plane3& side, Orientation& own)
-{
-    if (mk().MKGetConicByQuadricAndPlane3(quadric.quadric, plane, out.conic) <= 0 ||
-        mk().MKGetPlaneOfConic3(out.conic, out.plane) < 0 ||
-        (own.isNatural() && !isCut(quadric, plane, out.conic, first, second, side)))
-        return 0;
-    out.type = quadric.type == DESphere ? DECircle : affineKindOf(out.conic);
-    return 1;
+    if (mk().MKGetConicByQuadricAndPlane3(quadric.quadric, plane, out.conic) <= 0) return 0;
+    out.conicType = quadric.type == DESphere ? DECircle : affineKindOf(out.conic);
+    out.subset = nullptr;
+    if (!own.isNatural() || (quadric.type != DECone && quadric.type != DEBoundedCylinder)) return 1;
+    const int extent = mk().MKCutConicAtBoundsOfQuadric3(out.conic, quadric.quadric, part);
+    if (extent == MK_PART) out.subset = part;
+    return extent > 0;
 }
 
 // The section also has a name while it is only a place that the pointer shows.

@@ -319,6 +319,16 @@ int mapInto(sMKTransfo3* transfo, sDEObject* from, sDEObject* to)
     return to ? DEProcessMessage(from, apply_transfo3, &request) : -1;
 }
 
+// The part that a cone or cylinder has of a section can't be stored. A copy is the whole curve from the start, so that
+// the trace looks the same when it is read again, as after an undo.
+void makeWhole(sDEObject* copy)
+{
+    DESubconic3Info conic{};
+    if (!isA(copy, conic3) || DEProcessMessage(copy, get_subconic3_info, &conic) <= 0 || !conic.subset) return;
+    conic.subset = nullptr;
+    DEProcessMessage(copy, set_subconic3_info, &conic);
+}
+
 int push(sDEObject* object, Trace& trace, sDEObject* source)
 {
     if (!source) return -1;
@@ -329,6 +339,7 @@ int push(sDEObject* object, Trace& trace, sDEObject* source)
     constexpr double identity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     const Transfo3 nowhere;
     if (mk().MKSetTransfoDoubleMatrix3(identity, nowhere) < 0 || mapInto(nowhere, source, trace.next()) <= 0) return -1;
+    makeWhole(trace.next());
     // A document computes its figure when it is opened, though nothing moves.
     trace.isAsStored =
         trace.isAsStored && !trace.copies.empty() && areEqual(trace, trace.copies.back().get(), trace.next());

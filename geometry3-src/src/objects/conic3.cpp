@@ -13,6 +13,7 @@ namespace {
 struct Conic {
     Conic3 conic;
     Plane3 plane;
+    std::optional<ConicSubset3> part; // what a cone or cylinder has of a section that runs over its rim
     int type = DEUndefinedConic;
     Subtypes subtypes{~0u};
     Scratch<ConicSubset3> visible;
@@ -30,7 +31,7 @@ int isCircle(const Conic& rep)
 
 bool isClosed(const Conic& rep)
 {
-    return isCircle(rep) || rep.type == DEEllipse;
+    return !rep.part && (isCircle(rep) || rep.type == DEEllipse);
 }
 
 void getInfo(const Conic& rep, DEConic3Info& info)
@@ -38,19 +39,35 @@ void getInfo(const Conic& rep, DEConic3Info& info)
     info = {rep.conic, rep.plane, rep.type, static_cast<int>(rep.subtypes.value)};
 }
 
+sMKConicSubset3* partOf(const Conic& rep)
+{
+    return rep.part ? static_cast<sMKConicSubset3*>(*rep.part) : nullptr;
+}
+
 void getSubconicInfo(const Conic& rep, DESubconic3Info& info)
 {
     info.conic = rep.conic;
-    info.subset = nullptr;
+    info.subset = partOf(rep);
     info.conicType = rep.type;
     info.type = DEUndefinedSubconic;
     info.allowedSubtypes = static_cast<int>(rep.subtypes.value);
+}
+
+int setSubconicInfo(Conic& rep, const DESubconic3Info& info)
+{
+    rep.type = info.conicType;
+    if (!info.subset)
+        rep.part.reset();
+    else
+        (rep.part ? *rep.part : rep.part.emplace()) = info.subset;
+    return mk().MKGetPlaneOfConic3(rep.conic, rep.plane) < 0 ? -1 : 1;
 }
 
 int image(sMKTransfo3* transfo, const Conic& from, Conic& to)
 {
     if (image(transfo, from.conic, to.conic) < 0 || image(transfo, from.plane, to.plane) < 0) return -1;
     to.type = from.type;
+    to.part = from.part;
     return 1;
 }
 
@@ -63,7 +80,7 @@ int applyInversion(const Conic& rep, const DEApplyInversion3& request)
 int draw(sDEObject* object, const Conic& rep, const DEGraphicDevice& device)
 {
     if (!isDefined(object)) return 0;
-    return drawVisible<sMKConic3>(device, rep.conic, nullptr, device.clipTransfo, rep.visible);
+    return drawVisible<sMKConic3>(device, rep.conic, partOf(rep), device.clipTransfo, rep.visible);
 }
 
 int getCenter(const Conic& rep, sDEObject* target)
@@ -95,6 +112,7 @@ const Class<Conic> conic3_class{
         {{get_conic3_info, getInfo},
          {set_conic3_info, [](Conic& rep, const DEConic3Info& info) { rep.type = info.type; }},
          {get_subconic3_info, getSubconicInfo},
+         {set_subconic3_info, setSubconicInfo},
          {check_subtype, acceptsSubtype<conic3, Conic>},
          {get_primitive_dimension, DECurvePrimitive},
          {get_label_relation_class, label_of_conic3},

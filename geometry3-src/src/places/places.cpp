@@ -240,9 +240,15 @@ int PlaceOnConic::settle(const Support& conic)
     return found > 0 ? mk().MKGetParameterFromCircleArcPoint3(conic.conic, conic.subset, point, arcpos) : found;
 }
 
+// Where a section no longer reaches the place, its nearest end stands in for it.
 int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
 {
-    if (!isArc(conic)) return mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    if (!conic.subset) return mk().MKGetPointFromConicParameter3(pos, conic.conic, point);
+    if (!isArc(conic)) {
+        other.get() = pos;
+        if (mk().MKProjectParameterOnConicSubset3(other.get(), conic.subset, conic.conic) < 0) return -1;
+        return mk().MKGetPointFromConicParameter3(other.get(), conic.conic, point);
+    }
     return mk().MKGetPointFromCircleArcParameter3(arcpos, conic.conic, conic.subset, conic.points[0], conic.points[1],
                                                   conic.points[2], point);
 }

@@ -26,8 +26,8 @@ inline int isInside(sMKPoint3* point, const DESubplane3Info& plane, const PlaneP
 inline int isInside(sMKPoint3* point, const DESubconic3Info& conic, const ConicParameter3& parameter)
 {
     if (!conic.subset) return 1;
-    const int found = mk().MKGetParameterFromConicPoint3(point, conic.conic, parameter);
-    return found <= 0 ? -1 : mk().MKIsParameterInConicSubset3(parameter, conic.conic, conic.subset);
+    const int found = mk().MKGetParameterFromConicPoint3(point, conic.conic, parameter); // none at infinity
+    return found <= 0 ? found : mk().MKIsParameterInConicSubset3(parameter, conic.conic, conic.subset);
 }
 
 // A cone or a cylinder with ends lies between the planes that are parallel to its base and lead through the ends of its
