@@ -110,7 +110,7 @@ int changeView(Document& document, DEViewAttributes wanted)
 {
     sDEObject* active = document.getActiveView();
     if (!active) return 0;
-    DEProcessMessage(active, set_view_attributes, &wanted);
+    document.send(set_view_attributes, &wanted);
     return finish(document);
 }
 
@@ -194,6 +194,7 @@ int centerOnSelection(Document& document, const DEMenuActivated&)
     setState(middle.get(), DEDefined | DENoDisplay | DENoPicking);
     int answer = DEProcessMessage(selected, get_barycenter, middle.get());
     if (answer > 0) answer = DEProcessMessage(ball, set_projection_center, middle.get());
+    if (answer > 0) document.makeRoomForLabels();
     return answer > 0 ? finish(document) : answer;
 }
 

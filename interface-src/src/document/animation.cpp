@@ -21,6 +21,7 @@ int Document::setAnimationState(int state)
     if (DEProcessMessage(getActivePage(), get_page_info, &info) != 1 || info.animationState == state) return 0;
     info.animationState = state;
     DEProcessMessage(activePage, set_page_info, &info);
+    if (state == DEAnimationStopped) makeRoomForLabels();
     tellOwner(notify_animation_state_changed);
     return 1;
 }
@@ -107,6 +108,7 @@ int setSelectionData(Document& document, DEAnimationData& data)
     if (DEProcessMessage(holder, set_animation_data, &data) != 1) return -1;
     DEAssignID(holder);
     document.restartAnimation();
+    if (!document.canRun()) document.makeRoomForLabels();
     document.tellOwner(notify_animation_state_changed);
     return 1;
 }

@@ -91,7 +91,7 @@ struct DE_EXPORT Document : Uncopied {
     // active one. Turning to it makes it active and shows it.
     sDEObject* getSpaceView();
     sDEObject* turnToSpaceView();
-    void makeRoomForLabels(); // where the figure has moved, by a drag or a number that was typed
+    void makeRoomForLabels(); // where the figure has moved and stands still now
     int setActivePage(sDEObject* page, bool keepsTool = false);
     void turnToPage(sDEObject* page); // in passing, by a click or a key: the tool stays, and undo doesn't lead back
     sDEObject* pageInSight() const;   // null without a window

@@ -427,8 +427,10 @@ DocumentAnswers pageAnswers()
          }},
         {glrelease_context_data, releaseGLContextData},
         {set_view_attributes,
-         [](Document& d, int message, void* data) {
-             return d.getActiveView() ? DEProcessMessage(d.activeView, message, data) : 0;
+         [](Document& d, int message, DEViewAttributes& wanted) {
+             const int answer = d.getActiveView() ? DEProcessMessage(d.activeView, message, &wanted) : 0;
+             if (wanted.auto_rotate) d.makeRoomForLabels(); // until now the view may have turned by itself
+             return answer;
          }},
     };
 }

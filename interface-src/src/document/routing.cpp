@@ -427,8 +427,8 @@ int Document::processInputEvent(DEInputEvent& event)
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
-    if (event.kind == DEDragEndEvent && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel)))
-        makeRoomForLabels();
+    const bool hasMoved = event.kind == DEDragEndEvent || isA(target.object, redefinition_tool);
+    if (hasMoved && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel))) makeRoomForLabels();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;

@@ -2041,7 +2041,7 @@ TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
 }
 
 // Each would stand in the way of the other one.
-TEST_F(Existing, AfterADragTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
+TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
 {
     const Vec corners[] = {{1, -4, 1}, {1, -4, 1.7}};
     sDEObject* numbers[2];
@@ -2051,19 +2051,48 @@ TEST_F(Existing, AfterADragTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAga
         numbers[i] = build(L"angle_by_three_points3", {corner + Vec{0, 3, 0}, corner, corner + Vec{-4, 1, 0}}, glabel);
         places[i] = spotOfLabel(numbers[i]);
     }
+    DELabelOffset exchanged[2];
     for (int i = 0; i < 2; ++i) {
-        DELabelOffset offset{};
-        DEProcessMessage(numbers[i], get_label_offset, &offset);
-        offset.x += (places[1 - i].x - places[i].x) / resolution;
-        offset.y -= (places[1 - i].y - places[i].y) / resolution;
-        DEProcessMessage(numbers[i], set_label_offset, &offset);
-        ASSERT_NEAR(spotOfLabel(numbers[i]).x, places[1 - i].x, 2);
-        ASSERT_NEAR(spotOfLabel(numbers[i]).y, places[1 - i].y, 2);
+        DEProcessMessage(numbers[i], get_label_offset, &exchanged[i]);
+        exchanged[i].x += (places[1 - i].x - places[i].x) / resolution;
+        exchanged[i].y -= (places[1 - i].y - places[i].y) / resolution;
     }
-    useTool(L"arrow_tool");
+    build(L"segment_by_two_points3", {Vec{4, 3, 0}, {4, 6, 0}});
     sDEObject* other = build(L"free_point_in_space3", {Vec{4, 4, 0}}, point3);
-    drag(placeOf(other), {4, 5, 0});
-    for (int i = 0; i < 2; ++i) EXPECT_NEAR(spotOfLabel(numbers[i]).y, places[i].y, 0.3 * resolution) << i;
+    const auto animate = [&](int state) {
+        DEDocumentAnimationData page{state};
+        send(set_document_animation_data, &page);
+    };
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"a drag",
+         [&] {
+             useTool(L"arrow_tool"), drag(placeOf(other), {4, 5, 0});
+         }},
+        {"another definition",
+         [&] {
+             build(L"redefinition_tool", {placeOf(other), {4, 4, 0}});
+         }},
+        {"an animation", [&] { animate(DEAnimationStarting), animate(DEAnimationStopped); }},
+        {"the animation of a point",
+         [&] {
+             select({newest(point3)});
+             DEAnimationData frozen{0, 1, DECentimetresPerSecond, 0, 0, 0};
+             send(set_selection_animation_data, &frozen);
+         }},
+        {"a view that turns", [&] {
+             DEViewAttributes still{{}, 0, nullptr, named(L"no_auto_rotate")};
+             send(set_view_attributes, &still);
+         }}};
+    for (const auto& [end, reach] : ends) {
+        for (int i = 0; i < 2; ++i) DEProcessMessage(numbers[i], set_label_offset, &exchanged[i]);
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_NEAR(spotOfLabel(numbers[i]).x, places[1 - i].x, 2);
+            ASSERT_NEAR(spotOfLabel(numbers[i]).y, places[1 - i].y, 2);
+        }
+        reach();
+        for (int i = 0; i < 2; ++i)
+            EXPECT_NEAR(spotOfLabel(numbers[i]).y, places[i].y, 0.3 * resolution) << i << " after " << end;
+    }
 }
 
 TEST_F(Existing, OfTheAnglesAroundAPointEachHasItsNumberInside)
