@@ -58,6 +58,13 @@ bool showsThroughPattern(sDEObject* object)
            looks.surfaceStyle > solid;
 }
 
+// The ground, or an axis between points that nobody has made.
+bool isGiven(sDEObject* object)
+{
+    sDEObject* relation = DEGetControllingRelation(object);
+    return !relation || std::ranges::none_of(inputsOf(relation), DEGetControllingRelation);
+}
+
 // The view's centre, which tells what the view shows.
 DEProjectLabelAnchor centreOf(sDEObject* view)
 {
@@ -183,6 +190,8 @@ Drawn::Drawn(sDEObject* view)
             origin = point;
         const std::vector<Outline> own = outlinesOf(view, centre.volume, shown);
         std::ranges::copy(own, std::back_inserter(outlines));
+        if (isGiven(shown))
+            for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
         if (!showsThroughPattern(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }

@@ -27,6 +27,7 @@ struct Drawn {
     std::vector<Outline> faces;
     std::vector<Stretch> lines; // but those behind a face, which are faint
     std::vector<Stretch> arcs;  // likewise, in pieces
+    std::vector<Stretch> given; // the border of the ground and the axes, which nobody measures
 
     bool hasFaceAt(const DELabelOffset& place) const;
     // Whether one of these faces is seen there, and no other in front of it.

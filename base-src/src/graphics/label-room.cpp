@@ -135,19 +135,30 @@ class Surroundings {
         return home_->line && (home_->line->isPartOf(line) || line.isPartOf(*home_->line));
     }
 
+    bool isGiven(const Stretch& line) const
+    {
+        return std::ranges::any_of(drawn_.given, [&](const Stretch& one) { return one.isSame(line); });
+    }
+
+    // Nothing where the line only touches the letters, and at most 1.
+    static double cutBy(const Stretch& line, const Box& box)
+    {
+        constexpr double deep = 0.15, descent = 0.05;
+        const Box letters{box.x, box.y + descent, box.width, box.height};
+        return std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
+    }
+
     double againstLines(const Box& box) const
     {
-        constexpr double deep = 0.15, descent = 0.05, dot = 0.1;
+        constexpr double dot = 0.1;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
-        const Box letters{box.x, box.y + descent, box.width, box.height};
-        const auto cutBy = [&](const Stretch& line) { return std::clamp(-letters.distanceTo(line) / deep, 0., 1.); };
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : lines_)
             if (isOwn(line))
-                byOwn = std::max(byOwn, struck * cutBy(line));
+                byOwn = std::max(byOwn, struck * cutBy(line, box));
             else
-                sum += struck * cutBy(line);
-        for (const Stretch& piece : drawn_.arcs) byArc = std::max(byArc, struck * cutBy(piece));
+                sum += struck * cutBy(line, box);
+        for (const Stretch& piece : drawn_.arcs) byArc = std::max(byArc, struck * cutBy(piece, box));
         sum += byOwn + byArc;
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
@@ -182,7 +193,7 @@ class Surroundings {
         for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
             if (!home_->line && std::hypot(one.x - own.x, one.y - own.y) > same_distance) compare(box.distanceTo(one));
         for (const Stretch& line : lines_)
-            if (home_->line && !isOwn(line)) compare(box.distanceTo(line));
+            if (home_->line && !isOwn(line) && (!isGiven(line) || cutBy(line, box) > 0)) compare(box.distanceTo(line));
         return wrong * std::clamp((home_->distanceTo(box) + clear - nearest) / doubtful, 0., 1.);
     }
 

@@ -1865,6 +1865,18 @@ TEST_F(Existing, HoweverTheViewIsTurnedTheHeightOfATriangleStandsBesideIt)
     }
 }
 
+// There is room between the axes and the wheel.
+TEST_F(Existing, TheNumberOfAMastGoesBesideItAlsoNearTheAxes)
+{
+    open(ZYV_SOURCE_DIR "/tests/documents/wheel.zyv");
+    const Vec foot{2.728, 1.241, 0}, top{2.728, 1.241, 4.587};
+    sDEObject* number = newest(glabel);
+    EXPECT_EQ(distanceToLine(number, foot, top), 0);
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_GT(distanceToLine(number, foot, top), 0);
+}
+
 TEST_F(Existing, ANameDoesntStandOnTheNumberThatIsThere)
 {
     const Vec from{3, -4, 0}, to{4, 1, 0}, middle = 0.5 * (from + to);
