@@ -13,6 +13,11 @@ namespace {
 
 constexpr double gap = 0.1; // between a label and its object
 
+bool areSame(const DELabelOffset& one, const DELabelOffset& other)
+{
+    return std::hypot(one.x - other.x, one.y - other.y) <= same_distance;
+}
+
 // What one of the views shows around a label.
 class Surroundings {
   public:
@@ -49,7 +54,7 @@ class Surroundings {
             if (!other || isLeftToOtherViews(all[i], view)) continue;
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
             if (const auto angle = isOfAngle ? findAngle(all[i], view, other->anchor) : std::nullopt)
-                corners_.push_back(angle->corner);
+                angles_.push_back(*angle);
             if (!others[i]) continue;
             Box& box = (isNameLabel(all[i]) ? names_ : numbers_).emplace_back(ruler.boxOf(all[i], other->text));
             box.x += ways[i].x;
@@ -58,9 +63,11 @@ class Surroundings {
         }
         if (isOfAngle)
             std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
-                return std::ranges::any_of(lines_, [&](const Stretch& line) {
-                    return line.meets(point) && !line.meets(home_->angle->corner);
-                });
+                return std::ranges::none_of(angles_,
+                                            [&](const Angle& angle) { return areSame(angle.corner, point); }) &&
+                       std::ranges::any_of(lines_, [&](const Stretch& line) {
+                           return line.meets(point) && !line.meets(home_->angle->corner);
+                       });
             });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
@@ -191,7 +198,13 @@ class Surroundings {
         if (!home_->angle && !home_->line && drawn_.origin) compare(box.distanceTo(*drawn_.origin));
         const DELabelOffset own = home_->angle ? home_->angle->corner : home_->place;
         for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
-            if (!home_->line && std::hypot(one.x - own.x, one.y - own.y) > same_distance) compare(box.distanceTo(one));
+            if (!home_->line && !areSame(one, own)) compare(box.distanceTo(one));
+        // Beside its own arc, a number may be nearer to the corner of another one.
+        const double toArc = box.distanceTo(home_->place);
+        const auto isFarther = [&](const Angle& angle) { return box.distanceTo(angle.middle) > toArc + clear; };
+        if (toArc > clear || !std::ranges::all_of(angles_, isFarther))
+            for (const Angle& angle : angles_)
+                if (!areSame(angle.corner, own)) compare(box.distanceTo(angle.corner));
         for (const Stretch& line : lines_)
             if (home_->line && !isOwn(line) && (!isGiven(line) || cutBy(line, box) > 0)) compare(box.distanceTo(line));
         return wrong * std::clamp((home_->distanceTo(box) + clear - nearest) / doubtful, 0., 1.);
@@ -204,7 +217,8 @@ class Surroundings {
     Box first_{};
     std::vector<Box> names_, numbers_;
     std::vector<DELabelOffset> anchors_; // of other labels
-    std::vector<DELabelOffset> corners_; // of other angles, and where one may be
+    std::vector<Angle> angles_;          // others that have numbers
+    std::vector<DELabelOffset> corners_; // where another one may be
     std::vector<Stretch> lines_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?

@@ -2216,6 +2216,17 @@ TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
     }
 }
 
+// Between them there is only room for one number.
+TEST_F(Existing, InASmallTriangleTheNumbersOfItsAnglesStandAtTheirOwnArcs)
+{
+    open(ZYV_SOURCE_DIR "/tests/documents/triangle.zyv");
+    const Vec O{2.624, -0.106, 0}, A{2.624, 2.84, 0}, B{0.169, 2.349, 0}, foot{2.624, 2.349, 0};
+    useTool(L"arrow_tool");
+    drag(spotOf(A), spotOf(foot));
+    ASSERT_EQ(all(glabel).size(), 5u);
+    for (sDEObject* label : all(glabel)) EXPECT_FALSE(!de::isNameLabel(label) && isStruckThrough(label, O, B));
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
