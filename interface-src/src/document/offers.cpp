@@ -263,12 +263,22 @@ class Turn {
         // Nor has anybody chosen twice what was just clicked.
         const bool isSame = std::ranges::count(document_.inputs, offered.empty() ? nullptr : offered.back()) > 1;
         if (answer_ == DEEntryRefused && input.refusal && !isSame) {
-            if (isChosen && !refusal_) refusal_ = input.refusal;
-            if (!isChosen) refusalOfNew_ = input.refusal;
+            // Nobody means what shines through a wall, if the tool has a use for that.
+            if (!isChosen)
+                refusalOfNew_ = input.refusal;
+            else if (auto& reason = shinesThrough(offered.back()) ? refusalInside_ : refusal_; !reason)
+                reason = input.refusal;
         }
         if (answer_ == DEEntryRefused && input.awaited) awaited_ = input.awaited;
         keepsInput_ = !(input.flags & 1);
         return answer_;
+    }
+
+    bool shinesThrough(sDEObject* picked) const
+    {
+        const std::optional<Vec> place =
+            event_.pickVector ? getPointFromPickingRay(picked, *event_.pickVector) : std::nullopt;
+        return place && isInsideFigure(*place, *event_.pickVector);
     }
 
     // Whether the next letter is for what a refused click was to give. A second click on a point that was just made
@@ -297,7 +307,6 @@ class Turn {
         std::vector<Vec> places;
         int meant = DETextPrimitive; // up to which kind, since something nearer was refused with a reason
         bool isOnText = true;        // nothing but texts was refused so
-        std::optional<int> inside;   // why something was that shines through a wall
     };
 
     // True when the tool took an entry.
@@ -329,7 +338,7 @@ class Turn {
             document_.inputs.pop_back();
             noteRefusal(offer, refused);
         }
-        if (!refusal_) refusal_ = refused.inside ? refused.inside : refusalOfNew_;
+        if (!refusal_) refusal_ = refusalInside_ ? refusalInside_ : refusalOfNew_;
         return false;
     }
 
@@ -386,9 +395,6 @@ class Turn {
             refusal_ = 0;
             if (place) clickedAgain_ = offer.candidate;
         }
-        // Nor does anybody mean what shines through a wall, if the tool has a use for that.
-        if (refusal_ && !refused.inside && place && isInsideFigure(*place, *event_.pickVector))
-            refused.inside = std::exchange(refusal_, std::nullopt);
         if (refusal_.value_or(0) && offer.kind >= DEPointPrimitive) {
             refused.meant = std::min({refused.meant, offer.kind, int{DECurvePrimitive}});
             refused.isOnText &= offer.kind == DETextPrimitive;
@@ -767,6 +773,7 @@ class Turn {
     bool keepsInput_ = true;
     bool isLevel_ = false;              // the plane to which the tool is bound
     std::optional<int> refusal_;        // why the nearest thing under the pointer was refused; 0 needs no words
+    std::optional<int> refusalInside_;  // why something was that shines through a wall
     std::optional<int> refusalOfNew_;   // why a new point was, which may lie elsewhere
     int awaited_ = 0;                   // what the tool waits for, when nothing under the pointer is that
     bool cantRaise_ = false;            // as Shift asks for, in a view from above

@@ -879,6 +879,32 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+// Such as the edge of the house behind the roof that a chimney pierces.
+TEST_F(Existing, ALineMeetsTheFaceInFrontAlsoWhereSomethingElseShinesThrough)
+{
+    const Vec onGround{-3, 3, 0}, foot{2, 1, 0}, top{2, 1, 1.5 * std::sqrt(2)}, hidden{-2.1, -1.5, 0}, aside{0, 1, 0};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> places;
+    } cases[] = {{L"segment_by_two_points3", {hidden - aside, hidden + aside}},
+                 {L"circle_on_plane_by_center_and_point3", {onGround, hidden - aside, hidden}},
+                 {L"cube_tool", {onGround, hidden - Vec{0.7, 0, 0}, hidden + Vec{0, 0.7, 0}}}};
+    for (const auto& [tool, places] : cases) {
+        SCOPED_TRACE(narrow(tool));
+        useTool(tool);
+        for (const Vec& place : places) click(place);
+        build(L"line_perpendicular_to_plane_by_point3", {onGround, foot});
+        build(L"cube_tool", {onGround, foot, foot + Vec{1.5, 0, 0}});
+        useTool(L"point_by_two_coplanar_lines3");
+        click(top + Vec{0, 0, 0.7});
+        move(hidden);
+        EXPECT_EQ(tip(), "...and this face");
+        click(hidden);
+        EXPECT_TRUE(isAt(newest(point3), top));
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
 {
     const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, corner = top + Vec{1, 1.5, 0}, beside{4, 3, 0};
