@@ -459,7 +459,15 @@ class Turn {
             std::ranges::copy(std::array{foot.x + along.x, foot.y + along.y, height + along.z}, ray.origin);
             std::ranges::copy(std::array{-along.x, -along.y, -along.z}, ray.direction);
         }
-        document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall);
+        // A drag leaves the free corners of a level polygon in its plane. So the new one is free as well, and doesn't
+        // follow them.
+        const auto isFree = [](sDEObject* corner) {
+            return isA(DEGetControllingRelation(corner), free_point_in_space3);
+        };
+        if (isLevel_ && std::ranges::any_of(corners, isFree))
+            putInAir(*air, isZero(ray.direction[2], 30) ? Vec{before->x, before->y, origin.z} : *before);
+        else
+            document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall);
         bound_ = &*air;
         planeOrigin_ = origin;
         planeNormal_ = *normal;

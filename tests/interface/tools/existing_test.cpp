@@ -730,6 +730,60 @@ TEST_F(Existing, TheHiddenGroundStillCarriesSolidsAndCircles)
     EXPECT_EQ(DEGetClass(makerOfNewest(point3)), free_point_in_space3);
 }
 
+TEST_F(Existing, WhereNoGroundIsOnlyTheCornerMovesThatIsDragged)
+{
+    struct Case {
+        const wchar_t* view;
+        double height;
+    };
+    const Vec way{0.4, 0.3, 0};
+    hide(ground());
+    for (const auto& [view, height] :
+         {Case{L"central_medium_view", 0}, {L"central_medium_view", 2}, {L"parallel_top_view", 0}}) {
+        SCOPED_TRACE(narrow(view));
+        DEChangeViewDefinition definition{activeView(), named(view)};
+        ASSERT_EQ(send(change_view_definition, &definition), 1);
+        std::vector<Vec> places{{3, -3, height}, {3, 2, height}, {0, 4, height}, {-2, 2, height}, {-3, -2, height}};
+        pointAt(places[0]);
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& place : places) click(place);
+        key(DEReturnKey);
+        sDEObject* polygon = newest(subplane3);
+        const de::Objects corners = de::elementsOf(DEGetControllingRelation(polygon), in_points);
+        ASSERT_EQ(corners.size(), places.size());
+        std::ranges::transform(corners, places.begin(), placeOf);
+
+        useTool(L"arrow_tool");
+        for (size_t dragged = 0; dragged < corners.size(); ++dragged) {
+            drag(places[dragged], places[dragged] + way);
+            EXPECT_TRUE(isAt(corners[dragged], places[dragged] + way, 0.1));
+            places[dragged] = placeOf(corners[dragged]);
+            for (size_t i = 0; i < corners.size(); ++i) EXPECT_TRUE(isAt(corners[i], places[i], 1e-9)) << i;
+        }
+        // Three of them may come to lie in one line.
+        Vec between = 0.5 * (places[0] + places[2]);
+        DEProcessMessage(corners[1], set_affine_double_coordinates, &between.x);
+        DEProcessTasks(0);
+        EXPECT_TRUE(de::isDefined(polygon));
+        for (sDEObject* corner : corners) hide(corner);
+        hide(polygon);
+    }
+}
+
+TEST_F(Existing, ALevelPolygonTakesItsNextCornerWhereAViewShowsItAsALine)
+{
+    hide(ground());
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Vec& place : {Vec{3, -3, 0}, {3, 2, 0}, {0, 4, 0}}) click(place);
+    const double depth = placeOf(rep().inputs.back()).x;
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    ASSERT_EQ(send(change_view_definition, &front), 1);
+    EXPECT_EQ(click({0, -4, 0.5}), DEInputTaken);
+    EXPECT_TRUE(isAt(rep().inputs.back(), {depth, -4, 0}, 0.05));
+    key(DEReturnKey);
+    EXPECT_TRUE(de::isDefined(newest(subplane3)));
+}
+
 TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
 {
     pointAt({2, -3, 0});
