@@ -11,8 +11,9 @@
 // the others, elsewhere it keeps their words. So the clipboard lists what a copy goes on using at home. That can also
 // be the solid of a net on another page, which comes along elsewhere: such copies have data of their own at home.
 //
-// What is built on numbers alone can't go elsewhere, and the figure has to stay with it, the origin too. At home that
-// would be the place of the original. So there a point leaves its numbers behind.
+// What is built on numbers alone can't go elsewhere, and the figure has to stay with it, the origin too. So does what
+// is drawn along the axes, since coordinates are read there. On its own page that would be the place of the original.
+// So there a point leaves its numbers behind, and the axes come along.
 
 #include "common-planes.h"
 #include "copy-paste.h"
@@ -81,6 +82,31 @@ bool isPlacedByNumbers(sDEObject* object)
     ObjectSet sources(inputs);
     DEExtendSetToInputs(sources, true, nullptr);
     return std::ranges::none_of(sources.objects(), isOfFigure);
+}
+
+// Whether the object takes more from the axis than a direction, as parallels do: it moves with one of its ends.
+bool standsOnAxis(sDEObject* user, sDEObject* axis)
+{
+    const Objects ends = inputsOf(DEGetControllingRelation(axis));
+    Objects moved; // with what the user makes
+    DEObjectStreamToVector stream(moved);
+    DEFreeTranslateRoots roots{stream, nullptr};
+    return DEProcessMessage(user, get_free_translate_roots, &roots) != 1 ||
+           std::ranges::any_of(moved, [&](sDEObject* one) { return std::ranges::count(ends, one) > 0; });
+}
+
+// Whether a copied figure has its place from the page's coordinates: from numbers, or from two of the axes. One alone
+// may be that of a cylinder, which can stand anywhere.
+bool isBoundToPage(const ObjectSet& figure)
+{
+    int axes = 0;
+    for (sDEObject* one : figure.objects()) {
+        if (figure.contains(DEGetControllingRelation(one)) && isPlacedByNumbers(one)) return true;
+        axes += isAxis(one) && std::ranges::any_of(usersOf(one), [&](sDEObject* user) {
+                    return figure.contains(user) && standsOnAxis(user, one);
+                });
+    }
+    return axes > 1;
 }
 
 // What keeps its construction in a copy, whoever else is copied: the selected objects that can't stand free, what these
@@ -390,9 +416,7 @@ class FigureWriter {
     static ObjectSet findLoosePoints(const ObjectSet& copied, bool isAtHome)
     {
         Objects loose = copied.objects();
-        const bool staysOnPage = !isAtHome && std::ranges::any_of(loose, [&](sDEObject* object) {
-            return copied.contains(DEGetControllingRelation(object)) && isPlacedByNumbers(object);
-        });
+        const bool staysOnPage = !isAtHome && isBoundToPage(copied);
         std::erase_if(loose, [&](sDEObject* object) {
             return !canStandFree(object) || marksCut(object) || copied.contains(DEGetControllingRelation(object)) ||
                    (staysOnPage && belongsToPage(object));
@@ -412,14 +436,8 @@ class FigureWriter {
             return loose_.contains(object) && std::ranges::all_of(users, [&](sDEObject* user) {
                        return onlyDirects(DEGetAttributeElement(user, out_vector, 0));
                    });
-        const Objects ends = inputsOf(DEGetControllingRelation(object));
-        return isA(object, vector3) && std::ranges::none_of(users, [&](sDEObject* user) {
-                   Objects moved; // with what the user makes
-                   DEObjectStreamToVector stream(moved);
-                   DEFreeTranslateRoots roots{stream, nullptr};
-                   return DEProcessMessage(user, get_free_translate_roots, &roots) != 1 ||
-                          std::ranges::any_of(moved, [&](sDEObject* one) { return std::ranges::count(ends, one) > 0; });
-               });
+        return isA(object, vector3) &&
+               std::ranges::none_of(users, [&](sDEObject* user) { return standsOnAxis(user, object); });
     }
 
     // Nobody could drag the tip of an axis, which can't be seen. So it follows the other end, and the axis keeps its
@@ -497,9 +515,11 @@ bool copyDynamicObjects(sDEObject* document, const Objects& chosen, sDEObject* c
             .store(isAtHome ? DEClipboardAtHome : DEClipboardFigure, clipboard);
     };
     Objects leftBehind = elsewhere.leftBehind;
-    std::ranges::copy_if(elsewhere.objects.objects(), std::back_inserter(leftBehind), isPlacedByNumbers);
+    if (isBoundToPage(elsewhere.objects)) {
+        leftBehind.push_back(askObject(document, get_active_page));
+        store(findFigure(document, selection, true), true);
+    }
     setElements(clipboard, in_objects, leftBehind);
-    if (!leftBehind.empty()) store(findFigure(document, selection, true), true);
     return store(elsewhere, false);
 }
 

@@ -110,12 +110,14 @@ void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSe
     }
 }
 
-// In its own document a copy goes on using what it used, as far as that is still there.
-Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind)
+// In its own document a copy goes on using what it used, as far as that is still there. A figure is at home only on the
+// page that it was bound to.
+Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind, sDEObject* target = nullptr)
 {
     Objects used = elementsOf(clipboard, in_objects);
     std::erase_if(used, [=](sDEObject* one) { return !one || DEGetOwner(one) != document; });
-    Objects created = createObjects(document, dataOf(clipboard, used.empty() ? kind : DEClipboardAtHome), used);
+    const bool isAtHome = target ? std::ranges::count(used, target) > 0 : !used.empty();
+    Objects created = createObjects(document, dataOf(clipboard, isAtHome ? DEClipboardAtHome : kind), used);
     ObjectSet known(created);
     for (sDEObject* one : used) known.insert(one);
     forgetStrangers(document, created, known);
@@ -376,7 +378,8 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
 {
     if (!document || !target) return false;
     const Objects former = membersOf(document, gobject);
-    Objects created = createCopies(document, clipboard, DEClipboardFigure);
+    sDEObject* holder = isA(shownIn, gview3) ? DEGetControllingRelation(shownIn) : nullptr;
+    Objects created = createCopies(document, clipboard, DEClipboardFigure, holder ? holder : target);
     if (created.empty()) return false;
 
     ObjectSet wasSelected;
@@ -384,7 +387,6 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
         if (hasState(one, DESelected)) wasSelected.insert(one);
     for (sDEObject* one : created) setState(one, DESelected, false);
     const bool isFigure = !only(wasSelected.objects(), gobject).empty();
-    sDEObject* holder = isA(shownIn, gview3) ? DEGetControllingRelation(shownIn) : nullptr;
     if (isFigure && holder) target = holder;
     const DEPageInfo paper = pageInfoOf(target);
     putOnLayers(created, paper, shownIn);

@@ -378,7 +378,11 @@ class Places {
     {
         ObjectSet all(objects);
         for (sDEObject* object : objects)
-            for (sDEObject* input : inputsOf(object)) all.insert(input);
+            for (sDEObject* input : inputsOf(object)) {
+                all.insert(input);
+                if (!isAxis(input)) continue; // this has its place from its ends
+                for (sDEObject* end : inputsOf(DEGetControllingRelation(input))) all.insert(end);
+            }
         for (sDEObject* one : all.objects())
             if ((definedPlace(one) && !marksCut(one)) || (isA(one, plane3) && isDefined(one))) objects_.push_back(one);
         before_ = read({});

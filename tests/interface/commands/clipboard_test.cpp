@@ -566,6 +566,69 @@ TEST_F(Clipboard, AnAxisThatIsCopiedWithItsFigureKeepsItsDirection)
     }
 }
 
+// Its coordinates would be read there, and they belong to the page.
+TEST_F(Clipboard, AFigureWithDrawnAxesStandsOnThoseOfTheOtherPage)
+{
+    const Vec origin{0, 0, 0}, tips[] = {{0.6, 0, 0}, {0, 0.6, 0}};
+    const struct {
+        const char* name;
+        std::function<void()> build;
+        bool stays;
+    } figures[] = {{"two axes",
+                    [&] {
+                        for (const Vec& tip : tips) build(L"line_parallel_to_line_by_point3", {tip, origin}, line3);
+                    },
+                    true},
+                   {"a point by numbers",
+                    [&] {
+                        const Spot two = number({200, 100}, L"2");
+                        build(L"point_by_three_numbers3", {two, two, two});
+                    },
+                    true},
+                   {"parallels elsewhere",
+                    [&] {
+                        for (const Vec& tip : tips) build(L"line_parallel_to_line_by_point3", {tip, b}, line3);
+                    },
+                    false},
+                   {"a cylinder",
+                    [&] {
+                        build(L"cylinder_by_axis_and_point3", {Vec{0, 0, 0.7}, b}, quadric3);
+                    },
+                    false}};
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"the same page", [] {}},
+        {"another page", [&] { run(L"document_insert_empty_page"); }},
+        {"another document", [&] { open(templatePath("default")); }},
+        {"a page with hidden axes", [&] {
+             open(templatePath("default"));
+             choose(all(vector3));
+             run(L"edit_hide_show");
+         }}};
+    for (const auto& [name, build, stays] : figures)
+        for (const auto& [where, go] : ways) {
+            SCOPED_TRACE(std::string(name) + " on " + where);
+            open(templatePath("default"));
+            const Vec place = placeOf(addPoint(a));
+            build();
+            useTool(L"arrow_tool");
+            run(L"select_all");
+            run(L"edit_copy");
+            go();
+            const bool isAtHome = &go == &ways[0].second;
+            const auto before = std::ssize(all()), axes = std::ssize(all(vector3));
+            expectOneStep([&] {
+                run(L"edit_paste");
+                click(Spot{420, 340});
+            });
+            const Objects now = all(), pasted(now.begin() + before, now.end());
+            const auto isSame = [&](sDEObject* one) { return isNear(placeOf(one), place, 1e-9); };
+            const bool isInPlace = stays && !isAtHome;
+            EXPECT_EQ(std::ranges::any_of(only(pasted, point3), isSame), isInPlace);
+            EXPECT_TRUE(!isInPlace || std::ssize(all(vector3)) == axes);
+            for (sDEObject* line : only(pasted, line3)) EXPECT_TRUE(isDefined(line));
+        }
+}
+
 // Their tips are hidden points.
 TEST_F(Clipboard, TheAxesAreTheSameOnAPageThatHasThem)
 {
