@@ -271,6 +271,14 @@ std::optional<Vec> centroid(const Objects& roots)
     return (1.0 / count) * sum;
 }
 
+// By what a copy hangs: its point on the origin, so that a click there puts all where it was, or else its middle.
+std::optional<Vec> hookOf(const Objects& roots)
+{
+    const bool isOnOrigin = std::ranges::any_of(
+        roots, [](sDEObject* root) { return definedPlace(root) == Vec{} && !hasState(root, DENoDisplay); });
+    return isOnOrigin ? Vec{} : centroid(roots);
+}
+
 } // namespace
 
 std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector& picks)
@@ -561,6 +569,15 @@ std::optional<DELabelOffset> project(sDEObject* view, const Vec& place)
     return shown.position;
 }
 
+// A copy that is put down there belongs there exactly.
+bool pointsAtOrigin(const DEInputEvent& event)
+{
+    constexpr double close = 0.12; // centimetres on the page, which are 5 pixels or so
+    const DELabelOffset pointer = labelOffsetAt(event);
+    const std::optional<DELabelOffset> origin = project(viewAt(event), {});
+    return origin && std::hypot(pointer.x - origin->x, pointer.y - origin->y) < close;
+}
+
 } // namespace
 
 // ---------------------------------------------------------------------------------------------- beginning
@@ -592,7 +609,9 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
 
     // The hidden point comes under the pointer before anything follows it, or the selection would jump.
     bool snaps = manner == Dragged && !freedom->leader;
-    std::optional<Vec> start = freedom->leader ? definedPlace(freedom->leader) : centroid(roots.moved);
+    std::optional<Vec> start = freedom->leader    ? definedPlace(freedom->leader)
+                               : manner == Placed ? hookOf(roots.moved)
+                                                  : centroid(roots.moved);
     if (!start) return nullptr;
     if (move->view_) {
         const std::optional<DELabelOffset> shown = project(move->view_, *start);
@@ -747,6 +766,7 @@ int SelectionMove::forward(DEProcessManipulatorInput& input, int kind)
     DEPickVector aimed{};
     if (event.pickVector && event.pickVector->rayValid) {
         aimed = aim(*event.pickVector);
+        if (view_ && view_ == viewAt(event) && pointsAtOrigin(event)) aimAt({}, aimed);
         event.pickVector = &aimed;
     }
     DEProcessManipulatorInput passed = input;

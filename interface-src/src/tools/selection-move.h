@@ -17,7 +17,7 @@ class DE_EXPORT SelectionMove {
   public:
     enum Manner {
         Dragged, // by hand: the selection comes under the pointer, and locked objects refuse
-        Placed,  // new: all hangs from the pointer by its middle, and goes as far as it can
+        Placed,  // new: all hangs from the pointer by its middle or the origin, and goes as far as it can
         Written  // a new text box: hangs by its beginning, where somebody will write
     };
     using Selection = std::span<sDEObject* const>;

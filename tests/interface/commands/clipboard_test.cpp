@@ -629,6 +629,35 @@ TEST_F(Clipboard, AFigureWithDrawnAxesStandsOnThoseOfTheOtherPage)
         }
 }
 
+TEST_F(Clipboard, AClickOnTheOriginPutsAFigureThatWasThereInItsOldPlace)
+{
+    const Vec origin{0, 0, 0};
+    const std::function<void()> figures[] = {[&] { addSegment(origin, a); },
+                                             [&] {
+                                                 build(L"triangle_by_three_points3", {b, c, origin}, subplane3);
+                                             },
+                                             [&] {
+                                                 build(L"cube_tool", {Vec{3, 3, 0}, origin, a}, polynet3);
+                                             }};
+    for (const auto& build : figures) {
+        SCOPED_TRACE(&build - figures);
+        open(templatePath("default"));
+        build();
+        const Vec place = placeOf(addPoint({-3, -2, 0}));
+        useTool(L"arrow_tool");
+        run(L"select_all");
+        run(L"edit_copy");
+        open(templatePath("default"));
+        for (const int beside : {3, 100}) {
+            const Spot spot = spotOf(origin);
+            run(L"edit_paste");
+            move(Spot{400, 400});
+            click(Spot{spot.x + beside, spot.y - 1});
+            EXPECT_EQ(isNear(placeOf(newest(point3)), place, 1e-6), beside == 3) << beside;
+        }
+    }
+}
+
 // Their tips are hidden points.
 TEST_F(Clipboard, TheAxesAreTheSameOnAPageThatHasThem)
 {
