@@ -57,11 +57,12 @@ bool askPicked(sDEObject* document, DEPickVector& picks, int index)
     });
 }
 
-// Where the edges of two figures cross, the second one's is made first.
-bool crossEdges(sDEObject* document, DEPickVector& picks, int index)
+// Where an edge of a figure meets an edge or a face of another one, that of the second is made first.
+bool crossFigures(sDEObject* document, DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
-    DEPickInfo side{DEPickEdge, entry.depth, {entry.objects[1]}, {}, 0, 0};
+    const DEPickType part = entry.type == DEPickEdgeAndCurve ? DEPickEdge : DEPickFace;
+    DEPickInfo side{part, entry.depth, {entry.objects[1]}, {}, 0, 0};
     std::swap(entry, side);
     bool isMade = askPicked(document, picks, index);
     std::swap(entry, side);
@@ -128,8 +129,9 @@ bool hasEdges(sDEObject* object)
 bool Document::createImplicitObjects(DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
-    if (entry.type == DEPickEdgeAndCurve && hasEdges(entry.objects[0]) && hasEdges(entry.objects[1]))
-        return crossEdges(object, picks, index);
+    const bool meetsPart = (entry.type == DEPickEdgeAndCurve && hasEdges(entry.objects[1])) ||
+                           (entry.type == DEPickEdgeAndSurface && isA(entry.objects[1], polynet3));
+    if (meetsPart && hasEdges(entry.objects[0])) return crossFigures(object, picks, index);
     if (entry.type != DEPickNothing) {
         if (!askPicked(object, picks, index)) return false;
         preferOldest(*this, picks, index);

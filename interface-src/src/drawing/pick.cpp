@@ -287,8 +287,12 @@ void readCrossings(std::span<const Hit> hits, bool isInSight, size_t capacity, R
                          (curveFirst ? second : first).object);
         } else {
             readings.add({DEPickEdgeAndSurface}, first, second.object);
-            if (hasEdges(DEDereference(first.object)) && hasEdges(DEDereference(second.object)))
+            if (hasEdges(DEDereference(first.object)) && hasEdges(DEDereference(second.object))) {
                 readings.add({DEPickEdgeAndCurve}, first, second.object);
+                // An edge of the second may pierce a face of the first.
+                if (isA(DEDereference(first.object), polynet3))
+                    readings.add({DEPickEdgeAndSurface}, second, first.object);
+            }
             if (meetsInSight(i)) readings.add({DEPickPointOnTwoSurfaces, DEPickTwoSurfaces}, first, second.object);
         }
         if (first.dimension == DESurfacePrimitive && second.dimension == DESurfacePrimitive)

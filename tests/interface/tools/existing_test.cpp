@@ -933,6 +933,37 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
     }
 }
 
+TEST_F(Existing, WhereAnEdgePiercesTheFaceOfASolidANewPointIsTheirIntersection)
+{
+    const Vec foot{1, 0, 0}, top{1, 0, 3}, pierced{1, 0, 1}, corner{2, -2, 1}, back{0, -1, 0};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> feet;
+    } cases[] = {{L"box_by_two_points3", {back}}, {L"triangle_by_three_points3", {back, foot}}};
+    for (const auto& [tool, feet] : cases) {
+        SCOPED_TRACE(narrow(tool));
+        useTool(tool);
+        for (const Vec& place : feet) click(place);
+        lift(top);
+        click(top, DE_MODIFIER_SHIFT);
+        useTool(L"box_by_two_points3");
+        click({-2, 2, 0});
+        lift(corner);
+        click(corner, DE_MODIFIER_SHIFT);
+
+        useTool(L"free_point_in_space3");
+        click(pierced);
+        sDEObject* point = newest(point3);
+        EXPECT_TRUE(isAt(point, pierced));
+        EXPECT_EQ(DEGetClass(DEGetControllingRelation(point)), point_by_line_and_plane3);
+        useTool(L"point_by_two_coplanar_lines3");
+        click(0.5 * (pierced + top));
+        click({1.5, 1, 1});
+        EXPECT_EQ(newest(point3), point) << "is there already";
+        undo(undoSteps());
+    }
+}
+
 // Such as the edge of the house behind the roof that a chimney pierces.
 TEST_F(Existing, ALineMeetsTheFaceInFrontAlsoWhereSomethingElseShinesThrough)
 {
