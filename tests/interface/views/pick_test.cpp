@@ -429,6 +429,18 @@ TEST_F(PickTest, ThroughThePatternOfASurfaceTheOneThatIsSeenComesFirst)
             EXPECT_GT(std::min(seen[0], seen[1]), 2);
         }
 
+    // Also where it touches the pattern from inside, as a ball does in a cone.
+    clearStage();
+    const auto ball = [&](double radius, const wchar_t* style) {
+        return dress(make(L"sphere_by_center_and_point3", {{0, 0, 1}, {0, 0, 1 + radius}}), surface_style, style);
+    };
+    sDEObject* inside = ball(1.95, L"solid_surface_style");
+    ball(2, L"small_dot_surface_style");
+    int seenInside = 0;
+    for (int y = 120; y < 220; y += 10)
+        for (int x = 160; x < 240; x += 10) seenInside += firstOf(pick({x, y}), DEPickSurface) == inside;
+    EXPECT_GT(seenInside, 60) << "of 80";
+
     // A pattern that lies on a face belongs to it everywhere, and narrow stripes hide nothing.
     clearStage();
     wall();
