@@ -4,6 +4,8 @@
 #include "tool.h"
 
 #include "document/document.h"
+#include "drawing/matrix.h"
+#include "editing/copy-paste.h"
 #include "zyvde-geometry3-names.h"
 
 #include <algorithm>
@@ -93,6 +95,14 @@ void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
     if (found.size() > placed) destroyAll(attempt.created);
 }
 
+// Parallel lines and planes meet at infinity, where nobody finds the point or line.
+bool isAtInfinity(sDEObject* object)
+{
+    const Point3 direction;
+    if (isA(object, point3)) return !finitePlace(handleOf<sMKPoint3>(object));
+    return isA(object, line3) && mk().MKGetPointAtInfinity3(handleOf<sMKLine3>(object), direction) <= 0;
+}
+
 // `offer` keeps the help texts and flags that the prototype wrote.
 void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcessConstructorInput& offer,
          Attempt& attempt)
@@ -107,7 +117,9 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
     if (attempt.answer >= DEEntryTaken && !attempt.created.empty()) {
         startRelation(attempt.created.front());
         // A cut that is undefined comes with a hidden point, which is always defined.
-        const auto isResult = [](sDEObject* made) { return isDefined(made) && !hasState(made, DENoDisplay); };
+        const auto isResult = [](sDEObject* made) {
+            return isDefined(made) && !hasState(made, DENoDisplay) && !isAtInfinity(made);
+        };
         if (std::ranges::none_of(attempt.created | std::views::drop(1), isResult)) {
             destroyAll(attempt.created);
             if (attempt.answer != DEConstructionComplete || attempt.placed.empty()) attempt.answer = DEEntryRefused;

@@ -1462,6 +1462,33 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_EQ(tip(), "A volume needs a closed solid, not a face or a net");
 }
 
+TEST_F(Editing, ParallelsMeetNowhere)
+{
+    const Vec onLine{-2, 1, 0}, onOther{2, 1, 0}, ground{3.5, 3.5, 0}, above{0, -3.5, 3}, inAir{-2, 1, 2};
+    build(L"line_by_two_points3", {Vec{-2, -3, 0}, Vec{-2, 3, 0}});
+    build(L"line_parallel_to_line_by_point3", {onLine, Vec{2, 0, 0}});
+    for (const auto& [tool, original, place] : {std::tuple{L"line_parallel_to_line_by_point3", onLine, inAir},
+                                                {L"plane_parallel_to_plane_by_point3", ground, above}}) {
+        useTool(tool);
+        click(original);
+        lift(place);
+        click(place, DE_MODIFIER_SHIFT);
+    }
+    const std::string noPoint = "These don’t meet in a point", noLine = "These don’t meet in a line";
+    for (const auto& [tool, first, second, wanted] :
+         {std::tuple{L"point_by_two_coplanar_lines3", onLine, onOther, noPoint},
+          {L"point_by_two_coplanar_lines3", inAir, ground, noPoint},
+          {L"line_by_two_planes3", ground, above, noLine}}) {
+        useTool(tool);
+        click(first);
+        const size_t count = all().size();
+        move(second);
+        EXPECT_EQ(tip(), wanted);
+        EXPECT_EQ(click(second), DEInputNotTaken);
+        EXPECT_EQ(all().size(), count);
+    }
+}
+
 TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
 {
     const Vec foot{1, 1, 0}, top{1, 1, 2}, onLine = 0.5 * (foot + top);
