@@ -200,7 +200,8 @@ Drawn::Drawn(sDEObject* view)
     const auto isFaint = [&](const Outline& outline) { return isCovered(middleOf(outline)); };
     for (const Outline& outline : outlines)
         if (!isFace(outline))
-            for (const Outline& part : seenPartsOf(outline, isFaint)) addLine(linesOf(part)[0], lines);
+            for (const Outline& part : seenPartsOf(outline, isFaint))
+                for (const Stretch& line : linesOf(part)) addLine(line, lines);
         else if (!isFaint(outline))
             for (const Stretch& line : linesOf(outline)) addLine(line, lines);
     for (const Outline& curve : curves)

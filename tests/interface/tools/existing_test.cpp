@@ -1988,6 +1988,22 @@ TEST_F(Existing, TheNumberOfAMastGoesBesideItAlsoNearTheAxes)
     EXPECT_GT(distanceToLine(number, foot, top), 0);
 }
 
+// As where a point has been dragged to the end of its segment.
+TEST_F(Existing, NumbersFindRoomBesideASegmentThatIsTooShortToBeSeen)
+{
+    const Vec from{3, -4, 0}, to{4, 1, 0};
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* number = build(L"length_of_object3", {0.5 * (from + to)}, glabel);
+    build(L"segment_by_two_points3", {Vec{-3, -4, 0}, Vec{-3, 1, 0}});
+    useTool(L"arrow_tool");
+    click(Vec{-3, 1, 0});
+    const Vec end = placeOf(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0));
+    DEEditionCoordinates typed{0, end.x, end.y + 1e-5, 0};
+    ASSERT_EQ(send(set_edition_coordinates, &typed), 1);
+    drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_GT(distanceToLine(number, from, to), 0);
+}
+
 TEST_F(Existing, ANameDoesntStandOnTheNumberThatIsThere)
 {
     const Vec from{3, -4, 0}, to{4, 1, 0}, middle = 0.5 * (from + to);
