@@ -224,7 +224,7 @@ bool Angle::has(const DELabelOffset& place) const
     const auto turn = [&](const DELabelOffset& one, const DELabelOffset& other) {
         return (one.x - corner.x) * (other.y - corner.y) - (one.y - corner.y) * (other.x - corner.x);
     };
-    const double whole = turn(first, last);
+    const double whole = turn(first, middle) + turn(middle, last); // also of a straight angle
     return turn(first, place) * whole > 0 && turn(place, last) * whole > 0;
 }
 

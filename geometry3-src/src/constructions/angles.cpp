@@ -47,7 +47,39 @@ bool setMark(DEAngleMark3Info& mark, bool isSquare, const Vec& vertex, const Vec
     return true;
 }
 
-bool markCorner(DEAngleMark3Info& mark, std::span<sMKPoint3*> points, double angle)
+// The sides of a straight angle don't tell in which plane it lies. It stays in the one where it was, on its side.
+struct Corner {
+    Vec normal; // first side, arc and second side run counter-clockwise around it; zero before the first mark
+    bool isStraight = false;
+};
+
+bool writeNormal(const Corner& corner, std::wstring& text)
+{
+    const Point3 tip;
+    mk().MKSetPointDoubleCoordinates3(corner.normal.homogeneous().data(), tip);
+    writeText(tip, text);
+    return corner.isStraight;
+}
+
+bool readNormal(sDEObject* relation, Corner& corner, const wchar_t* text)
+{
+    Point3 tip;
+    if (text && !readText(text, tip)) return false;
+    if (text) corner.normal = placeOf(tip).value_or(Vec{});
+    DEScheduleOperate(relation);
+    return true;
+}
+
+// In older documents, and for a new angle, the arc bulges in the plane of the two axes that the line is nearest to.
+std::optional<Vec> chooseNormal(const Vec& line)
+{
+    const Coordinates d{line.x, line.y, line.z};
+    const int i = largestOf(d), next = (i + 1) % 3, last = (i + 2) % 3;
+    const auto middle = turned(d, i, std::fabs(d[last]) > std::fabs(d[next]) ? last : next);
+    return middle ? direction(cross(*middle, line)) : std::nullopt;
+}
+
+bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points, double angle, Corner& corner)
 {
     constexpr double precision = 0.001;
     const auto a = placeOf(points[0]), vertex = placeOf(points[1]), b = placeOf(points[2]);
@@ -56,17 +88,17 @@ bool markCorner(DEAngleMark3Info& mark, std::span<sMKPoint3*> points, double ang
     const auto toA = direction(*a - *vertex), toB = direction(*b - *vertex);
     if (!toA || !toB) return false;
     const bool isRight = std::fabs(angle - 90) < precision;
-    if (const auto middle = direction(radius * *toA + radius * *toB))
-        return setMark(mark, isRight, *vertex, radius * *toA, radius * *middle, radius * *toB);
-
-    // The sides of a straight angle have no sum. Its arc bulges in the plane of the two axes that the line is nearest
-    // to.
-    const auto line = direction(*b - *a);
-    if (!line) return false;
-    const Coordinates d{line->x, line->y, line->z};
-    const int i = largestOf(d), next = (i + 1) % 3, last = (i + 2) % 3;
-    const auto middle = turned(d, i, std::fabs(d[last]) > std::fabs(d[next]) ? last : next);
-    return middle && setMark(mark, isRight, *vertex, radius * *line, radius * *middle, -radius * *line);
+    auto middle = direction(radius * *toA + radius * *toB);
+    corner.isStraight = !middle;
+    if (middle)
+        corner.normal = direction(cross(*toA, *toB)).value_or(corner.normal);
+    else {
+        const double lean = dot(corner.normal, *toA); // a line that leaves the plane takes it along
+        if (!isZero(lean)) corner.normal = direction(corner.normal - lean * *toA).value_or(Vec{});
+        if (corner.normal == Vec{}) corner.normal = chooseNormal(*b - *a).value_or(Vec{});
+        middle = direction(cross(corner.normal, *toA));
+    }
+    return middle && setMark(mark, isRight, *vertex, radius * *toA, radius * *middle, radius * *toB);
 }
 
 // Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line.
@@ -127,14 +159,15 @@ bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoi
 
 // ---------------------------------------------------------------------------------------------- angles
 
-int betweenPoints(std::span<sMKPoint3*> points, Number& angle, DEAngleMark3Info& mark, Defined& defined)
+int betweenPoints(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* b, Number& angle, DEAngleMark3Info& mark,
+                  Defined& defined, Corner& corner)
 {
     double value = 0;
-    if (mk().MKGetAngleByThreePoints3(points[1], points[0], points[2], 1, angle.value) <= 0 ||
+    if (mk().MKGetAngleByThreePoints3(vertex, a, b, 1, angle.value) <= 0 ||
         mk().MKGetRealDoubleValue(angle.value, &value) < 0)
         return 0;
     angle.units = degrees;
-    defined.output[1] = markCorner(mark, points, value);
+    defined.output[1] = markCorner(mark, {a, vertex, b}, value, corner);
     return 1;
 }
 
@@ -227,11 +260,14 @@ const Construction angles[] = {
      .type = L"angle3"},
 };
 
+const Class<Corner, Construction> corner_class{.id = 0, .stored = {{orientation, writeNormal, readNormal}}};
+
 } // namespace
 
 int registerAngleConstructions()
 {
-    return registerConstructions(angles);
+    const auto& [atCorner, ofSlope, ofArc] = angles;
+    return registerConstruction(atCorner, corner_class) & registerConstruction(ofSlope) & registerConstruction(ofArc);
 }
 
 } // namespace de

@@ -2179,6 +2179,25 @@ TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
     EXPECT_EQ(std::pair(after.x, after.y), std::pair(moved.x, moved.y));
 }
 
+TEST_F(Existing, TheNumberOfAStraightAngleStandsAtItsArc)
+{
+    const Vec middle{0, -1, 0};
+    Vec end{1, 3, 0};
+    build(L"segment_by_two_points3", {middle, end});
+    build(L"object_image_by_point_reflection3", {middle, end});
+    sDEObject* number = build(L"angle_by_three_points3", {end, middle, 2 * middle - end}, glabel);
+    ASSERT_TRUE(number);
+    useTool(L"arrow_tool");
+    for (const Vec& next : {Vec{-2, 2, 0}, {-4, 0, 0}, {-3, -4, 0}, {2, -4, 0}, {4, -1, 0}, {3, 2, 0}}) {
+        drag(std::exchange(end, next), next);
+        DEAngleMark3Info mark{};
+        DEProcessMessage(newest(angle_mark3), get_angle_mark3_info, &mark);
+        EXPECT_TRUE(isInAngle(number, end, middle, de::vec(mark.middlePoint)) ||
+                    isInAngle(number, de::vec(mark.middlePoint), middle, 2 * middle - end))
+            << next.x << ", " << next.y;
+    }
+}
+
 // Each would stand in the way of the other one.
 TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
 {
