@@ -156,14 +156,18 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         if (hasState(object, DELocked) || (viewAt(*input.event, gnetview3) && !isA(object, widget))) return Forbidden;
         if (grabSelection(drag, figure, input)) return Grabbed;
         if (!grabByConstruction(drag, object, input)) {
-            // What lies behind an object that can't be moved isn't meant either, but a solid in front of it is.
+            // What lies behind an object that can't be moved isn't meant either. What lies in front of it is, but only
+            // a solid goes along as a whole.
+            sDEObject* cover = coverOf(input.event->pickVector->entries[index], *input.event);
             if (mayMoveAlone) {
                 drag.move = SelectionMove::begin({&figure, 1}, figure, input, SelectionMove::Dragged);
-                sDEObject* cover = coverOf(input.event->pickVector->entries[index], *input.event);
                 mayMoveAlone = cover && DEProcessMessage(cover, query_volume3_target, nullptr) > 0;
                 if (!drag.move) refuse(L"follows_refusal_string");
             }
-            if (!drag.move) continue;
+            if (!drag.move) {
+                if (!cover) return Missed;
+                continue;
+            }
             object = figure;
         } else {
             drag.corner = std::move(candidate.corner);

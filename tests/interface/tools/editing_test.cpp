@@ -2026,6 +2026,24 @@ TEST_F(Editing, TheFaceOfANetFoldsAlsoWhereACornerShinesThrough)
     EXPECT_EQ(drags(inSight), std::pair(true, true));
 }
 
+TEST_F(Editing, ADragOnTheGroundLeavesTheNetBelowIt)
+{
+    const Vec A{2, -2, 0}, B{-1, 1, -2};
+    useTool(L"box_by_two_points3");
+    click(A);
+    lift(B);
+    click(B, DE_MODIFIER_SHIFT);
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {0.5 * (A + B)}, polynet3);
+    useTool(L"arrow_tool");
+    const std::wstring before = drawingOf(net);
+    for (const Vec& place : {Vec{-0.5, 1, 0}, Vec{1, 1, 0}, Vec{0.5, 1.75, 0}}) {
+        move(place);
+        EXPECT_EQ(tip(), "this plane");
+        drag(place, place + Vec{0.5, 0.5, 0});
+        EXPECT_EQ(drawingOf(net), before);
+    }
+}
+
 TEST_F(Editing, ShiftLaysAFaceOfANetFlatUnlessItAddsToASelection)
 {
     build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{1.6, -0.3, 0}});
