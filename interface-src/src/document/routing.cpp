@@ -422,13 +422,13 @@ int Document::processInputEvent(DEInputEvent& event)
     }
     if (target.isConstructor && event.kind == DEClickEvent && hasLostClicks()) markRecoveryState(false);
     if (labelTarget && !isOnPage(*this, activePage, {labelTarget})) labelTarget = nullptr;
-    const int status = handOver(*this, event, target);
+    const bool movesFigure = event.kind == DEDragEndEvent || isA(target.object, redefinition_tool);
+    const int status = handOver(*this, event, target); // which may destroy the target
     if (status < 0) return -1;
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
-    const bool hasMoved = event.kind == DEDragEndEvent || isA(target.object, redefinition_tool);
-    if (hasMoved && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel))) makeRoomForLabels();
+    if (movesFigure && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel))) makeRoomForLabels();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
