@@ -39,9 +39,10 @@ bool isInsideOut(Net3 net)
 {
     if (!fold(net, 0)) return false;
     const std::vector<Face> faces = facesOf(net);
+    const Vec up = faces.empty() ? Vec{} : normalOf(faces[0]);
     double height = 0; // of the solid above its first face
     for (const Face& face : faces)
-        for (const Vec& corner : face) height += dot(normalOf(faces[0]), corner - faces[0][0]);
+        for (const Vec& corner : face) height += dot(up, corner - faces[0][0]);
     return height > 0;
 }
 
