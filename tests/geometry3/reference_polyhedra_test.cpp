@@ -246,12 +246,10 @@ TEST_F(ReferencePolyhedraTest, DragsTurnAndScale)
                 const double x = p[0] - 1, y = p[1] - 2, c = std::cos(2), s = std::sin(2);
                 return Place{1 + 1.5 * (c * x - s * y), 2 + 1.5 * (s * x + c * y), 1.5 * p[2]};
             };
-            // From where it is seen, before the solid.
-            double top = 0;
-            for (const Place& one : cornersOf(solid)) top = std::max(top, one[2]);
-            const auto from = [&](Place p) {
-                const double side = p[2] > top / 2 ? 20 : -20;
-                return Pointer({1 + 3 * (p[0] - 1) + 0.3, 2 + 3 * (p[1] - 2) + 0.2, side}, p);
+            // Across the cone on which it moves, and from outside.
+            const auto from = [](Place p) {
+                const double x = p[0] - 1, y = p[1] - 2;
+                return Pointer({p[0] + p[2] * x + 0.3, p[1] + p[2] * y + 0.2, p[2] - x * x - y * y}, p);
             };
             Drag drag(*this, polyhedron, from(grabbed));
             ASSERT_EQ(drag.started, 1);
@@ -259,11 +257,51 @@ TEST_F(ReferencePolyhedraTest, DragsTurnAndScale)
             EXPECT_LT(distance(cornersOf(solid)[i], grabbed), 1e-6);
             const Pointer pointer = from(turned(grabbed));
             EXPECT_EQ(drag.to(pointer), 1);
-            EXPECT_LT(distanceFromRay(cornersOf(solid)[i], pointer), 1e-6);
+            EXPECT_LT(distanceFromRay(cornersOf(solid)[i], pointer), 1e-4);
             EXPECT_GT(distance(cornersOf(solid)[i], grabbed), 0.5);
             EXPECT_NEAR(volume(solid) / std::pow(area(solid), 1.5), shape, 1e-9);
         }
     }
+}
+
+// In every view, a small step of the pointer takes a top corner of a cube a small way, and a step back takes it back.
+// Seen from a little above, the corner in front and the one behind stay under the pointer.
+TEST_F(ReferencePolyhedraTest, TopCornersFollowWithoutALeap)
+{
+    sDEObject* solid = makeStanding(L"cube");
+    const Free cube{DEGetControllingRelation(solid), solid};
+    const Place grabbed{4, 2, 3 * std::sqrt(2)};
+    std::size_t top = 0;
+    while (distance(cornersOf(solid).at(top), grabbed) > 1e-6) ++top;
+    for (const double elevation : {10, 22, 30, 40, 47, 50, 60, 70, 80})
+        for (const double azimuth : {0, 20, 110, 180, 290}) { // 0: the corner is in front
+            const double a = azimuth * M_PI / 180, e = elevation * M_PI / 180;
+            const auto at = [&](double aside, double up) {
+                const double back = up * std::sin(e);
+                return Pointer(
+                    {1 + 40 * std::cos(a) * std::cos(e), 2 + 40 * std::sin(a) * std::cos(e), 40 * std::sin(e)},
+                    {grabbed[0] - aside * std::sin(a) - back * std::cos(a),
+                     grabbed[1] + aside * std::cos(a) - back * std::sin(a), grabbed[2] + up * std::cos(e)});
+            };
+            const bool isExact = elevation == 22 && (azimuth == 0 || azimuth == 180);
+            Drag drag(*this, cube, at(0, 0));
+            ASSERT_EQ(drag.started, 1);
+            for (int direction = 0; direction < 360; direction += 45) {
+                SCOPED_TRACE(testing::Message() << elevation << " " << azimuth << " " << direction);
+                const double x = std::cos(direction * M_PI / 180), y = std::sin(direction * M_PI / 180), step = 0.05;
+                Place last = grabbed;
+                for (double way = 0; way < 1.2; way += step) {
+                    const Pointer pointer = at(way * x, way * y);
+                    EXPECT_EQ(drag.to(pointer), 1);
+                    const Place place = cornersOf(solid)[top];
+                    EXPECT_LT(distance(place, last), 7 * step) << way;
+                    EXPECT_LT(distanceFromRay(place, pointer), isExact ? 0.01 : way + 0.01) << way;
+                    last = place;
+                }
+                EXPECT_EQ(drag.to(at(0, 0)), 1);
+                EXPECT_LT(distance(cornersOf(solid)[top], grabbed), 1e-6);
+            }
+        }
 }
 
 TEST_F(ReferencePolyhedraTest, AnApexIsPulledThroughThePlane)

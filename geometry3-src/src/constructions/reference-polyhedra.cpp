@@ -115,7 +115,6 @@ int stand(sMKPlane3* plane, sMKPoint3* center, Optional<sMKPoint3> point, DEPoly
 struct GrabbedCorner {
     Turn turn;
     double height = 0, radius = 0; // above the plane, and from the axis, when it was grabbed
-    bool isFarther = false;        // the ray meets the cone twice, and the corner is at the second place
 };
 
 // Seen from the centre.
@@ -141,31 +140,25 @@ std::optional<double> aimAtAxis(const Aim& aim)
     return height;
 }
 
-// Where the ray meets the cone on the corner's side of the plane, the nearer place first. Along the outline of the
-// cone, a ray that passes close by counts as touching.
-std::vector<Vec> aimAtCone(const Aim& aim, double height, double radius)
+// A corner slides on its cone from where it was grabbed, in small steps, each to the place next to where the pointer is
+// seen. So it gets below the pointer, except where the cone runs along the sight: there it stays behind, because a
+// small way of the pointer would take it far away.
+std::optional<Vec> slideOnCone(const Aim& aim, const GrabbedCorner& corner)
 {
-    const double size = std::hypot(height, radius), cosine = height / size, sine = radius / size;
-    const double square = cosine * cosine, o = dot(aim.origin, aim.normal), d = dot(aim.direction, aim.normal);
-    const double a = d * d - square, b = o * d - square * dot(aim.origin, aim.direction),
-                 c = o * o - square * dot(aim.origin, aim.origin);
-    const double root = std::sqrt(std::max(b * b - a * c, 0.0));
-    std::vector<double> depths;
-    if (isZero(a)) {
-        if (!isZero(b)) depths = {-c / (2 * b)};
-    } else if (root > 0)
-        depths = {std::min((-b - root) / a, (-b + root) / a), std::max((-b - root) / a, (-b + root) / a)};
-    else
-        depths = {-b / a};
-
-    std::vector<Vec> places;
-    for (const double depth : depths) {
-        const Vec place = aim.at(depth);
-        const double above = dot(place, aim.normal), beside = length(place - above * aim.normal);
-        const double distance = std::fabs(above * sine - beside * cosine); // the cosine has the sign of the side
-        if (isInReach(depth) && above * height > 0 && distance <= DE_PICKING_DISTANCE3) places.push_back(place);
+    const auto& [origin, sight, normal] = aim;
+    const Vec start = corner.turn.corner, pull = aim.at(dot(start - origin, sight)) - start;
+    Vec place = start;
+    for (int step = 1; step <= 30; ++step) {
+        const Vec pointer = start + std::min(step / 20.0, 1.0) * pull,
+                  seen = pointer + dot(place - pointer, sight) * sight;
+        const std::optional<Vec> outwards = direction(seen - dot(seen, normal) * normal);
+        if (!outwards) return std::nullopt;
+        const Vec slant = corner.radius * *outwards + corner.height * normal;
+        const double size = dot(seen, slant) / dot(slant, slant);
+        if (size <= 0) return std::nullopt;
+        place = size * slant;
     }
-    return places;
+    return place - dot(place, normal) * normal;
 }
 
 bool isFlat(double part, double whole)
@@ -189,10 +182,7 @@ std::optional<Vec> findArm(const GrabbedCorner& corner, const TurnedFigure& figu
         invert = *height < 0;
         return std::fabs(*height) * *along;
     }
-    const std::vector<Vec> places = aimAtCone(*aim, corner.height, corner.radius);
-    if (places.empty()) return std::nullopt;
-    const Vec& place = corner.isFarther ? places.back() : places.front();
-    return place - dot(place, aim->normal) * aim->normal;
+    return slideOnCone(*aim, corner);
 }
 
 int startDrag(const TurnedFigure& figure, const DEPickVector& ray, GrabbedCorner& corner)
@@ -204,8 +194,6 @@ int startDrag(const TurnedFigure& figure, const DEPickVector& ray, GrabbedCorner
     const Vec way = corner.turn.corner = *place - *center;
     corner.height = dot(way, aim->normal);
     corner.radius = length(way - corner.height * aim->normal);
-    const std::vector<Vec> places = aimAtCone(*aim, corner.height, corner.radius);
-    corner.isFarther = places.size() == 2 && length(places[1] - way) < length(places[0] - way);
     bool side = false;
     return startTurn(figure, findArm(corner, figure, ray, side), corner.turn);
 }
