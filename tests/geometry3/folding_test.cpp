@@ -509,6 +509,47 @@ TEST_F(FoldingTest, AHouseOpensOnTheGround)
     }
 }
 
+// A gable that was drawn by hand on an upright plane isn't quite level. What stands on a slope stays there, and what
+// has no floor opens as it was built.
+TEST_F(FoldingTest, ANearlyLevelFloorStaysWhereItIs)
+{
+    const auto freePoints = [&](const std::vector<Place>& corners) {
+        std::vector<sDEObject*> points;
+        for (const auto& [x, y, z] : corners) points.push_back(freePoint(x, y, z));
+        return points;
+    };
+    const auto prism = [&](std::vector<de::Point3> corners, Place way) {
+        sDEObject* along = build(vector_by_two_points3, freePoints({{0, 0, 0}, way}));
+        return build(polynet_product_of_subplane_and_vector3, {makePolygon(std::move(corners)), along});
+    };
+    const auto pyramid = [&](std::vector<de::Point3> corners, Place tip) {
+        return build(polynet_by_polygon_and_point3, {makePolygon(std::move(corners)), freePoints({tip})[0]});
+    };
+    struct Case {
+        const char* name;
+        sDEObject* solid;
+        double low, high; // of the face that stays
+    };
+    for (const auto& [name, solid, low, high] : std::vector<Case>{
+             {"a roof", prism({point(0, 0, -0.1), point(4, 0, 0.1), point(2, 0, 3.5)}, {0, 7, 0}), -0.1, 0.1},
+             {"in the air", prism({point(0, 0, 5.1), point(4, 0, 4.9), point(2, 0, 8)}, {0, -7, 0}), 4.9, 5.1},
+             {"on a slope", prism({point(0, 0, 0), point(4, 0, 3), point(4, 5, 3), point(0, 5, 0)}, {-3, 0, 4}), 0, 3},
+             {"a lying pyramid", pyramid({point(0, 0, 0.1), point(0, 4, 0), point(0, 2, 3)}, {6, 2, 0}), 0, 0.1},
+             {"on its tip", pyramid({point(0, 0, 4), point(4, 0, 4), point(4, 4, 4), point(0, 4, 4)}, {2, 2, 0}), 4, 4},
+         }) {
+        SCOPED_TRACE(name);
+        open(solid);
+        for (const double opening : {0.1, 1.}) {
+            openTo(opening);
+            std::vector<double> heights;
+            for (const auto& [start, end] : sidesOf(net, -1)) heights.push_back(start[2]);
+            ASSERT_FALSE(heights.empty());
+            EXPECT_NEAR(std::ranges::min(heights), low, 1e-9);
+            EXPECT_NEAR(std::ranges::max(heights), high, 1e-9);
+        }
+    }
+}
+
 TEST_F(FoldingTest, OneHingeTurnsAlone)
 {
     constexpr unsigned shift = DE_MODIFIER_SHIFT;

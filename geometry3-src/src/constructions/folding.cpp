@@ -44,25 +44,32 @@ int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& foldin
            (operate() || (layOut(solid, folding) > 0 && operate()));
 }
 
-// A house on the ground opens there, whatever it was built from: its walls don't hang from the roof.
-std::optional<int> faceOnGround(sMKNet3* solid)
+// Drawn by hand, a floor is seldom quite level.
+bool isNearlyLevel(sMKNet3* solid, int face)
 {
-    constexpr double tolerance = 1e-6;
+    constexpr double steepest = 0.18; // 10 degrees
+    const Plane3 plane;
+    const PlaneSubset3 polygon;
+    int type = 0;
+    double n[4];
+    return mk().MKGetNetFace3(solid, face, plane, polygon, &type, nullptr) > 0 &&
+           mk().MKGetPlaneDoubleCoordinates3(plane, n) >= 0 && std::hypot(n[0], n[1]) < steepest * std::fabs(n[2]);
+}
+
+// A house on the ground opens there, whatever it was built from: its walls don't hang from the roof.
+std::optional<int> floorOf(sMKNet3* solid)
+{
     const Point3 corner;
-    double lowest = INFINITY;
-    std::vector<double> tops; // of the faces
+    std::vector<double> heights; // of the middles of the faces
     for (int face = 0; face < mk().MKGetNetNFaces(solid); ++face) {
-        tops.push_back(-INFINITY);
-        for (int i = 0; mk().MKGetNetVertex3(solid, face, i, corner) > 0; ++i) {
-            const double height = placeOf(corner).value_or(Vec{}).z;
-            lowest = std::min(lowest, height);
-            tops.back() = std::max(tops.back(), height);
-        }
+        double sum = 0;
+        int count = 0;
+        for (; mk().MKGetNetVertex3(solid, face, count, corner) > 0; ++count) sum += placeOf(corner).value_or(Vec{}).z;
+        heights.push_back(sum / count);
     }
-    const auto found = std::ranges::find_if(tops, [&](double top) { return top - lowest < tolerance; });
-    const int face = static_cast<int>(found - tops.begin());
-    if (found == tops.end() || face == mk().MKGetNetReferenceFace3(solid)) return {};
-    sMKNetElement name{face, -1};
+    const int lowest = static_cast<int>(std::ranges::min_element(heights) - heights.begin());
+    if (lowest == mk().MKGetNetReferenceFace3(solid) || !isNearlyLevel(solid, lowest)) return {};
+    sMKNetElement name{lowest, -1};
     mk().MKNameNetElement3(solid, MK_FACE, &name);
     return name.face;
 }
@@ -89,7 +96,7 @@ Tool pickSolid()
                     DEPolynet3Info solid{};
                     auto* folding = repOf<Folding>(objects[0], picks.construction.id);
                     if (!folding || !getPolynet3Info(picks[0], &solid)) return;
-                    folding->fixed = faceOnGround(solid.handle);
+                    folding->fixed = floorOf(solid.handle);
                     layOut(solid, *folding);
                 },
             .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT};
