@@ -527,4 +527,25 @@ TEST_F(ElementsTest, ThePartsOfAHullStayBetweenTheSamePoints)
     }
 }
 
+// A tower with a twisted top is a plain box at 0 degrees, and what was built on its edges stays.
+TEST_F(ElementsTest, AnEdgeOfAHullThatGoesFlatRunsAcrossTheFace)
+{
+    D = freePoint(6, 6, -1);
+    sDEObject *hull = build(polynet_convex_by_n_points3, {A, B, C, D, freePoint(3, 3, -5), A}),
+              *edge = pickElement(DEPickEdge, hull, 0, 2), *relation = DEGetControllingRelation(edge);
+    const Place b = at(B), c = at(C);
+    double places[8] = {b[0], b[1], b[2], 1, c[0], c[1], c[2], 1};
+    ASSERT_EQ(DEProcessMessage(relation, set_position_from_coordinates, places), 1);
+    for (const double height : {-1, 0, 1, 0, -1}) {
+        SCOPED_TRACE(height);
+        move(D, 6, 6, height);
+        ASSERT_EQ(de::isDefined(edge), height <= 0) << "it lies inside when the other two corners are higher";
+        if (height > 0) continue;
+        const Place middle = centerOf(edge);
+        EXPECT_AT(middle, (b[0] + c[0]) / 2, (b[1] + c[1]) / 2, 0);
+        EXPECT_EQ(parse(relation, position, positionOf(edge).c_str()), 1); // stored and read while it is flat
+        DEProcessMessage(relation, operate, nullptr);
+    }
+}
+
 } // namespace
