@@ -1349,6 +1349,13 @@ TEST_F(Existing, TheImageOfAColouredSolidIsThatOfTheWhole)
     }
     build(L"object_image_by_plane_reflection3", {onFront, onFront});
     EXPECT_EQ(DEGetClass(DEGetAttributeElement(makerOfNewest(polynet3), in_plane, 0)), subplane3) << "in its own face";
+    undo(); // the image stands in front of it
+
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0};
+    build(L"polygon_by_n_coplanar_points3", {left, right, right + up, left + up, left});
+    useTool(L"object_image_by_translation3");
+    move(onFront);
+    EXPECT_EQ(tip(), "Translation of this square...") << "the way to move a face alone, as the help says";
 }
 
 TEST_F(Existing, WhatWasDrawnOnASolidGoesWithTheSidesOfItsNet)
