@@ -72,6 +72,7 @@ class GLContext {
             context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, nullptr);
         }
         if (!surface_ || !context_ || !makeCurrent()) throw std::runtime_error("no OpenGL context: is Mesa installed?");
+        glClear(GL_COLOR_BUFFER_BIT); // or it shows what lay in the memory
     }
     ~GLContext()
     {

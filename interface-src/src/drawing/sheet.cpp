@@ -7,6 +7,48 @@ namespace de {
 
 namespace {
 
+// In pixels. The outermost one stays clear.
+int rimOf(const Label& label)
+{
+    constexpr double of_zoom = 1.5;
+    return 1 + std::max(1, int(std::lround(of_zoom * label.ink.zoom)));
+}
+
+template <class Box> Box grownBy(int rim, Box box)
+{
+    box.x -= rim, box.y -= rim;
+    box.width += 2 * rim, box.height += 2 * rim;
+    return box;
+}
+
+// White around the dark letters of a part of the image, so that no line strikes them out.
+void addRim(const Image& image, const DERectRef& part, int rim, std::vector<unsigned char>& rims)
+{
+    constexpr double strength = 0.85;
+    const auto& [left, low, width, height] = part;
+    const auto start = [&](int x, int y) { return 4 * (size_t(low + y) * image.width + left + x); };
+    const int row = width + rim; // apart from the next one
+    std::vector<unsigned char> cover(size_t(row) * height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const unsigned char* pixel = image.pixels + start(x, y);
+            cover[y * row + x] = pixel[3] * (255 - (2 * pixel[0] + 5 * pixel[1] + pixel[2]) / 8) / 255;
+        }
+    const std::vector<int> toSides{1, row}, toCorners{1, row, row - 1, row + 1};
+    for (int i = 1; i < rim; ++i) { // in turn, so that it gets round
+        const std::vector<unsigned char> last = cover;
+        for (const int way : i % 2 ? toSides : toCorners)
+            for (size_t k = way; k + way < cover.size(); ++k)
+                cover[k] = std::max({cover[k], last[k - way], last[k + way]});
+    }
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            unsigned char* pixel = rims.data() + start(x, y);
+            std::fill_n(pixel, 3, 255);
+            pixel[3] = int(strength * cover[y * row + x] * (255 - image.pixels[start(x, y) + 3]) / 255);
+        }
+}
+
 // Rows of labels, each as high as its highest.
 class Sheet {
   public:
@@ -15,11 +57,13 @@ class Sheet {
     void add(const Label& label)
     {
         constexpr int widest = 1024, highest = 1024;
-        const std::optional<DERectRef> shown = label.quad.partIn(viewport_);
+        const int rim = rimOf(label);
+        const ImageQuad whole = grownBy(rim, label.quad);
+        const std::optional<DERectRef> shown = whole.partIn(grownBy(rim, viewport_));
         if (!shown) return;
         // A text is painted in its whole width, or it would break its lines. What the window cuts off must not fall on
         // a neighbour.
-        const bool isCut = shown->width < label.quad.width;
+        const bool isCut = shown->width < whole.width;
         if (isCut || x_ + shown->width > widest) beginRow();
         if (!x_ && y_ && y_ + shown->height > highest) draw();
         cells_.push_back({&label, *shown, x_, y_});
@@ -67,17 +111,19 @@ class Sheet {
 
     void show(const Image& image) const
     {
-        std::vector<ImageQuad> quads;
-        for (const auto& [label, shown, x, y] : cells_)
-            quads.push_back({double(shown.x),
-                             double(shown.y),
-                             double(shown.width),
-                             double(shown.height),
-                             0,
-                             {x, height_ - y - shown.height, shown.width, shown.height},
-                             label->quad.opacity,
-                             label->quad.brightening});
-        gl::glDrawPixels(image, viewport_, quads);
+        std::vector<unsigned char> white(4 * size_t(image.width) * image.height);
+        std::vector<ImageQuad> rims, letters;
+        for (const auto& [label, shown, x, y] : cells_) {
+            ImageQuad quad{double(shown.x), double(shown.y), double(shown.width), double(shown.height)};
+            quad.source = {x, height_ - y - shown.height, shown.width, shown.height};
+            quad.opacity = label->quad.opacity;
+            addRim(image, quad.source, rimOf(*label), white);
+            rims.push_back(quad);
+            quad.brightening = label->quad.brightening;
+            letters.push_back(quad);
+        }
+        gl::glDrawPixels({image.width, image.height, white.data()}, viewport_, rims);
+        gl::glDrawPixels(image, viewport_, letters);
     }
 
     DERectRef viewport_;

@@ -111,6 +111,18 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
         << "a seen point has all of it";
 }
 
+TEST_F(TextsTest, ALineFadesAroundDarkLetters)
+{
+    lookFromTheFront();
+    make(L"segment_by_two_points3", {{0, -3, 1.8}, {0, 3, 1.8}});
+    const auto besideLetters = [&] { return picture().at(219, pixelOf({0, 0, 1.8}).y); };
+    const Pixel line = besideLetters();
+    sDEObject* label = labelAt({0, 0, 1.5});
+    EXPECT_GT(besideLetters().red, line.red + 100);
+    dress(label, label_color, L"white");
+    EXPECT_EQ(besideLetters(), line);
+}
+
 TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAreTakenThere)
 {
     lookFromTheFront();
@@ -231,7 +243,7 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
         const Picture drawn = picture();
         std::array<int, 2> blackAndFaded{};
         for (size_t i = 0; i < drawn.pixels.size(); ++i)
-            if (difference(drawn.pixels[i], bare.pixels[i])) ++blackAndFaded[drawn.pixels[i] != black_pixel];
+            if (drawn.pixels[i].red < bare.pixels[i].red) ++blackAndFaded[drawn.pixels[i] != black_pixel];
         // Every tile of a picture sees the same.
         frame(400, 300);
         for (int y = 0; y < 300; y += 77)
@@ -280,7 +292,8 @@ TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
             labelAt({0, -15.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEFGHIJ");
     // Each is 80 pixels wide and reaches into the next one.
     const Picture drawn = picture();
-    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 8 * (16 * 68 + 80));
+    constexpr int rim = 2 * 8; // of the first one on the next sheet
+    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 8 * (16 * 68 + 80) - rim);
     EXPECT_GT(texts.heard[tk_get_bitmap], 1);
 }
 
