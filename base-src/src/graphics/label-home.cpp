@@ -49,13 +49,13 @@ std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* obj
     return pieces;
 }
 
-// Such as a hatched plane, behind which lines are as dark as before it.
-bool showsThroughPattern(sDEObject* object)
+// Such as a hatched plane or a solid of edges only, behind which lines are as dark as before it.
+bool isSeenThrough(sDEObject* object)
 {
     constexpr int solid = 1;
     DEGraphicAttributesValues looks{};
     return DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle &&
-           looks.surfaceStyle > solid;
+           looks.surfaceStyle != solid;
 }
 
 // The ground, or an axis between points that nobody has made.
@@ -192,7 +192,7 @@ Drawn::Drawn(sDEObject* view)
         std::ranges::copy(own, std::back_inserter(outlines));
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
-        if (!showsThroughPattern(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
+        if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }
     std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
@@ -226,6 +226,12 @@ bool Angle::has(const DELabelOffset& place) const
     };
     const double whole = turn(first, middle) + turn(middle, last); // also of a straight angle
     return turn(first, place) * whole > 0 && turn(place, last) * whole > 0;
+}
+
+bool Angle::hasWithinArc(const DELabelOffset& place) const
+{
+    const double reach = std::hypot(middle.x - corner.x, middle.y - corner.y) + same_distance;
+    return has(place) && std::hypot(place.x - corner.x, place.y - corner.y) < reach;
 }
 
 Box Angle::beyondArc(Box box, double gap) const

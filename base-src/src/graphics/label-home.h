@@ -40,6 +40,7 @@ struct Angle {
     DELabelOffset middle;              // of the arc
 
     bool has(const DELabelOffset& place) const;
+    bool hasWithinArc(const DELabelOffset& place) const;
     Box beyondArc(Box box, double gap) const;
 };
 // Nothing unless it is the number of one.

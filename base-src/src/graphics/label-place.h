@@ -52,6 +52,7 @@ struct Stretch {
     double length = std::hypot(to.x - from.x, to.y - from.y);
     DELabelOffset way{(to.x - from.x) / length, (to.y - from.y) / length};
 
+    DELabelOffset middle() const { return {(from.x + to.x) / 2, (from.y + to.y) / 2}; }
     // How far a point lies along the line, and how far to the left of it.
     DELabelOffset placeOf(const DELabelOffset& point) const
     {

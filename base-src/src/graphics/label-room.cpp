@@ -31,8 +31,7 @@ class Surroundings {
         findFirst(ruler.boxOf(label, place.text), click, isPlaced);
         if (home_ && home_->line) {
             addLine(*home_->line, lines_); // an edge isn't shown by itself
-            const auto& [start, end, length, way] = *home_->line;
-            const DELabelOffset middle{(start.x + end.x) / 2, (start.y + end.y) / 2};
+            const DELabelOffset middle = home_->line->middle(), way = home_->line->way;
             const auto hasFace = [&](double left) {
                 return drawn.hasFaceAt({middle.x - left * way.y, middle.y + left * way.x});
             };
@@ -155,29 +154,35 @@ class Surroundings {
         return std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
     }
 
+    // Lines fade behind the letters, but a number on a line seems to be about that.
     double againstLines(const Box& box) const
     {
-        constexpr double dot = 0.1;
+        constexpr double dot = 0.1, most = 4, own = 1, side = 1.5, ownArc = 0.5;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : lines_)
             if (isOwn(line))
-                byOwn = std::max(byOwn, struck * cutBy(line, box));
+                byOwn = std::max(byOwn, own * cutBy(line, box));
             else
-                sum += struck * cutBy(line, box);
-        for (const Stretch& piece : drawn_.arcs) byArc = std::max(byArc, struck * cutBy(piece, box));
+                sum += (home_->angle && line.meets(home_->angle->corner) ? side : struck) * cutBy(line, box);
+        for (const Stretch& piece : drawn_.arcs) {
+            const double against = !home_->angle ? own : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
+            byArc = std::max(byArc, against * cutBy(piece, box));
+        }
         sum += byOwn + byArc;
         const bool hidesPoint =
             std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
-        return std::min(sum, 2 * struck) + (hidesPoint ? struck : 0);
+        return std::min(sum, most) + (hidesPoint ? most : 0);
     }
 
     double againstPlace(const DELabelOffset& middle) const
     {
-        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1;
+        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, farthest = 1.75;
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
-        const bool isBeyond = !home_->has(middle, drawn_); // the end of its line, or outside its angle
+        // The end of its line, or outside its angle, or further out than one looks for it.
+        const bool isBeyond =
+            !home_->has(middle, drawn_) || (home_->angle && Stretch{home_->place, middle}.length > farthest);
         double sum = isBeyond ? beyond : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
@@ -186,28 +191,30 @@ class Surroundings {
         return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
     }
 
-    // A label seems to belong to the nearest point, line or corner, if that is clearly the nearest.
+    // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
         constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) return 0;
-        double nearest = HUGE_VAL;
-        const auto compare = [&](double distance) { nearest = std::min(nearest, distance); };
-        for (const DELabelOffset& anchor : anchors_)
-            if (!home_->angle) compare(box.distanceTo(anchor) + clear); // it may be on the same line
-        if (!home_->angle && !home_->line && drawn_.origin) compare(box.distanceTo(*drawn_.origin));
-        const DELabelOffset own = home_->angle ? home_->angle->corner : home_->place;
-        for (const DELabelOffset& one : home_->angle ? corners_ : drawn_.points)
-            if (!home_->line && !areSame(one, own)) compare(box.distanceTo(one));
-        // Beside its own arc, a number may be nearer to the corner of another one.
-        const double toArc = box.distanceTo(home_->place);
-        const auto isFarther = [&](const Angle& angle) { return box.distanceTo(angle.middle) > toArc + clear; };
-        if (toArc > clear || !std::ranges::all_of(angles_, isFarther))
+        double lead = HUGE_VAL; // before the others
+        const auto compare = [&](double own, double other) { lead = std::min(lead, std::max(other, 0.) - own); };
+        const double own = home_->distanceTo(box);
+        if (home_->angle) {
+            const DELabelOffset& corner = home_->angle->corner;
             for (const Angle& angle : angles_)
-                if (!areSame(angle.corner, own)) compare(box.distanceTo(angle.corner));
-        for (const Stretch& line : lines_)
-            if (home_->line && !isOwn(line) && (!isGiven(line) || cutBy(line, box) > 0)) compare(box.distanceTo(line));
-        return wrong * std::clamp((home_->distanceTo(box) + clear - nearest) / doubtful, 0., 1.);
+                if (!areSame(angle.corner, corner)) compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+            for (const DELabelOffset& other : corners_) compare(own, box.distanceTo(other));
+        } else {
+            for (const DELabelOffset& anchor : anchors_)
+                compare(own, box.distanceTo(anchor) + clear); // on the same line?
+            if (!home_->line && drawn_.origin) compare(own, box.distanceTo(*drawn_.origin));
+            for (const DELabelOffset& one : drawn_.points)
+                if (!home_->line && !areSame(one, home_->place)) compare(own, box.distanceTo(one));
+            for (const Stretch& line : lines_)
+                if (home_->line && !isOwn(line) && (!isGiven(line) || cutBy(line, box) > 0))
+                    compare(own, box.distanceTo(line));
+        }
+        return wrong * std::clamp((clear - lead) / doubtful, 0., 1.);
     }
 
     const DEViewValues sheet_;
@@ -260,9 +267,9 @@ bool isSeen(sDEObject* label, sDEObject* view)
 }
 
 // A label that stands somewhere already stays there, unless another place is clearly better. Those that are unsettled
-// will make way for it.
-void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* click, bool isPlaced,
-              const Objects& unsettled = {})
+// will make way for it. Answers what speaks against the place.
+double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* click, bool isPlaced,
+                const Objects& unsettled = {})
 {
     const bool isResult = isFixed(DEGetControllingRelation(label));
     std::vector<Surroundings> views;
@@ -279,12 +286,13 @@ void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* cl
     constexpr double bearable = 1;
     const DELabelOffset first = views[0].first();
     DELabelOffset best = first;
+    bool isMoved = !isPlaced;
     double least = HUGE_VAL;
     if (isPlaced) {
         DEProcessMessage(label, get_label_offset, &best);
         least = against(best, HUGE_VAL) - bearable;
     }
-    if (least <= 0) return;
+    if (least <= 0) return least + bearable;
     const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;
     constexpr double width = 0.2, height = 0.125;
     std::vector<std::pair<double, DELabelOffset>> places;
@@ -299,12 +307,14 @@ void findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* cl
         if (const double sum = against(place, least); sum < least) {
             least = sum;
             best = place;
+            isMoved = true;
         }
     }
     for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
     DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
     if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
+    return isMoved ? least : least + bearable;
 }
 
 } // namespace
@@ -314,21 +324,57 @@ void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click)
     if (placeIn(view, label)) findRoom(label, drawingsBeside(view), click, false);
 }
 
-// In the order in which they were made, or two numbers that have changed places would keep each other there.
+namespace {
+
+struct Placed {
+    sDEObject* label;
+    DELabelOffset offset{};
+    double against = 0;
+};
+
+// Each of them after those for which it makes way. Answers what speaks against their places.
+double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
+{
+    Objects unsettled;
+    for (const Placed& one : labels) unsettled.push_back(one.label);
+    double sum = 0;
+    for (Placed& one : labels) {
+        unsettled.erase(unsettled.begin());
+        sum += one.against = findRoom(one.label, drawings, nullptr, true, unsettled);
+        DEProcessMessage(one.label, get_label_offset, &one.offset);
+    }
+    return sum;
+}
+
+} // namespace
+
+// In the order in which they were made, or two numbers that have changed places would keep each other there. But one
+// that would be misread goes first, if that is better for all.
 void makeReadableAgain(sDEObject* view, sDEObject* only)
 {
-    Objects labels = objectsOn(view);
-    std::erase_if(labels, [&](sDEObject* label) {
-        return (only && label != only) || !findsRoom(label) || isFixed(DEGetControllingRelation(label)) ||
-               !isSeen(label, view);
-    });
+    std::vector<Placed> labels;
+    for (sDEObject* label : objectsOn(view))
+        if ((!only || label == only) && findsRoom(label) && !isFixed(DEGetControllingRelation(label)) &&
+            isSeen(label, view))
+            labels.push_back({label});
     if (labels.empty()) return;
-    std::ranges::sort(labels, {}, DEGetID); // the oldest have the highest
+    std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest
     const Drawings drawings = drawingsBeside(view);
-    while (!labels.empty()) {
-        sDEObject* label = labels.back();
-        labels.pop_back();
-        findRoom(label, drawings, nullptr, true, labels);
+    double least = findRoomInTurn(labels, drawings);
+
+    constexpr double misread = 4, better = 0.5;
+    constexpr size_t most = 4;
+    std::vector<Placed> misplaced = labels;
+    std::erase_if(misplaced, [](const Placed& one) { return one.against < misread; });
+    if (misplaced.size() > most) return; // a tangle
+    for (const Placed& one : misplaced) {
+        std::vector<Placed> other = labels;
+        std::ranges::stable_partition(other, [&](const Placed& next) { return next.label == one.label; });
+        if (const double sum = findRoomInTurn(other, drawings); sum < least - better) {
+            least = sum;
+            labels = other;
+        } else
+            for (Placed& last : labels) DEProcessMessage(last.label, set_label_offset, &last.offset);
     }
 }
 

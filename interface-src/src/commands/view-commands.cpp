@@ -82,6 +82,7 @@ int addView(Document& document, sDEObject* preset)
         !pasteLayoutFromClipboard(document.object, target, scratch.get(), -1, -1, &added))
         return 0;
     clearDocumentSet(document.object, DELayoutSelectionSet); // or the first drag in it would take the view
+    document.makeRoomForLabels();
     document.scrollLayout(added, DEScrollToNewObject);
     return finish(document);
 }

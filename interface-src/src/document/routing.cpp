@@ -428,7 +428,9 @@ int Document::processInputEvent(DEInputEvent& event)
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
-    if (movesFigure && status >= DEInputEdited && (isLooking || !isA(labelTarget, glabel))) makeRoomForLabels();
+    const bool hasMeasured = event.kind == DEClickEvent && target.isConstructor && isA(labelTarget, glabel);
+    if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasMeasured))
+        makeRoomForLabels();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;

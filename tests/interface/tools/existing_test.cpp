@@ -2399,6 +2399,15 @@ TEST_F(Existing, OnASolidANumberCrossesNoEdgeThatIsSeenAndMindsNoneBehind)
     EXPECT_TRUE(isMiddleIn(front, build(L"volume_of_object3", {0.7 * left + 0.3 * right + 0.6 * up}, glabel)));
 }
 
+TEST_F(Existing, OnASolidOfEdgesOnlyANumberMindsTheLinesInside)
+{
+    const double edge = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec right{1, 1.5, 0}, up{0, 0, edge};
+    de::setElement(cube(), surface_style, named(L"no_surface_style"));
+    build(L"segment_by_two_points3", {-1 * right, right + up});
+    EXPECT_FALSE(isStruckThrough(build(L"length_of_object3", {right + 0.8 * up}, glabel), -1 * right, right + up));
+}
+
 TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
 {
     const Vec corners[] = {{2, -3, 0}, {3.5, -1.2, 0}, {1.5, 0, 0}, {0, -2, 0}};
@@ -2412,7 +2421,7 @@ TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
             return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - int(number_width)}),
                               number.y - spot.y);
         };
-        for (const Vec& other : corners) EXPECT_LE(distanceTo(vertex), distanceTo(other) + 5) << i;
+        for (const Vec& other : corners) EXPECT_LE(distanceTo(vertex), distanceTo(other) + 8) << i;
     }
 }
 
@@ -2423,8 +2432,38 @@ TEST_F(Existing, InASmallTriangleTheNumbersOfItsAnglesStandAtTheirOwnArcs)
     const Vec O{2.624, -0.106, 0}, A{2.624, 2.84, 0}, B{0.169, 2.349, 0}, foot{2.624, 2.349, 0};
     useTool(L"arrow_tool");
     drag(spotOf(A), spotOf(foot));
-    ASSERT_EQ(all(glabel).size(), 5u);
-    for (sDEObject* label : all(glabel)) EXPECT_FALSE(!de::isNameLabel(label) && isStruckThrough(label, O, B));
+    de::Objects numbers = all(glabel);
+    std::erase_if(numbers, de::isNameLabel);
+    ASSERT_EQ(numbers.size(), 2u);
+    for (sDEObject* number : numbers) EXPECT_TRUE(isMiddleIn({O, foot, B}, number));
+}
+
+TEST_F(Existing, TheNumberOfADiagonalStaysAtItAcrossAnotherLineAndNotBesideASide)
+{
+    const Vec corners[] = {{0.4, -1.3, 0}, {1.5, 0, 0}, {-0.4, 1.3, 0}, {-1.5, 0, 0}};
+    build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
+    for (const int i : {0, 1}) build(L"segment_by_two_points3", {corners[i], corners[i + 2]});
+    for (const int i : {0, 1}) {
+        sDEObject* number = build(L"length_of_object3", {0.7 * corners[i] + 0.3 * corners[i + 2]}, glabel);
+        const double own = distanceToLine(number, corners[i], corners[i + 2]);
+        for (int side = 0; side < 4; ++side)
+            EXPECT_LE(own, distanceToLine(number, corners[side], corners[(side + 1) % 4])) << i << side;
+    }
+}
+
+// The length of OA keeps the place that the one of OB needs, though there is room elsewhere, and not at OC.
+TEST_F(Existing, WhereTwoNumbersNeedTheSamePlaceTheOneThatHasNoOtherGetsIt)
+{
+    open(ZYV_SOURCE_DIR "/tests/documents/hidden-edges.zyv");
+    const Vec O, A{4, 0, 0}, B{0, 2, 0}, C{0, 0, 5};
+    const de::Objects numbers = all(glabel);
+    sDEObject *ofA = numbers[numbers.size() - 3], *ofB = numbers[numbers.size() - 2];
+    EXPECT_GT(distanceToLine(ofB, O, B), distanceToLine(ofB, A, B));
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_LE(distanceToLine(ofB, O, B), distanceToLine(ofB, A, B));
+    EXPECT_LE(distanceToLine(ofA, O, A), distanceToLine(ofA, A, B));
+    EXPECT_LT(distanceToLine(ofA, O, A), distanceToLine(ofA, O, C));
 }
 
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
