@@ -157,16 +157,16 @@ class Surroundings {
     // Lines fade behind the letters, but a number on a line seems to be about that.
     double againstLines(const Box& box) const
     {
-        constexpr double dot = 0.1, most = 4, own = 1, side = 1.5, ownArc = 0.5;
+        constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : lines_)
             if (isOwn(line))
                 byOwn = std::max(byOwn, own * cutBy(line, box));
             else
-                sum += (home_->angle && line.meets(home_->angle->corner) ? side : struck) * cutBy(line, box);
+                sum += (home_->angle && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
         for (const Stretch& piece : drawn_.arcs) {
-            const double against = !home_->angle ? own : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
+            const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
             byArc = std::max(byArc, against * cutBy(piece, box));
         }
         sum += byOwn + byArc;

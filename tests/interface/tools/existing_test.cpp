@@ -2182,7 +2182,7 @@ TEST_F(Existing, InANarrowFanTheNumbersOfItsAnglesStandFurtherOut)
     }
 }
 
-TEST_F(Existing, TheLengthsOfATriangleArentStruckThroughByTheCircleAroundIt)
+TEST_F(Existing, TheLengthsOfATriangleStayAtItsSidesWhenACircleRunsAroundIt)
 {
     constexpr double radius = 4;
     const auto onCircle = [&](double angle) { return radius * Vec{std::cos(angle), std::sin(angle), 0}; };
@@ -2190,17 +2190,11 @@ TEST_F(Existing, TheLengthsOfATriangleArentStruckThroughByTheCircleAroundIt)
     build(L"circle_by_three_points3", {corners[0], corners[1], corners[2]});
     build(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]});
     for (int i = 0; i < 3; ++i) {
-        const Vec middle = 0.5 * (corners[i] + corners[(i + 1) % 3]);
-        const Spot number = spotOfLabel(build(L"length_of_object3", {middle}, glabel));
-        for (double angle = 0; angle < 6.3; angle += 0.01) {
-            const Spot place = spotOf(onCircle(angle));
-            EXPECT_FALSE(std::abs(place.y - number.y) < 4 && place.x > number.x && place.x < number.x + number_width)
-                << i << " at " << angle;
-        }
+        const Vec &from = corners[i], &to = corners[(i + 1) % 3];
+        EXPECT_LT(distanceToLine(build(L"length_of_object3", {0.5 * (from + to)}, glabel), from, to), 12) << i;
     }
 }
 
-// Nobody has to tidy up after a drag. But what was put aside stays there.
 TEST_F(Existing, AfterADragANumberIsInItsAngleAgainUnlessSomebodyHasMovedIt)
 {
     const Vec middle{2, -4, 0}, first{2, 2, 0};
