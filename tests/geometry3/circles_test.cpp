@@ -504,6 +504,24 @@ TEST_F(CirclesTest, AreReadWithTheSenseOfTheirPlane)
     EXPECT_EQ(xml(document).find(L"<orientation>"), std::wstring::npos);
 }
 
+// In older documents a circle through a point of a vector follows no plane. It would turn over there.
+TEST_F(CirclesTest, AreReadWithTheirOwnSenseWhereAVectorHoldsThem)
+{
+    sDEObject *a = freePoint(1, 0, 0), *b = freePoint(-1, 2, 0), *c = freePoint(-1, 0, 0);
+    sDEObject* middle = build(point_middle_of_segment3, {build(vector_by_two_points3, {a, b})});
+    sDEObject* circle = build(circle_by_three_points3, {a, middle, c});
+    sDEObject* carried = build(point_by_real_and_conic3, {make(real, L"0.5"), circle, a});
+    build(plane_by_three_points3, {c, b, a});
+    DEProcessTasks(0);
+    DEAssignIDToMembers(document);
+    const int id = DEGetID(carried);
+    const Place place = at(carried);
+    parse(DEGetControllingRelation(circle), orientation, nullptr);
+    reopen();
+    computeAll();
+    EXPECT_AT(at(DEGetMemberByID(document, id)), place[0], place[1], place[2]);
+}
+
 TEST_F(CirclesTest, ShowACircleBeforeTheThirdPointIsPicked)
 {
     sDEObject *tool = create(circle_by_three_points3), *moving = freePoint(4.5, 0, 0);

@@ -363,7 +363,8 @@ std::span<DEPickInfo> crossingsOf(const DEPickVector& picks)
     return {first, std::find_if_not(first, entries.end(), isCrossing)};
 }
 
-// Where a segment lies on a line, or an arc on a circle, the whole makes the point: it goes on where its part ends.
+// Where a segment or vector lies on a line, or an arc on a circle, the whole makes the point: it goes on where its part
+// ends.
 void preferWhole(const DEPickVector& picks)
 {
     const std::span crossings = crossingsOf(picks);
@@ -373,11 +374,16 @@ void preferWhole(const DEPickVector& picks)
             if (DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DECurvePrimitive &&
                 !isAxis(object) && !std::ranges::count(curves, object))
                 curves.push_back(object);
+    const auto liesOn = [](sDEObject* part, sDEObject* whole) {
+        if (!isA(whole, line3)) return DEProcessMessage(part, does_belong_to, whole) == 1;
+        DESubline3Info piece{}, line{};
+        return DEProcessMessage(part, get_subline3_info, &piece) > 0 &&
+               DEProcessMessage(whole, get_subline3_info, &line) > 0 &&
+               mk().MKAreLinesEqual3(piece.line, line.line) == 1;
+    };
     const auto isPart = [&](sDEObject* part) {
-        return std::ranges::any_of(curves, [&](sDEObject* whole) {
-            return whole != part && DEProcessMessage(part, does_belong_to, whole) == 1 &&
-                   DEProcessMessage(whole, does_belong_to, part) != 1;
-        });
+        return std::ranges::any_of(
+            curves, [&](sDEObject* whole) { return whole != part && liesOn(part, whole) && !liesOn(whole, part); });
     };
     std::ranges::stable_partition(crossings, [&](const DEPickInfo& entry) {
         return std::ranges::none_of(inputsOf(DEGetControllingRelation(entry.implicit[0])), isPart);

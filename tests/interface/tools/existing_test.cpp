@@ -1671,6 +1671,8 @@ TEST_F(Existing, WhereASegmentLiesOnALineTheCrossingIsThatOfTheLine)
         {{L"segment_by_two_points3", side}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
         {{L"line_by_two_points3", side}, {L"segment_by_two_points3", side}, {L"line_by_two_points3", across}},
         {{L"ray_by_two_points3", side}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"vector_by_two_points3", side}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
+        {{L"line_by_two_points3", side}, {L"vector_by_two_points3", side}, {L"line_by_two_points3", across}},
         {{L"triangle_by_three_points3", triangle}, {L"line_by_two_points3", side}, {L"line_by_two_points3", across}},
         {{L"line_by_two_points3", side}, {L"triangle_by_three_points3", triangle}, {L"line_by_two_points3", across}},
     };
