@@ -194,7 +194,7 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6.5, clear = 0.22, doubtful = 0.35;
+        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) return 0;
         double lead = HUGE_VAL; // before the others
         const auto compare = [&](double own, double other) { lead = std::min(lead, std::max(other, 0.) - own); };

@@ -1998,7 +1998,7 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
 
 TEST_F(Existing, WhatRunsThroughASolidIsNotInTheWayOfItsNumbers)
 {
-    const Vec A{-0.6, -3, 2}, B{-0.6, 3, 2};
+    const Vec A{-0.6, -3, 2.2}, B{-0.6, 3, 2.2};
     for (const Vec& place : {A, B}) pointAt(place);
     sDEObject* line = build(L"line_by_two_points3", {A, B});
     cube();
