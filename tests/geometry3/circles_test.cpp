@@ -37,6 +37,17 @@ class CirclesTest : public ConstructionTest {
         is['K'] = build(sphere_by_center_and_point3, {is['A'], is['O']});
     }
 
+    // Where a point on the circle is after it was read from a file that doesn't tell the circle's sense.
+    Place readWithoutSense(sDEObject* circle, sDEObject* carried)
+    {
+        DEAssignIDToMembers(document);
+        const int id = DEGetID(carried);
+        EXPECT_EQ(parse(DEGetControllingRelation(circle), orientation, nullptr), 1);
+        reopen();
+        computeAll();
+        return at(DEGetMemberByID(document, id));
+    }
+
     std::map<char, sDEObject*> is;
 };
 
@@ -494,13 +505,9 @@ TEST_F(CirclesTest, AreReadWithTheSenseOfTheirPlane)
     sDEObject* carried = build(point_by_real_and_conic3, {make(real, L"0.5"), circle, a});
     build(plane_by_three_points3, {c, b, a});
     DEProcessTasks(0);
-    DEAssignIDToMembers(document);
-    const int id = DEGetID(carried);
     const Place place = at(carried);
-    EXPECT_EQ(parse(DEGetControllingRelation(circle), orientation, nullptr), 1);
-    reopen();
-    computeAll();
-    EXPECT_AT(at(DEGetMemberByID(document, id)), place[0], -place[1], 0);
+    const Place read = readWithoutSense(circle, carried);
+    EXPECT_AT(read, place[0], -place[1], 0);
     EXPECT_EQ(xml(document).find(L"<orientation>"), std::wstring::npos);
 }
 
@@ -513,13 +520,9 @@ TEST_F(CirclesTest, AreReadWithTheirOwnSenseWhereAVectorHoldsThem)
     sDEObject* carried = build(point_by_real_and_conic3, {make(real, L"0.5"), circle, a});
     build(plane_by_three_points3, {c, b, a});
     DEProcessTasks(0);
-    DEAssignIDToMembers(document);
-    const int id = DEGetID(carried);
     const Place place = at(carried);
-    parse(DEGetControllingRelation(circle), orientation, nullptr);
-    reopen();
-    computeAll();
-    EXPECT_AT(at(DEGetMemberByID(document, id)), place[0], place[1], place[2]);
+    const Place read = readWithoutSense(circle, carried);
+    EXPECT_AT(read, place[0], place[1], place[2]);
 }
 
 TEST_F(CirclesTest, ShowACircleBeforeTheThirdPointIsPicked)

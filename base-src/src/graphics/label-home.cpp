@@ -230,13 +230,12 @@ bool Angle::has(const DELabelOffset& place) const
 
 bool Angle::hasWithinArc(const DELabelOffset& place) const
 {
-    const double reach = std::hypot(middle.x - corner.x, middle.y - corner.y) + same_distance;
-    return has(place) && std::hypot(place.x - corner.x, place.y - corner.y) < reach;
+    return has(place) && std::hypot(place.x - corner.x, place.y - corner.y) < reach() + same_distance;
 }
 
 Box Angle::beyondArc(Box box, double gap) const
 {
-    const double right = middle.x - corner.x, up = middle.y - corner.y, reach = std::hypot(right, up);
+    const double right = middle.x - corner.x, up = middle.y - corner.y, reach = this->reach();
     if (reach < same_distance) return box;
     const double half = (std::fabs(right) * box.width + std::fabs(up) * box.height) / (2 * reach);
     const double out = 1 + (half + gap) / reach;
@@ -260,8 +259,7 @@ double Home::wayTo(const Box& box) const
     const double way = box.distanceTo(place);
     if (line) return std::max(box.distanceTo(*line), 0.) + along * way;
     if (!angle) return way;
-    const double reach = std::hypot(place.x - angle->corner.x, place.y - angle->corner.y);
-    return box.distanceTo(angle->corner) < reach - same_distance ? way + onArc : way;
+    return box.distanceTo(angle->corner) < angle->reach() - same_distance ? way + onArc : way;
 }
 
 std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn)

@@ -39,6 +39,7 @@ struct Angle {
     DELabelOffset corner, first, last; // where its arc begins and ends
     DELabelOffset middle;              // of the arc
 
+    double reach() const { return std::hypot(middle.x - corner.x, middle.y - corner.y); } // of the arc
     bool has(const DELabelOffset& place) const;
     bool hasWithinArc(const DELabelOffset& place) const;
     Box beyondArc(Box box, double gap) const;

@@ -286,13 +286,13 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
     constexpr double bearable = 1;
     const DELabelOffset first = views[0].first();
     DELabelOffset best = first;
-    bool isMoved = !isPlaced;
-    double least = HUGE_VAL;
+    double least = HUGE_VAL, limit = HUGE_VAL;
     if (isPlaced) {
         DEProcessMessage(label, get_label_offset, &best);
-        least = against(best, HUGE_VAL) - bearable;
+        least = against(best, HUGE_VAL);
+        limit = least - bearable;
     }
-    if (least <= 0) return least + bearable;
+    if (limit <= 0) return least;
     const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;
     constexpr double width = 0.2, height = 0.125;
     std::vector<std::pair<double, DELabelOffset>> places;
@@ -303,18 +303,17 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         }
     std::ranges::stable_sort(places, {}, [](const auto& one) { return one.first; });
     for (const auto& [way, place] : places) {
-        if (way >= least) break;
-        if (const double sum = against(place, least); sum < least) {
-            least = sum;
+        if (way >= limit) break;
+        if (const double sum = against(place, limit); sum < limit) {
+            least = limit = sum;
             best = place;
-            isMoved = true;
         }
     }
     for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
     DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
     if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
-    return isMoved ? least : least + bearable;
+    return least;
 }
 
 } // namespace
@@ -368,6 +367,7 @@ void makeReadableAgain(sDEObject* view, sDEObject* only)
     std::erase_if(misplaced, [](const Placed& one) { return one.against < misread; });
     if (misplaced.size() > most) return; // a tangle
     for (const Placed& one : misplaced) {
+        if (one.label == labels.front().label) continue; // as it was
         std::vector<Placed> other = labels;
         std::ranges::stable_partition(other, [&](const Placed& next) { return next.label == one.label; });
         if (const double sum = findRoomInTurn(other, drawings); sum < least - better) {
