@@ -153,6 +153,17 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
     return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
 }
 
+// Two surfaces meet in one curve, whatever that was drawn as. One of them may even have been built on it.
+static bool isWhereAllMeet(sDEObject* curve, const Objects& surfaces)
+{
+    return std::ranges::all_of(surfaces, [&](sDEObject* surface) {
+        Objects builtOn;
+        DEObjectStreamToVector stream(builtOn);
+        return DEProcessMessage(curve, does_belong_to, surface) == 1 ||
+               (DEProcessMessage(surface, get_objects_on, &stream.stream) >= 0 && std::ranges::count(builtOn, curve));
+    });
+}
+
 sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
 {
     // The pointer is mostly over a place for a free point, and no other point goes wherever that one does.
@@ -163,10 +174,16 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
     const auto isBareNumber = [](sDEObject* one) { return isA(one, real) && !getFirstContainingLabel(one); };
     // Who points at a segment means its own line, since an angle is marked on the side on which the segment lies. Only
     // a line that is seen there may be meant as well.
-    const Objects source = inputsOf(DEGetControllingRelation(candidate));
+    sDEObject* maker = DEGetControllingRelation(candidate);
+    const Objects source = inputsOf(maker);
     const bool extendsSegment = isA(candidate, line3) && source.size() == 1;
     const auto isMeant = [&](sDEObject* other) {
         return !extendsSegment || isInSight(other) || inputsOf(DEGetControllingRelation(other)) == source;
+    };
+    const bool isMeeting = isA(maker, line_by_two_planes3) || isA(maker, conic_by_quadric_and_plane3) ||
+                           isA(maker, circle_by_two_spheres3);
+    const auto isSame = [&](sDEObject* other) {
+        return DEProcessMessage(candidate, does_belong_to, other) == 1 || (isMeeting && isWhereAllMeet(other, source));
     };
     // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.
     const size_t leastMadeTogether = isResult ? 2 : 1;
@@ -174,8 +191,7 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
         if (other == candidate || !DEGetID(other) || !isDefined(other) || hasState(other, DENoPicking)) continue;
         if (hasState(other, DENoDisplay) && outputsOf(DEGetControllingRelation(other)).size() < leastMadeTogether)
             continue;
-        if (DEProcessMessage(candidate, does_belong_to, other) == 1 &&
-            (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
+        if (isSame(other) && (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
             std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber) && isMeant(other))
             return other;
     }
@@ -340,6 +356,12 @@ bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
         DERedirectAllLinks(slot, existing);
         DEDestroyObject(std::exchange(slot, nullptr));
         replaced = true;
+        // Who points to where two surfaces meet means the curve that is drawn there.
+        if (entry.type == DEPickPointOnTwoSurfaces && document.isInSight(existing)) {
+            entry.type = DEPickPointOnCurve;
+            entry.objects[0] = existing;
+            entry.objects[1] = nullptr;
+        }
     }
     if (!replaced) return false;
     std::fill(std::remove(supports.begin(), supports.end(), nullptr), supports.end(), nullptr);

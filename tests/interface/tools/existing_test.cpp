@@ -2666,4 +2666,50 @@ TEST_F(Existing, ANumberThatIsAskedForAgainStaysWhereItWasPut)
     }
 }
 
+TEST_F(Existing, WhereSurfacesMeetTheCurveIsMeantThatIsDrawnThere)
+{
+    const Vec top{-2, 0, 4}, low{-4, -4, 2.5}, apex{0, 0, 3}, onGround{3, -3, 0};
+    const auto expectIsKnown = [&](sDEObject* curve, const Vec& one, const Vec& other) {
+        const de::Objects before = all(DEGetClass(curve));
+        build(L"line_by_two_planes3", {one, other});
+        build(L"line_by_two_planes3", {other, one});
+        EXPECT_EQ(all(DEGetClass(curve)), before);
+    };
+    for (const auto& [equation, y] : {std::pair(L"x+2*y+2*z-6", 60), std::pair(L"x+2*y+8*z-8", 100)}) {
+        write(equation, {120, y});
+        build(L"plane_by_four_numbers3", {spotOfLabel(newest(glabel))});
+    }
+    sDEObject* line = build(L"line_by_two_planes3", {top, low}, line3);
+    expectIsKnown(line, top, low);
+    // The planes are found to meet from a little further than the line.
+    useTool(L"free_point_in_space3");
+    int onLine = 0;
+    for (double x = 5; x > -1; --x)
+        for (int aside = -6; aside <= 6; ++aside) {
+            const Spot spot = spotOf({x, 8 / 3. - x / 2, 1 / 3.});
+            move(Spot{spot.x, spot.y + aside});
+            if (tip() != "a new point (on the line)") continue;
+            ++onLine;
+            EXPECT_EQ(de::inputsOf(DEGetControllingRelation(rep().inputs.back())), de::Objects{line}) << aside;
+            EXPECT_TRUE(de::hasState(line, DEHighlighted)) << aside;
+        }
+    EXPECT_GT(onLine, 40);
+    undo(undoSteps());
+
+    sDEObject* circle = build(L"circle_on_plane_by_center_and_point3", {onGround, Vec{}, Vec{0, 2, 0}}, conic3);
+    useTool(L"cone_by_conic_and_point3");
+    click({2, 0, 0});
+    lift(apex);
+    click(apex, DE_MODIFIER_SHIFT);
+    leave();
+    expectIsKnown(circle, {0, 0, 1.9}, onGround);
+    undo(undoSteps());
+
+    // A plane doesn't contain all that it was built from.
+    sDEObject* across = build(L"line_by_two_points3", {Vec{0, -3, 0}, Vec{0, 3, 0}}, line3);
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{0, 1, 0}, Vec{0, -1, 0}});
+    ASSERT_EQ(all(plane3).size(), 2u);
+    EXPECT_NE(build(L"line_by_two_planes3", {Vec{1, -1, 2}, onGround}, line3), across);
+}
+
 } // namespace
