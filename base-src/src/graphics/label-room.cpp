@@ -54,6 +54,7 @@ class Surroundings {
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
             if (const auto angle = isOfAngle ? findAngle(all[i], view, other->anchor) : std::nullopt)
                 angles_.push_back(*angle);
+            if (isUnsettled(all[i])) unsettled_.push_back(ruler.boxOf(all[i], other->text));
             if (!others[i]) continue;
             Box& box = (isNameLabel(all[i]) ? names_ : numbers_).emplace_back(ruler.boxOf(all[i], other->text));
             box.x += ways[i].x;
@@ -126,10 +127,11 @@ class Surroundings {
 
     double againstTexts(const Box& box) const
     {
-        constexpr double covered = 30, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
+        constexpr double covered = 30, dislodged = 1, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
         const Box line{box.x, box.y - leading, box.width, box.height + 2 * leading};
         double sum = 0;
         for (const Box& name : names_) sum += box.meets(name, gap) ? covered : 0;
+        for (const Box& number : unsettled_) sum += line.meets(number, between) ? dislodged : 0;
         for (const Box& number : numbers_)
             sum += line.meets(number, home_ ? between : farther) ? covered : line.meets(number, farther) ? inRow : 0;
         return sum;
@@ -170,9 +172,9 @@ class Surroundings {
             byArc = std::max(byArc, against * cutBy(piece, box));
         }
         sum += byOwn + byArc;
-        const bool hidesPoint =
-            std::ranges::any_of(drawn_.points, [&](const DELabelOffset& one) { return box.distanceTo(one) < dot; });
-        return std::min(sum, most) + (hidesPoint ? most : 0);
+        const auto isHidden = [&](const DELabelOffset& point) { return box.distanceTo(point) < dot; };
+        const bool hidesEnd = home_->line && (isHidden(home_->line->from) || isHidden(home_->line->to)); // of an edge
+        return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
     }
 
     double againstPlace(const DELabelOffset& middle) const
@@ -223,6 +225,7 @@ class Surroundings {
     DELabelOffset anchor_{};
     Box first_{};
     std::vector<Box> names_, numbers_;
+    std::vector<Box> unsettled_;         // would make way
     std::vector<DELabelOffset> anchors_; // of other labels
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another one may be

@@ -1941,7 +1941,7 @@ TEST_F(Existing, NumbersAtTheBorderOfAViewStayInIt)
     for (const double x : rows) {
         DELabelPosition number{activeView(), {}};
         ASSERT_EQ(DEProcessMessage(build(L"length_of_object3", {Vec{x, 0.5, 0}}, glabel), get_label_pos, &number), 1);
-        EXPECT_GT(number.position.y, -sheet.height / 2) << x;
+        EXPECT_GE(number.position.y, -sheet.height / 2 - 0.001) << x; // as it is rounded
     }
     EXPECT_EQ(all(glabel).size(), 2u);
 }
@@ -2460,6 +2460,25 @@ TEST_F(Existing, WhereTwoNumbersNeedTheSamePlaceTheOneThatHasNoOtherGetsIt)
     EXPECT_LE(distanceToLine(ofB, O, B), distanceToLine(ofB, A, B));
     EXPECT_LE(distanceToLine(ofA, O, A), distanceToLine(ofA, A, B));
     EXPECT_LT(distanceToLine(ofA, O, A), distanceToLine(ofA, O, C));
+}
+
+// A new line runs through the place of the length, and there is one beside the angle's arc.
+TEST_F(Existing, ANumberThatNeedsAnotherPlaceLeavesTheOthersAtTheirs)
+{
+    open(ZYV_SOURCE_DIR "/tests/documents/two-slopes.zyv");
+    const Vec aside{2.586, -1.713, 0}, low{4.724, -4.483, 0}, from{0.982, 1.998, 3.484}, to{-3.485, 4.381, 5.669};
+    de::Objects numbers = all(glabel);
+    std::erase_if(numbers, de::isNameLabel);
+    ASSERT_EQ(numbers.size(), 2u);
+    sDEObject *length = numbers[0], *angle = numbers[1];
+    DELabelOffset after{}, before{};
+    (void)before;
+    DEProcessMessage(angle, get_label_offset, &before);
+    useTool(L"arrow_tool");
+    drag(aside, aside + Vec{0, 0.5, 0});
+    DEProcessMessage(angle, get_label_offset, &after);
+    EXPECT_EQ(std::pair(after.x, after.y), std::pair(before.x, before.y));
+    EXPECT_LT(distanceToLine(length, from, to), distanceToLine(length, low, to));
 }
 
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
