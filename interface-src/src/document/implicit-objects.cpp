@@ -285,6 +285,18 @@ bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
 
 namespace {
 
+// Whether the view shows the surface as little more than a line.
+bool isSeenFromSide(sDEObject* surface, const DEPickVector& picks)
+{
+    constexpr double lean = 0.17; // ten degrees
+    DESubplane3Info flat{};
+    double h[4];
+    const bool isFlat = DEProcessMessage(surface, get_subplane3_info, &flat) > 0 &&
+                        mk().MKGetPlaneDoubleCoordinates3(flat.plane, h) >= 0;
+    const std::optional<Vec> normal = isFlat ? direction(vec(h)) : std::nullopt;
+    return normal && std::fabs(dot(*normal, vec(picks.direction))) < lean;
+}
+
 // In which order the readings of a place come, if not in that of the picture.
 enum Rank { Sooner, Edges, NewPoints, Hidden, InSpace };
 
@@ -293,6 +305,10 @@ enum Rank { Sooner, Edges, NewPoints, Hidden, InSpace };
 Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
 {
     const int type = entry.type;
+    // A plane that is seen from the side covers the line where it meets another one, and is meant itself.
+    const auto isFromSide = [&](sDEObject* surface) { return isSeenFromSide(surface, picks); };
+    if (type == DEPickTwoSurfaces || type == DEPickPointOnTwoSurfaces)
+        return std::ranges::any_of(entry.objects, isFromSide) ? Edges : Sooner;
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
     if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return Sooner;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);

@@ -511,6 +511,27 @@ TEST_F(Existing, NobodyMovesTheGround)
     EXPECT_EQ(tip(), "Reflection in this plane...");
 }
 
+// Only a tool that has no use for the plane takes the line where it meets the ground.
+TEST_F(Existing, APlaneThatTheViewShowsAsALineIsMeantItself)
+{
+    const Vec onGround{1, 0.5, 0};
+    build(L"plane_perpendicular_bisector_of_two_points3", {Vec{2, -1, 0}, Vec{2, 2, 0}});
+    useTool(L"object_image_by_plane_reflection3");
+    move(onGround);
+    EXPECT_EQ(tip(), "Reflection of a new line (where the planes meet)...");
+    drag(Spot{100, 100}, Spot{100, 600}, DE_MODIFIER_SECONDARY); // from above
+    for (const auto& [tool, wanted] :
+         {std::pair{L"object_image_by_plane_reflection3", "Reflection in this plane..."},
+          {L"plane_parallel_to_plane_by_point3", "Plane parallel to this plane..."},
+          {L"line_perpendicular_to_plane_by_point3", "Line perpendicular to this plane..."},
+          {L"line_parallel_to_line_by_point3", "Line parallel to a new line (where the planes meet)..."},
+          {L"free_point_in_space3", "a new point (on the line)"}}) {
+        useTool(tool);
+        move(onGround);
+        EXPECT_EQ(tip(), wanted);
+    }
+}
+
 TEST_F(Existing, OfSurfacesThatTouchTheOneUnderThePointerIsMeant)
 {
     sDEObject *far = build(L"triangle_by_three_points3", {Vec{0, -2, 0}, Vec{0, 2, 0}, Vec{-3, 0, 0}}),
