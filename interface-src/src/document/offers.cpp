@@ -506,7 +506,7 @@ class Turn {
             if (const std::optional<Vec> place = placeOfEntry(entry)) return liftFrom(*place);
     }
 
-    // New points lie as high as the last point that was taken.
+    // Seen from the front, new points lie as deep as the last point that was taken.
     void startNewPointsAt(const Vec& place)
     {
         DEFpisCreationInfo& reference = document_.freePointCreationInfo;

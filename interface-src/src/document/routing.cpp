@@ -14,6 +14,8 @@
 #include "tools/tool.h"
 #include "tools/weak-object.h"
 
+#include <ranges>
+
 using namespace names;
 
 namespace de {
@@ -137,6 +139,14 @@ class Followers : Uncopied {
     Objects objects_;
 };
 
+// New points in the air lie as high as the last one of the construction, and the first is level with the ground.
+double heightOfNext(const Document& document)
+{
+    for (sDEObject* input : document.inputs | std::views::reverse)
+        if (const std::optional<Vec> place = placeOfPoint(input)) return place->z;
+    return 0;
+}
+
 // The objects that the picked place stands for. Those that nobody took are destroyed on every way out of the event.
 class Offers {
   public:
@@ -152,6 +162,7 @@ class Offers {
             return entry.type == DEPickText && !std::ranges::count(document.inputs, entry.objects[1]);
         };
         if (!lifts && std::ranges::any_of(entries_, isTextThere)) accepted &= ~DE_ACCEPT_FREE_POINT;
+        if (!document.isLifting()) document.freePointCreationInfo.z = heightOfNext(document);
         for (DEPickInfo& entry : entries_) {
             std::ranges::fill(entry.implicit, nullptr);
             // Only a tool that may make a new point there has a use for a line beside the pointer.

@@ -223,7 +223,7 @@ TEST_F(Editing, ACornerThatBendsItsPolygonSaysWhyThatIsGone)
     pointer(DEDragEndEvent, corners[2] + way);
 }
 
-// Whatever the pointer has crossed on its way.
+// Whatever the pointer has crossed on its way. Another construction begins level with the ground.
 TEST_F(Editing, ANewPointLiesAsHighAsTheOneBefore)
 {
     const Vec foot{1, -1, 0}, centre{1, -1, 5}; // before empty space
@@ -235,8 +235,13 @@ TEST_F(Editing, ANewPointLiesAsHighAsTheOneBefore)
     useTool(L"segment_by_two_points3");
     click(centre);
     for (const double way : {0.3, 0.5, 0.7, 1.4, 2.}) move(centre + Vec{0, -way, 0});
-    click(centre + Vec{0, -2, 0});
+    const Vec end = centre + Vec{0, -2, 0};
+    click(end);
     EXPECT_NEAR(placeOf(newest(point3)).z, centre.z, 0.05);
+    move(end, DE_MODIFIER_SHIFT); // for a capital letter
+    type(L"E");
+    click(end + Vec{0, -1, 0});
+    EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-9);
 }
 
 // It slides backwards, and seems to rise.

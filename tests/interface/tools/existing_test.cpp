@@ -825,15 +825,20 @@ TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
 // Also where the ray misses the plane at the height of the last one, beyond its horizon.
 TEST_F(Existing, APointCanBeMadeAllOverAView)
 {
-    useTool(L"free_point_in_space3");
+    const Vec place{1, 1, 2};
+    sDEObject* last = pointAt(place);
+    useTool(L"segment_by_two_points3");
+    click(place);
     const Spot middle = spotOf({0, 0, 0});
-    for (const double height : {0., 8., 15., 30.})
+    for (const double height : {0., 8., 15., 30.}) {
+        DEProcessMessage(last, set_affine_double_coordinates, Vec{place.x, place.y, height}.homogeneous().data());
+        DEProcessTasks(0);
         for (const int x : {-180, 0, 180})
             for (const int y : {-140, -70, 0, 100}) {
-                rep().freePointCreationInfo = {0, 0, height, 0, 0};
                 move(Spot{middle.x + x, middle.y + y});
                 EXPECT_FALSE(tip().empty()) << height << ": " << x << ", " << y;
             }
+    }
 }
 
 TEST_F(Existing, PointsSlideAlongTheGroundWhereAViewShowsItAsALine)
