@@ -118,11 +118,13 @@ ZyvLineEdit* editPart(QWidget* area, TextDocument& document, int id, QPoint poin
 
 constexpr int only = 1;
 
-// The part of "a = 60" that was typed as a number, when it is all that the caption stands for: both are one line.
+// The part of "a = 60" that was typed as a number, when it is all that the caption stands for: both are one line. An
+// equation isn't, as it can't be told from the words before it.
 int numberInLine(TextDocument& document)
 {
     const LiveItem* item = document.item(only);
-    return item && item->partCount() == 1 && !document.item(only + 1) ? item->editablePartAt({}) : 0;
+    const bool isNumber = item && item->attributes().value(u"facet"_s) == u"x" && item->partCount() == 1;
+    return isNumber && !document.item(only + 1) ? item->editablePartAt({}) : 0;
 }
 
 // An editor may show none of them.

@@ -992,6 +992,24 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
     }
 }
 
+TEST_F(Editors, TheCaptionOfAnEquationIsEditedByItself)
+{
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("E: x+2y = 6");
+    key(Qt::Key_Return);
+    sDEObject* label = all(glabel).back();
+    const QString equation = markupOf(label).mid(3);
+    useTool(L"text_tool");
+    click(inLabel(label, 3));
+    ASSERT_TRUE(line());
+    key(Qt::Key_End);
+    key(Qt::Key_Backspace);
+    type(" 7, ");
+    key(Qt::Key_Return);
+    EXPECT_EQ(markupOf(label).toStdString(), ("E: 7, " + equation).toStdString());
+}
+
 TEST_F(Editors, AHeightForAPointOfTheGroundIsRefusedInWords)
 {
     const QPoint place = rectOf(activeView()).center() + QPoint(40, 130);
