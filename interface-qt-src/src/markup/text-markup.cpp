@@ -13,7 +13,7 @@ namespace {
 constexpr QStringView item_start = u"<zvobject";
 // Between a name and a value behind it that would read as one number, or as a product. They belong to neither.
 constexpr QChar gap = u'\u2003', thinGap = u'\u2004';
-constexpr QStringView equals = u"\u2004=\u2004";
+constexpr QStringView equals = u"\u2004=\u2004", colon = u":\u2005";
 
 bool resolveAttributes(QStringView text, Attributes& attributes)
 {
@@ -136,12 +136,13 @@ QString labelMarkup(const QString& label)
     QString name = escaped(typed).replace(u"  "_s, u" \u00a0"_s);
     name.replace(index, u"<zvsind>\\1</zvsind>"_s);
     const std::optional<Element> value = resolveTag(tail, 0);
-    const bool isNumber = value && value->attributes.value(u"facet"_s) == u"x";
-    if (isNumber && term.match(typed).hasMatch()) return name + equals.toString() + tail;
-    if (isNumber && typed.endsWith(u'=')) return name + thinGap + tail;
-    // A number mustn't run into the one before it, or into a word.
+    const QString facet = value ? value->attributes.value(u"facet"_s) : QString();
+    const QStringView sign = facet == u"x" ? equals : facet == u"eqn" ? colon : QStringView();
+    if (!sign.isEmpty() && term.match(typed).hasMatch()) return name + sign.toString() + tail;
+    if (!sign.isEmpty() && typed.endsWith(sign.trimmed())) return name + thinGap + tail;
+    // A number or equation mustn't run into the number before it, or into a word.
     const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
-    const bool isApart = endsInNumber ? !tail.isEmpty() : isNumber && !name.isEmpty() && name.back().isLetter();
+    const bool isApart = endsInNumber ? !tail.isEmpty() : !sign.isEmpty() && !name.isEmpty() && name.back().isLetter();
     return isApart ? name + gap + tail : name + tail;
 }
 
@@ -157,7 +158,9 @@ QString labelCaption(const QString& markup)
 QString labelName(const QString& markup)
 {
     const QString caption = labelCaption(markup);
-    return caption.chopped(caption.endsWith(equals) ? equals.size() : caption.endsWith(thinGap));
+    for (const QStringView sign : {equals, colon})
+        if (caption.endsWith(sign)) return caption.chopped(sign.size());
+    return caption.chopped(caption.endsWith(thinGap));
 }
 
 // ---------------------------------------------------------------------------------------------- formulas

@@ -33,7 +33,8 @@ TEST_F(TextKernel, KeepsItsMarkupAndSaysWhenItIsStale)
 TEST_F(TextKernel, ALabelIsTypedAsPlainText)
 {
     const QString number = "<zvobject index=0 facet=x></zvobject>",
-                  place = "<zvobject index=0 facet=coords></zvobject>";
+                  place = "<zvobject index=0 facet=coords></zvobject>",
+                  equation = "<zvobject index=0 facet=eqn></zvobject>";
     const std::pair<QString, QString> cases[] = {{"a<b & c", "a&lt;b &amp; c"},
                                                  {"3A1 + y22", "3A<zvsind>1</zvsind> + y<zvsind>22</zvsind>"},
                                                  {"\u03b11", "\u03b1<zvsind>1</zvsind>"},
@@ -55,7 +56,11 @@ TEST_F(TextKernel, ALabelIsTypedAsPlainText)
                                                  {"2*" + number, "2*" + number},
                                                  {"1/2" + number, "1/2\u2003" + number},
                                                  {"A:" + number, "A:" + number},
-                                                 {"A" + place, "A" + place}};
+                                                 {"A" + place, "A" + place},
+                                                 {"E1" + equation, "E<zvsind>1</zvsind>:\u2005" + equation},
+                                                 {"E:" + equation, "E:\u2004" + equation},
+                                                 {"E: " + equation, "E: " + equation},
+                                                 {"plane E" + equation, "plane E\u2003" + equation}};
     for (const auto& [typed, markup] : cases) {
         TKSetLabelText(text, typed.toStdWString().c_str());
         EXPECT_EQ(written(TKTextSerialize).toStdString(), markup.toStdString());
