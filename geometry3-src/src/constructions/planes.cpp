@@ -142,7 +142,7 @@ const Construction planes[] = {
          [](sMKExpression* equation, sMKPlane3* plane, Point3& foot, Orientation& own) {
              return mk().MKGetPlaneByExpression3(equation, plane) > 0 && startAtFoot(plane, foot, own) > 0;
          },
-     .tool = {.help = {"plane_by_x"}, .events = 0},
+     .tool = {.help = {"plane_by_x"}, .apart = "plane_equation", .events = 0},
      .belongs = {sameInputs},
      .implicit = true},
 

@@ -42,15 +42,6 @@ std::string_view textForRadius(const Picks& picks)
     return picks.count() == 1 ? "sphere_with_x_value_as_radius" : "and_with_x_value_as_radius";
 }
 
-// Who wrote the squares with a minus or a factor is told how a sphere is written.
-int isSphereEquation(const Picks& picks)
-{
-    const Quadric3 sphere;
-    sMKExpression* equation = getMKExpression(picks[0]);
-    if (!equation || mk().MKGetNumberOfVariables(equation) == 0) return 0;
-    return mk().MKGetSphereByExpression3(equation, sphere) == 1 ? 1 : picks.refuse("sphere_equation");
-}
-
 const Construction spheres[] = {
     {.id = sphere_by_center_and_point3,
      .key = "sbcap3",
@@ -103,7 +94,7 @@ const Construction spheres[] = {
          [](sMKExpression* equation, DEQuadric3Info& out) {
              return mk().MKGetSphereByExpression3(equation, out.quadric) == 1 && asSphere(out, 1);
          },
-     .tool = {.help = {"sphere_by_x"}, .check = isSphereEquation, .events = 0},
+     .tool = {.help = {"sphere_by_x"}, .apart = "sphere_equation", .events = 0},
      .belongs = {sameInputs},
      .implicit = true},
 };

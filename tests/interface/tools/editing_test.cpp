@@ -1595,22 +1595,30 @@ TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
                 {L"arrow_tool", {}, onAxis, "this sphere"}});
 }
 
-TEST_F(Editing, AnEquationThatIsNotTakenForASphereSaysHowOneIsWritten)
+TEST_F(Editing, AnEquationOfAnotherKindSaysHowOneIsWritten)
 {
-    const std::string how = "A sphere is written like x^2+y^2+z^2=9, with nothing before the squares";
+    const std::string sphere = "A sphere is written like x^2+y^2+z^2=9, with nothing before the squares. If it is to "
+                               "follow a number r, write x^2+y^2+z^2-r^2 in the calculator.",
+                      plane = "A plane is written like x+2y+z=3. If it is to follow a number a, write x+2*y+a*z-3 in "
+                              "the calculator.";
     const struct {
         const wchar_t* typed;
-        std::string tip;
-    } cases[] = {{L"-x^2-y^2-z^2+9", how},
-                 {L"x^2+y^2+z^2-9", "Sphere given by this expression"},
-                 {L"3", "Sphere with this number as radius..."}};
+        std::string asSphere, asPlane;
+    } cases[] = {{L"-x^2-y^2-z^2+9", sphere, plane},
+                 {L"x^2+y^2+z^2-9", "Sphere given by this expression", plane},
+                 {L"x+y+a*z-4", sphere, plane},
+                 {L"x+y+2*z-4", sphere, "Plane given by this expression"},
+                 {L"3", "Sphere with this number as radius...", "Plane with this number as a..."}};
     int y = 100;
-    for (const auto& [typed, wanted] : cases) {
+    for (const auto& [typed, asSphere, asPlane] : cases) {
         const Spot place{100, y += 40};
         write(typed, place);
-        useTool(L"sphere_by_center_and_radius3");
-        move(place);
-        EXPECT_EQ(tip(), wanted) << narrow(typed);
+        for (const auto& [tool, wanted] :
+             {std::pair(L"sphere_by_center_and_radius3", asSphere), std::pair(L"plane_by_four_numbers3", asPlane)}) {
+            useTool(tool);
+            move(place);
+            EXPECT_EQ(tip(), wanted) << narrow(typed);
+        }
     }
 }
 
