@@ -2,6 +2,7 @@
 
 #include "support/forms.h"
 
+#include <QAbstractItemView>
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QLineEdit>
@@ -35,9 +36,9 @@ class StandardDialogs : public FormsTest {
         });
     }
     // Relative to the folder; empty when the dialog was cancelled.
-    std::string askForFile(int mode)
+    std::string askForFile(int mode, const QString& proposed = "figure.zyv")
     {
-        const std::wstring start = folder.filePath("figure.zyv").toStdWString();
+        const std::wstring start = folder.filePath(proposed).toStdWString();
         std::wstring path;
         DEOutStreamToString name(path), chosenFilter(filter);
         DEFileDialogData request{mode, start.c_str(), name, chosenFilter, 1, 1};
@@ -74,6 +75,28 @@ TEST_F(StandardDialogs, ANameGetsTheEndingOfItsFilter)
     }
     answerDialog([](QWidget* dialog) { dialog->close(); });
     EXPECT_EQ(askForFile(DEOpenFile), "");
+}
+
+TEST_F(StandardDialogs, AWholePathIsTakenAsItIsTyped)
+{
+    QDir(folder.path()).mkdir("n");
+    for (const char* name : {"n/cone.zyv", "n/cube.zyv"}) makeFile(name);
+    for (const auto& [mode, name] :
+         {std::pair(DEOpenFile, "n/cone.zyv"), {DEOpenFile, "n/cube.zyv"}, {DESaveFile, "n/new.zyv"}}) {
+        answerDialog([&, name = name](QWidget* dialog) {
+            auto* list = child<QAbstractItemView>(dialog, "listView");
+            QTRY_VERIFY(list->model()->rowCount(list->rootIndex()) > 0);
+            auto* field = child<QLineEdit>(dialog, "fileNameEdit");
+            field->selectAll();
+            for (const QChar letter : folder.filePath(name)) {
+                QTest::keyClicks(field, letter);
+                QTest::qWait(1);
+            }
+            static_cast<QDialog*>(dialog)->accept();
+            if (dialog->isVisible()) dialog->close();
+        });
+        EXPECT_EQ(askForFile(mode, "n/figure.zyv"), name);
+    }
 }
 
 TEST_F(StandardDialogs, NoFileIsReplacedWithoutAYes)
