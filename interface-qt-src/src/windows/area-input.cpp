@@ -170,6 +170,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
     // The release went to somebody else.
     if (button_ != Up && !(event->buttons() & usedButtons)) return mouseReleaseEvent(event);
     if (click_) std::tie(click_->now, click_->moved) = std::tuple(event->position(), event->timestamp());
+    if (button_ != Pressed) measureSpeed(*event); // a hand that presses may tremble
     if (!click_ || click_->isLeft()) follow(event->position(), modifiersOf(*event));
 }
 
@@ -196,8 +197,9 @@ bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)
 
 void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (busy_ || event->buttons() & usedButtons) return;
+    if (busy_ || event->buttons() & usedButtons || !sendWaitingMove()) return;
     if (button_ != Up) clickedAt_ = event->timestamp();
+    measureSpeed(*event);
     release(event->position(), modifiersOf(*event));
 }
 
@@ -414,7 +416,9 @@ std::optional<int> DocumentRenderingArea::pickAndSend(DEInputEvent& event, Point
     if (!boxes || (pointer.over && !DEGetObjectBoxInHierarchy(boxes.get(), pointer.over, &event.box, &left, &top)))
         return DEInputNotTaken;
     describePlace(event, pointer, place, {left, top});
-    describeSpeed(event, place);
+    if (event.kind < DEMoveEvent || event.kind > DEDragEndEvent) speed_.resetMouseSpeed();
+    event.speedX = speed_.getCurrentMouseSpeed().x();
+    event.speedY = speed_.getCurrentMouseSpeed().y();
     if (event.kind != DEMoveEvent)
         for (const DEBoxHierarchy* box = event.box; box; box = box->parent)
             if (de::isA(box->object, page)) usedPage_ = box->object;
@@ -442,14 +446,10 @@ void DocumentRenderingArea::describePlace(DEInputEvent& event, const Pointer& po
     event.modifiers = pointer.modifiers | (QRectF(rect()).contains(pointer.inWidget) ? +DE_MODIFIER_INSIDE : 0);
 }
 
-void DocumentRenderingArea::describeSpeed(DEInputEvent& event, QPoint place)
+void DocumentRenderingArea::measureSpeed(const QMouseEvent& event)
 {
-    if (event.kind >= DEMoveEvent && event.kind <= DEDragEndEvent)
-        speed_.calculateMouseSpeed(QPointF(place) / layout_.resolutionX, DEGetTimeInMS());
-    else
-        speed_.resetMouseSpeed();
-    event.speedX = speed_.getCurrentMouseSpeed().x();
-    event.speedY = speed_.getCurrentMouseSpeed().y();
+    const double pixelsPerCentimetre = getScreenResolution(screen()) / devicePixelRatioF();
+    speed_.calculateMouseSpeed(event.position() / pixelsPerCentimetre, event.timestamp());
 }
 
 // The edge of a box means the box itself.

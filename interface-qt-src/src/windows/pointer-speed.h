@@ -1,11 +1,13 @@
-// How fast the pointer moves, from its last three places.
+// How fast the pointer moves: how far it has come in the last tenth of a second. The times are those of its events,
+// since the program may read them late.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QPointF>
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <deque>
 
 namespace deqt {
 
@@ -25,35 +27,38 @@ class MouseSpeedData {
     }
 
     // The place is in centimetres, with y downwards.
-    void calculateMouseSpeed(QPointF place, double nowInMS)
+    void calculateMouseSpeed(QPointF place, double timeInMS)
     {
-        constexpr size_t kept = 3;
-        constexpr double rest = 500;
+        // Until its next event, the pointer stays where it was.
+        while (samples_.size() > 1 && samples_[1].time <= timeInMS - span) samples_.pop_front();
         speed_ = {};
-        if (samples_.size() == kept && nowInMS > samples_.front().time &&
-            !(place == samples_.back().place && nowInMS - samples_.back().time > rest)) {
+        if (!samples_.empty() && timeInMS > samples_.front().time) {
             const QPointF way = place - samples_.front().place;
-            speed_ = QPointF(way.x(), -way.y()) * 1000 / (nowInMS - samples_.front().time);
+            speed_ = QPointF(way.x(), -way.y()) * 1000 / std::min(timeInMS - samples_.front().time, span);
         }
-        if (!samples_.empty() && samples_.back().time == nowInMS) samples_.pop_back();
-        if (samples_.size() == kept) samples_.erase(samples_.begin());
-        samples_.push_back({nowInMS, place});
+        samples_.push_back({timeInMS, place});
+        sinceLast_.start();
     }
 
-    QPointF getCurrentMouseSpeed() const { return speed_; } // centimetres per second, with y upwards
+    // Centimetres per second, with y upwards.
+    QPointF getCurrentMouseSpeed() const { return sinceLast_.hasExpired(int(span)) ? QPointF() : speed_; }
 
     bool checkCurrentMouseSpeed() // is it fast?
     {
-        const double speed = std::hypot(speed_.x(), speed_.y());
+        const QPointF now = getCurrentMouseSpeed();
+        const double speed = std::hypot(now.x(), now.y());
         return fast_ = speed > high_ || (fast_ && speed >= low_);
     }
 
   private:
+    static constexpr double span = 100; // milliseconds
+
     struct Sample {
         double time;
         QPointF place;
     };
-    std::vector<Sample> samples_;
+    std::deque<Sample> samples_;
+    QElapsedTimer sinceLast_;
     QPointF speed_;
     double low_ = 0.04, high_ = 0.16;
     bool fast_ = false;

@@ -111,6 +111,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     Pointer pointerAt(QPointF inWidget, unsigned modifiers);
     bool ignoresPress();
     void press(const QMouseEvent& event, int clickKind);
+    void measureSpeed(const QMouseEvent& event);
     bool startDrag();
     bool follow(QPointF inWidget, unsigned modifiers);
     bool release(QPointF inWidget, unsigned modifiers);
@@ -122,7 +123,6 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     std::optional<int> pickAndSend(DEInputEvent& event, Pointer pointer);
     // Places are those of the workspace; the corner is that of the event's box.
     void describePlace(DEInputEvent& event, const Pointer& pointer, QPoint place, QPointF corner) const;
-    void describeSpeed(DEInputEvent& event, QPoint place);
     bool isPicked(const DEInputEvent& event, const Pointer& pointer) const;
     void pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked);
     void showFeedback(const DEInputEvent& event);

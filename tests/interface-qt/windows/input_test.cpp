@@ -200,16 +200,20 @@ TEST_F(Input, AFlickLetsTheViewGoOnUntilItIsTouched)
         DEProcessMessage(activeView(), get_view_info, &view);
         return view.attributes.auto_rotate != named(L"no_auto_rotate");
     };
-    const auto flick = [&] {
+    const auto flick = [&](int rest = 0) {
         move(corner);
+        QTest::lastMouseTimestamp += 200;
         mouse(QTest::MousePress, area(), corner, Qt::RightButton);
         for (int way = 100; way <= 300; way += 100) {
             QTest::qSleep(5);
             move(corner + QPoint(way, 0));
         }
-        mouse(QTest::MouseRelease, area(), corner + QPoint(300, 0), Qt::RightButton);
+        QTest::lastMouseTimestamp += rest;
+        mouse(QTest::MouseRelease, area(), corner + QPoint(301, 0), Qt::RightButton);
         settle();
     };
+    flick(200);
+    EXPECT_FALSE(isTurning()) << "the hand had stopped, though it trembled when it let go";
     flick();
     EXPECT_TRUE(isTurning());
     const QPoint before = spotOf({3, 0, 0});
@@ -324,7 +328,7 @@ TEST(PointerSpeed, StaysFastBetweenTheThresholds)
     EXPECT_TRUE(go(5));
     EXPECT_FALSE(go(1));
     go(11);
-    meter.calculateMouseSpeed({0, y}, time + 600);
+    meter.calculateMouseSpeed({0, y}, time + 100);
     EXPECT_FALSE(meter.checkCurrentMouseSpeed()) << "it has rested";
 }
 
