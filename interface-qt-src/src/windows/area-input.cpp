@@ -95,6 +95,7 @@ void DocumentRenderingArea::connectTimers()
 {
     for (QTimer* timer : {&dragTimer_, &moveTimer_, &speedTimer_, &highlightTimer_}) timer->setSingleShot(true);
     connect(&dragTimer_, &QTimer::timeout, this, [this] {
+        if (click_) click_->last = click_->pressed + dragDelay;
         if (startDrag() && click_ && click_->isLeft()) follow(click_->now, pointer_->modifiers);
     });
     connect(&speedTimer_, &QTimer::timeout, this, &DocumentRenderingArea::resendMouseMoveEvent);
@@ -157,8 +158,7 @@ void DocumentRenderingArea::press(const QMouseEvent& event, int clickKind)
     const bool isForDrags =
         de::isA(tool, arrow_tool) || de::isA(tool, text_tool) || pointer_->modifiers & DE_MODIFIER_SECONDARY;
     const int reach = isForDrags ? slipDistance : dragDistance;
-    click_ = {clickKind, *pointer_, reach, isForDrags, event.position(), event.timestamp(), event.timestamp(), {}};
-    click_->held.start();
+    click_ = {clickKind, *pointer_, reach, isForDrags, event.position(), event.timestamp(), event.timestamp()};
     button_ = Pressed;
     dragTimer_.start(dragDelay);
 }
@@ -169,7 +169,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
     movedInBackground_ = button_ == Up && !(QApplication::activeWindow() && isCurrent());
     // The release went to somebody else.
     if (button_ != Up && !(event->buttons() & usedButtons)) return mouseReleaseEvent(event);
-    if (click_) std::tie(click_->now, click_->moved) = std::tuple(event->position(), event->timestamp());
+    if (click_) std::tie(click_->now, click_->last) = std::tuple(event->position(), event->timestamp());
     if (button_ != Pressed) measureSpeed(*event); // a hand that presses may tremble
     if (!click_ || click_->isLeft()) follow(event->position(), modifiersOf(*event));
 }
@@ -178,8 +178,7 @@ void DocumentRenderingArea::mouseMoveEvent(QMouseEvent* event)
 bool DocumentRenderingArea::Click::isLeft() const
 {
     const double way = distance(now, pointer.inWidget);
-    const bool isSlow = held.hasExpired(nudgeTime) || moved >= pressed + nudgeTime;
-    return way >= reach || (isForDrags && way >= nudgeDistance && isSlow);
+    return way >= reach || (isForDrags && way >= nudgeDistance && last >= pressed + nudgeTime);
 }
 
 bool DocumentRenderingArea::follow(QPointF inWidget, unsigned modifiers)
@@ -199,6 +198,7 @@ void DocumentRenderingArea::mouseReleaseEvent(QMouseEvent* event)
 {
     if (busy_ || event->buttons() & usedButtons || !sendWaitingMove()) return;
     if (button_ != Up) clickedAt_ = event->timestamp();
+    if (click_) click_->last = event->timestamp();
     measureSpeed(*event);
     release(event->position(), modifiersOf(*event));
 }

@@ -9,7 +9,6 @@
 #include "zyvde-views.h"
 #include "zyvde-windows.h"
 
-#include <QElapsedTimer>
 #include <QOpenGLWidget>
 #include <QPointer>
 #include <QTimer>
@@ -88,8 +87,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
         int reach;
         bool isForDrags;
         QPointF now;
-        quint64 pressed, moved; // when, as the events tell: the program may be late
-        QElapsedTimer held;
+        quint64 pressed, last; // when, as the events tell: the program may be late
 
         bool isLeft() const;
     };

@@ -169,7 +169,7 @@ TEST_F(Input, TheArrowMovesAPointAlsoByALittle)
         move(start);
         mouse(QTest::MousePress, area(), start);
         move(start + way);
-        QTest::qWait(150);
+        QTest::lastMouseTimestamp += 150;
         if (waits) waitFor([&] { return moved() != 0; });
         const int shown = moved();
         mouse(QTest::MouseRelease, area(), start + way);
@@ -185,6 +185,7 @@ TEST_F(Input, TheArrowMovesAPointAlsoByALittle)
         const QPoint start = spotOf(placeOf(point)), end = start + QPoint(way, 0);
         move(start);
         sendMouse(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
+        QTest::qSleep(150); // the program is late, not the hand
         sendMouse(QEvent::MouseMove, end, Qt::NoButton, Qt::LeftButton);
         sendMouse(QEvent::MouseButtonRelease, end, Qt::LeftButton, Qt::NoButton);
         settle();
