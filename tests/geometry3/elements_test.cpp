@@ -549,3 +549,25 @@ TEST_F(ElementsTest, AnEdgeOfAHullThatGoesFlatRunsAcrossTheFace)
 }
 
 } // namespace
+
+// Both are between the same points.
+TEST_F(ElementsTest, TheSidesOfAFlatTriangleStayApartInFiles)
+{
+    sDEObject* flat = build(polynet_convex_by_n_points3, {A, B, C, freePoint(1, 1, 0), freePoint(2, 1, 0), A});
+    sDEObject* up = build(vector_by_two_points3, {freePoint(0, 0, 0), freePoint(0, 0, 2)});
+    for (const wchar_t* side : {L"0", L"1"}) {
+        sDEObject *relation = create(face_of_polynet3), *face = create(subplane3);
+        parse(relation, position, side);
+        set(relation, in_polynet, {flat});
+        set(relation, out_subplane, {face});
+        DEProcessTasks(0);
+        sDEObject* prism = build(polynet_product_of_subplane_and_vector3, {face, up});
+        move(A, 0, -1, 0);
+        move(A, 0, 0, 0);
+        const std::wstring before = xml(prism), stored = positionOf(face);
+        parse(relation, position, stored.c_str());
+        DEScheduleOperate(relation);
+        DEProcessTasks(0);
+        EXPECT_EQ(xml(prism), before) << stored.c_str();
+    }
+}

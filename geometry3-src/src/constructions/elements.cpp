@@ -69,7 +69,9 @@ template <MKElementKind what> std::optional<sMKNetElement> findPart(sMKNet3* net
         known.isInverted = part.isInverted;
         part = known;
     }
-    part.isStoredRight = part.stored[1] >= 0 && remember<what>(net, elementOf<what>(part.stored)) == part;
+    // The two faces of a flat triangle have the same name.
+    const bool isSameFace = what != MK_FACE || part.stored[1] == now.face;
+    part.isStoredRight = part.stored[1] >= 0 && isSameFace && remember<what>(net, elementOf<what>(part.stored)) == part;
     return isFound ? std::optional(now) : std::nullopt;
 }
 
