@@ -7,15 +7,17 @@
 namespace mk::Nets {
 
 // The faces of a cut solid get other numbers whenever the plane passes a corner. So all possible hinges have a rank
-// that follows from the names of their faces: those of the section come first. Each is taken that joins two parts of
-// the net, and no more than one changes when an edge comes or goes.
+// that follows from the names of their faces: those of the face that stays come first, then those of the section. Each
+// is taken that joins two parts of the net, and no more than one changes when an edge comes or goes.
 static std::vector<EdgeRef> spanningTreeByNames(const Net& net, int face)
 {
-    std::vector<std::tuple<int, int, EdgeRef>> edges;
+    using Rank = std::pair<bool, int>;
+    const auto rank = [&](int f) { return Rank(f != face, net.faces[f].names.now); };
+    std::vector<std::tuple<Rank, Rank, EdgeRef>> edges;
     for (int f = 0; f < net.faceCount(); f++)
         for (int e = 0; e < net.faces[f].edgeCount(); e++)
             if (const EdgeRef twin = net.faces[f].edges[e].twin; twin.face > f) {
-                const auto [first, second] = std::minmax({net.faces[f].names.now, net.faces[twin.face].names.now});
+                const auto [first, second] = std::minmax({rank(f), rank(twin.face)});
                 edges.emplace_back(first, second, EdgeRef{f, e});
             }
     std::ranges::sort(edges);

@@ -144,7 +144,8 @@ class FoldingTest : public FreePointTest {
         const de::Plane3 plane;
         const Sides sides = sidesOf(net, face);
         Place p;
-        for (int i = 0; i < 3; ++i) p[i] = 0.5 * sides[0].first[i] + 0.3 * sides[1].first[i] + 0.2 * sides[2].first[i];
+        for (int i = 0; i < 3; ++i)
+            p[i] = 0.4 * sides[0].first[i] + 0.35 * sides[1].first[i] + 0.25 * sides[2].first[i];
         EXPECT_TRUE(getPlane(net, face, plane));
         de::mk().MKGetParameterFromPlanePoint3(point(p[0], p[1], p[2]), plane, grabbed.at);
         return grabbed;
@@ -368,8 +369,10 @@ TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
     struct Case {
         double a, b, c;
         int faces;
+        double last; // opening: without the section, the hinge that was laid flat may be gone
     };
-    for (const auto& [a, b, c, faces] : std::vector<Case>{{3, 5, 3, 7}, {9, 9, 9, 6}, {0, 3, 0, 5}, {3, 3, 2, 6}}) {
+    for (const auto& [a, b, c, faces, last] :
+         std::vector<Case>{{3, 5, 3, 7, 1}, {9, 9, 9, 6, 0.4}, {0, 3, 0, 5, 0.4}, {3, 3, 2, 6, 1}}) {
         SCOPED_TRACE(testing::Message() << a << ' ' << b << ' ' << c);
         move(cut[0], 0, 0, a);
         move(cut[1], 4, 0, b);
@@ -380,7 +383,7 @@ TEST_F(FoldingTest, NetsStayOpenWhenTheirPolyhedronGetsOtherFaces)
         const std::vector<double> now = openingsIn(xml(relation));
         EXPECT_EQ(now.size(), faces - 1u);
         EXPECT_EQ(now.front(), 0.4);
-        EXPECT_EQ(now.back(), 1);
+        EXPECT_EQ(now.back(), last);
     }
     // There and back, nothing has changed.
     EXPECT_EQ(xml(relation), chosen);
@@ -505,6 +508,33 @@ TEST_F(FoldingTest, AHouseOpensOnTheGround)
                 EXPECT_EQ(floor.size(), 4u);
                 for (const auto& [start, end] : floor) EXPECT_NEAR(start[2], 0, 1e-9);
             }
+        }
+    }
+}
+
+// Its walls hang on the floor, as those of the whole solid do, and not on the section.
+TEST_F(FoldingTest, ACutSolidOpensAroundItsFloor)
+{
+    sDEObject* base = makePolygon({point(0, 0, 0), point(4, 0, 0), point(4, 4, 0), point(0, 4, 0)});
+    const std::vector<sDEObject*> cut = {freePoint(0, 0, 3), freePoint(4, 0, 3), freePoint(0, 4, 3)};
+    sDEObject* plane = build(plane_by_three_points3, cut);
+    for (sDEObject* whole : {build(polynet_by_polygon_and_point3, {base, freePoint(2, 2, 5)}),
+                             build(box_by_two_points3, {freePoint(0, 0, 0), freePoint(4, 4, 4)})}) {
+        sDEObject* solid = build(polynet_intersection_with_half_space3, {whole, plane, freePoint(1, 1, 0.1)});
+        for (const double height : {3., 2., 3.5}) { // slanted at last
+            move(cut[2], 0, 4, height);
+            checkNet(solid);
+            openTo(1);
+            const Sides floor = sidesOf(net, -1);
+            ASSERT_EQ(floor.size(), 4u);
+            int hanging = 0;
+            for (int face = 0; face < faceCount(net); ++face)
+                for (const auto& [start, end] : sidesOf(net, face))
+                    hanging += std::ranges::any_of(floor, [&](const auto& side) {
+                        return std::hypot(start[0] - side.second[0], start[1] - side.second[1]) < 1e-9 &&
+                               std::hypot(end[0] - side.first[0], end[1] - side.first[1]) < 1e-9;
+                    });
+            EXPECT_EQ(hanging, 4);
         }
     }
 }

@@ -152,7 +152,7 @@ class OpeningCurve {
         return getPolynet3Info(inputOf(grip.folding.relation, {in_polynet, 0}), &solid) &&
                mk().MKCopyNet3(solid.handle, net_) >= 0 &&
                mk().MKSetNetReferenceFace3(net_, mk().MKGetNetReferenceFace3(grip.folding.net)) > 0 &&
-               mk().MKGetNetFoldingContextFromFace3(net_, -1, 0, context_) > 0 &&
+               mk().MKCopyNetFoldingContext3(grip.folding.foldingContext, context_) >= 0 &&
                mk().MKGetNetFace3(grip.folding.net, face_, plane_, polygon_, &type, nullptr) > 0 &&
                mk().MKPickPointOnPlane3(plane_, &picking, grabbed_) > 0 &&
                curve_.setFunction(placeAt, this, DE_MAX_PICKING_DEPTH3) > 0;
