@@ -282,12 +282,15 @@ class Turn {
     }
 
     // Whether the next letter is for what a refused click was to give. A second click on a point that was just made
-    // still means that point, and one beside everything leaves the newest as it was, which may have no name yet.
+    // still means that point, and one beside everything leaves the newest as it was, which may have no name yet. A
+    // number needs none: who clicks beside it has missed what was to be measured next.
     bool meantAnother() const
     {
         if (refusal_) return refusal_ != 0;
         sDEObject* newest = document_.labelTarget;
         if (!newest && !document_.inputs.empty()) newest = document_.inputs.back();
+        const auto isOnNewest = [&](const DEPickInfo& entry) { return entry.objects[0] == newest; };
+        if (isA(newest, glabel)) return std::ranges::none_of(entriesOf(event_.pickVector), isOnNewest);
         return getNameLabel(newest);
     }
 

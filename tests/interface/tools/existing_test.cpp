@@ -1748,6 +1748,22 @@ TEST_F(Existing, ACaptionDoesntReachIntoTheNamesBesideItsNumber)
     for (const Vec& end : ends) EXPECT_GT(std::fabs(spotOf(end).y - 5 - placed.y), 5);
 }
 
+TEST_F(Existing, AMeasuringClickThatMissedLeavesNoLetterToTheNumberBefore)
+{
+    double x = -3;
+    for (const std::wstring caption : {L"", L"a"})
+        for (const bool misses : {true, false}) {
+            build(L"segment_by_two_points3", {{x, -2, 0}, {x, 2, 0}});
+            sDEObject* length = build(L"length_of_object3", {{x, 0, 0}}, glabel);
+            const std::wstring value = textOf(length);
+            type(caption.c_str());
+            click(misses ? Place{Vec{0, 3.5, 0}} : spotOfLabel(length)); // who clicks the number itself means that
+            type(L"b");
+            EXPECT_EQ(textOf(length), caption + (misses ? L"" : L"b") + value);
+            x += 2;
+        }
+}
+
 // Or the next click would hit another number than the eye has found.
 TEST_F(Existing, NumbersMoveOnceACaptionIsCompleteAndNotWhileItIsTyped)
 {
