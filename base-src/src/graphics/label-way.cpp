@@ -18,39 +18,43 @@ struct Text {
     std::optional<Box> box; // once it was measured
 };
 
-// Texts that would cover each other stand in the order of their points, and the nearest first. At the right border of
-// the view the row goes on to the left.
+// Names that would cover each other stand side by side, in the order of their points and the nearest first. Each goes as
+// little as it can; that of a line or plane makes way for those of points.
 void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
 {
-    constexpr double near = 0.5, touch = 0.05, same_place = 0.05;
+    constexpr double touch = 0.05, same_place = 0.05;
+    constexpr int most = 30; // steps, each of which halves what is left
     std::ranges::stable_sort(names, {}, [](const Text& name) {
         return std::tuple(name.isLast, std::round(name.place.anchor.x / same_place), name.place.depth);
     });
     std::optional<Ruler> ruler;
+    const auto moveTo = [&](Text& name, double x) {
+        name.box->x = x;
+        if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
+    };
     const auto boxOf = [&](Text& name) -> Box& {
         if (!ruler) ruler.emplace();
         if (!name.box) {
             name.box = ruler->boxOf(labels[name.index], name.place.text);
-            if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
+            moveTo(name, name.box->x);
         }
         return *name.box;
     };
-    for (auto name = names.begin(); name != names.end(); ++name) {
-        const auto& [dot, text, isWhole, depth] = name->place;
-        const auto covers = [&](Text& earlier) {
-            const LabelPlace& other = earlier.place;
-            return std::fabs(other.text.y - text.y) < letter_height && // measuring takes longer than the rest
-                   std::hypot(other.anchor.x - dot.x, other.anchor.y - dot.y) < near &&
-                   boxOf(*name).meets(boxOf(earlier), -touch);
-        };
-        const auto covering = [&] { return std::find_if(names.begin(), name, covers); };
-        const std::optional<Box> alone = covering() != name ? name->box : std::nullopt;
-        for (auto other = covering(); other != name; other = covering())
-            name->box->x = other->box->x + other->box->width;
-        if (!alone || !isWhole || name->box->isIn(sheet)) continue;
-        name->box = alone;
-        for (auto other = covering(); other != name; other = covering())
-            name->box->x = other->box->x - name->box->width;
+    const auto part = [&](Text& left, Text& right) {
+        // Measuring takes longer than the rest.
+        if (std::fabs(left.place.text.y - right.place.text.y) > letter_height) return false;
+        const Box one = boxOf(left), other = boxOf(right);
+        if (!one.meets(other, -touch)) return false;
+        const double way = one.x + one.width - other.x, share = left.isLast == right.isLast ? 0.5 : 0;
+        moveTo(left, one.x - share * way);
+        moveTo(right, other.x + (1 - share) * way);
+        return true;
+    };
+    bool isCrowded = names.size() > 1;
+    for (int step = 0; isCrowded && step < most; ++step) {
+        isCrowded = false;
+        for (auto right = names.begin(); right != names.end(); ++right)
+            for (auto left = names.begin(); left != right; ++left) isCrowded |= part(*left, *right);
     }
 }
 

@@ -2589,12 +2589,12 @@ TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
         pointAt(place);
         type(name);
     }
-    const Spot taken = spotOfLabel(newest(glabel));
+    sDEObject* other = newest(glabel);
     build(L"plane_perpendicular_bisector_of_two_points3", {A, B});
     build(L"object_image_by_plane_reflection3", {Vec{2, 0, 1}, A}, point3);
     type(L"C");
     ASSERT_TRUE(isAt(de::getLabelTarget(newest(glabel)), B, 0.1));
-    const Spot name = spotOfLabel(newest(glabel));
+    const Spot name = spotOfLabel(newest(glabel)), taken = spotOfLabel(other);
     EXPECT_TRUE(std::abs(name.x - taken.x) > 10 || std::abs(name.y - taken.y) > 12) << name.x - taken.x;
 }
 

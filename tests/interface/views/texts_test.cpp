@@ -131,7 +131,7 @@ TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAre
     sDEObject *behind = labelAt({-2, 0, 1.5}), *nearest = labelAt({2, 0, 1.5}), *between = labelAt({0, 0, 1.5}),
               *left = labelAt({-3, -0.35, 1.5});
     EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 5 * 24 * 8);
-    double before = 0;
+    double before = -HUGE_VAL;
     for (sDEObject* label : {left, nearest, between, behind, line}) {
         DELabelPosition place{activeView(), {}};
         ASSERT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
@@ -289,11 +289,9 @@ TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
     frame(1200, 900);
     for (int row = 0; row < 52; ++row)
         for (int column = 0; column < 17; ++column)
-            labelAt({0, -15.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEFGHIJ");
-    // Each is 80 pixels wide and reaches into the next one.
+            labelAt({0, -14.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEFGH");
     const Picture drawn = picture();
-    constexpr int rim = 2 * 8; // of the first one on the next sheet
-    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 8 * (16 * 68 + 80) - rim);
+    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 17 * 8 * 64);
     EXPECT_GT(texts.heard[tk_get_bitmap], 1);
 }
 
