@@ -512,7 +512,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
 {
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
-    if (!appendStringValue(view, L"expression_label_string", markup)) markup = value_markup;
+    markup += valueMarkup(rep.result);
     const DELabelOffset place = rep.dropped ? *rep.dropped : placeForResult(*documentOf(DEGetOwner(view)), view);
     return makeFreeLabel(view, rep.result, place, markup);
 }

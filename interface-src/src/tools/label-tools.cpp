@@ -116,7 +116,7 @@ bool beginPlacement(Placement& rep, sDEObject* view, const DEInputEvent& event)
 {
     sDEObject* document = DEGetOwner(view);
     OwnedObject value(DECreateObject(expression, document, nullptr));
-    sDEObject* label = makeFreeLabel(view, value.get(), labelOffsetAt(event), value_markup)[1];
+    sDEObject* label = makeFreeLabel(view, value.get(), labelOffsetAt(event), valueMarkup(value.get()))[1];
     if (!label) return false;
     value.release();
     for (sDEObject* part : partsOf(label)) setState(part, DENoSerialize);

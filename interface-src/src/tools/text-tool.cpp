@@ -171,7 +171,7 @@ LiveItem pickField(const TextTool& rep, const DEInputEvent& event)
         if (text && element && TKGetTextElement(text, element, 0, DEOutStreamToString(field.markup)) == 1) return field;
         // The construction in words names a number that its label may not show.
         if (pick.type == DEPickNamedObject && !pick.objects[1] && (isA(shown, real) || isA(shown, expression)))
-            return {shown, value_markup};
+            return {shown, valueMarkup(shown)};
     }
     return {};
 }

@@ -73,6 +73,17 @@ void startRelation(sDEObject* relation)
     DEProcessMessage(relation, operate, nullptr);
 }
 
+std::wstring valueMarkup(sDEObject* value)
+{
+    const Real number;
+    DERealFacetRequest request{L"x", number, {}, DERealUndefined};
+    const bool isAngle = DEProcessMessage(value, get_real_facet, &request) == 1 && request.units.angle == MK_DEGREES;
+    std::wstring markup;
+    if (!appendStringValue(value, isAngle ? L"angle_by_three_points_label_string" : L"expression_label_string", markup))
+        markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+    return markup;
+}
+
 // A coefficient is multiplied by coordinates, so it needs a decimal more than these for the equation to hold.
 std::wstring coordinatesMarkup(sDEObject* object)
 {

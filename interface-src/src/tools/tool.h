@@ -46,8 +46,8 @@ inline DELabelOffset labelOffsetAt(const DEInputEvent& event)
             (event.box->height / 2 - event.layoutY) * event.unitsPerPixelY};
 }
 
-// Of a text that shows the value of its first object.
-inline constexpr const wchar_t* value_markup = L"<zvobject index=0 facet=x precision=2 approx=1></zvobject>";
+// Of a text that shows the value of its first object, this one: an angle has as many decimals as one that is measured.
+std::wstring valueMarkup(sDEObject* value);
 
 // Of a text that shows the coordinates or the equation of its first object, this one; empty when it has none.
 std::wstring coordinatesMarkup(sDEObject* object);

@@ -980,6 +980,25 @@ TEST_F(Editing, TheCalculatorUsesAClickedMeasureAndFollowsIt)
     EXPECT_NEAR(std::stod(shown(result)), 12, 0.3);
 }
 
+TEST_F(Editing, ACalculatedNumberHasAsManyDecimalsAsAMeasuredOne)
+{
+    const auto decimals = [](sDEObject* label) {
+        int shown = 0;
+        DEProcessMessage(label, get_number_precision, &shown);
+        return shown;
+    };
+    build(L"segment_by_two_points3", {A, B});
+    pointAt(C);
+    for (sDEObject* measure : {build(L"angle_by_three_points3", {A, B, C}, glabel),
+                               build(L"length_of_object3", {middle}, glabel)}) {
+        useTool(L"expression_tool");
+        click(spotOfLabel(measure));
+        key(DEReturnKey);
+        ASSERT_NE(newest(glabel), measure);
+        EXPECT_EQ(decimals(newest(glabel)), decimals(measure)) << shown(measure);
+    }
+}
+
 TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
 {
     write(L"2", {100, 100});
