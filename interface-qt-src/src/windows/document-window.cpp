@@ -302,8 +302,10 @@ class DocumentWindow : public QMainWindow {
         // Whatever changes the figure or its highlights brings a frame.
         if (watched == area_.get() && event->type() == QEvent::Paint) refreshHistorySoon();
         if (event->type() != QEvent::Wheel || watched == toolbar_) return false;
-        const QPoint turn = static_cast<QWheelEvent*>(event)->angleDelta();
+        auto* wheel = static_cast<QWheelEvent*>(event);
+        const QPoint turn = wheel->angleDelta();
         QScrollBar* bar = std::abs(turn.x()) > std::abs(turn.y()) ? across_ : down_;
+        wheel->setModifiers(Qt::NoModifier); // with Ctrl or Shift the bar would go on by a whole window
         if (bar->isVisible() && bar->isEnabled()) QCoreApplication::sendEvent(bar, event);
         event->accept();
         return true;

@@ -380,13 +380,18 @@ TEST_F(Input, TheWheelScrollsAndClicksStillHit)
     sDEObject* point = makePoint({2, 2, 0});
     useTool(L"arrow_tool");
     const QPoint before = spotOf({2, 2, 0});
-    const auto wheel = [&](QPoint turn) {
-        QWheelEvent event(middle(), area()->mapToGlobal(middle()), {}, turn, {}, {}, Qt::NoScrollPhase, false);
+    const auto wheel = [&](QPoint turn, Qt::KeyboardModifiers held = {}) {
+        QWheelEvent event(middle(), area()->mapToGlobal(middle()), {}, turn, {}, held, Qt::NoScrollPhase, false);
         QApplication::sendEvent(area(), &event);
         settle();
     };
     wheel({0, -120});
     const QPoint after = spotOf({2, 2, 0});
+    for (const Qt::KeyboardModifier held : {Qt::ControlModifier, Qt::ShiftModifier}) {
+        wheel({0, 120});
+        wheel({0, -120}, held);
+        EXPECT_EQ(spotOf({2, 2, 0}), after) << held;
+    }
     EXPECT_EQ(after.x(), before.x());
     EXPECT_LT(after.y(), before.y() - 50);
     click(after);
