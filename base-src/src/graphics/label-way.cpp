@@ -15,46 +15,43 @@ struct Text {
     size_t index;
     LabelPlace place;
     bool isLast;            // after all others
-    std::optional<Box> box; // once it was measured
+    std::optional<Box> box;
+    bool isCrowded = false;
 };
 
-// Names that would cover each other stand side by side, in the order of their points and the nearest first. Each goes as
-// little as it can; that of a line or plane makes way for those of points.
+// Of names that would cover each other the one of the nearest point stays. The others go to the left of it if their
+// points are there, or if that is much shorter, and else to the right. The name of a line or plane makes way for those
+// of points.
 void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
 {
     constexpr double touch = 0.05, same_place = 0.05;
-    constexpr int most = 30; // steps, each of which halves what is left
-    std::ranges::stable_sort(names, {}, [](const Text& name) {
-        return std::tuple(name.isLast, std::round(name.place.anchor.x / same_place), name.place.depth);
-    });
-    std::optional<Ruler> ruler;
-    const auto moveTo = [&](Text& name, double x) {
-        name.box->x = x;
+    if (names.size() < 2) return;
+    const Ruler ruler;
+    for (Text& name : names) {
+        name.box = ruler.boxOf(labels[name.index], name.place.text);
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
+    }
+    const auto covers = [&](const Text& name) {
+        return [&](const Text& other) { return &other != &name && other.box->meets(*name.box, -touch); };
     };
-    const auto boxOf = [&](Text& name) -> Box& {
-        if (!ruler) ruler.emplace();
-        if (!name.box) {
-            name.box = ruler->boxOf(labels[name.index], name.place.text);
-            moveTo(name, name.box->x);
-        }
-        return *name.box;
-    };
-    const auto part = [&](Text& left, Text& right) {
-        // Measuring takes longer than the rest.
-        if (std::fabs(left.place.text.y - right.place.text.y) > letter_height) return false;
-        const Box one = boxOf(left), other = boxOf(right);
-        if (!one.meets(other, -touch)) return false;
-        const double way = one.x + one.width - other.x, share = left.isLast == right.isLast ? 0.5 : 0;
-        moveTo(left, one.x - share * way);
-        moveTo(right, other.x + (1 - share) * way);
-        return true;
-    };
-    bool isCrowded = names.size() > 1;
-    for (int step = 0; isCrowded && step < most; ++step) {
-        isCrowded = false;
-        for (auto right = names.begin(); right != names.end(); ++right)
-            for (auto left = names.begin(); left != right; ++left) isCrowded |= part(*left, *right);
+    for (Text& name : names) name.isCrowded = std::ranges::any_of(names, covers(name));
+    std::ranges::stable_sort(names, {}, [](const Text& name) {
+        return std::tuple(name.isCrowded, name.isLast, name.isCrowded ? name.place.depth : 0);
+    });
+    for (auto name = std::ranges::find(names, true, &Text::isCrowded); name != names.end(); ++name) {
+        const auto nearer = std::find_if(names.begin(), name, covers(*name));
+        if (nearer == name) continue;
+        const Box alone = *name->box;
+        const auto goTo = [&](bool isRight) {
+            *name->box = alone;
+            for (auto other = names.begin(); (other = std::find_if(names.begin(), name, covers(*name))) != name;)
+                name->box->x = isRight ? other->box->x + other->box->width : other->box->x - name->box->width;
+            return *name->box;
+        };
+        const Box left = goTo(false), right = goTo(true);
+        const bool fits = !name->place.isWhole || right.isIn(sheet);
+        const bool isLeft = name->place.anchor.x < nearer->place.anchor.x - same_place;
+        if (!fits || alone.x - left.x + (isLeft ? 0 : alone.width + touch) < right.x - alone.x) name->box = left;
     }
 }
 
@@ -99,8 +96,8 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
     pileUp(numbers, labels);
     std::vector<DELabelOffset> ways(labels.size());
     for (const std::vector<Text>& texts : {names, numbers})
-        for (const auto& [index, place, isLast, box] : texts)
-            if (box) ways[index] = {box->x - place.text.x, box->y - place.text.y};
+        for (const Text& one : texts)
+            if (one.box) ways[one.index] = {one.box->x - one.place.text.x, one.box->y - one.place.text.y};
     return ways;
 }
 

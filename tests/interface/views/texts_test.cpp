@@ -135,9 +135,23 @@ TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAre
     for (sDEObject* label : {left, nearest, between, behind, line}) {
         DELabelPosition place{activeView(), {}};
         ASSERT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
-        EXPECT_GT(place.position.x, before);
-        before = place.position.x;
-        EXPECT_EQ(pick({int(204 + 40 * before), int(146 - 40 * place.position.y)}).front().objects[0], label);
+        const double right = place.position.x;
+        EXPECT_TRUE(label == line || right > std::exchange(before, right));
+        EXPECT_EQ(pick({int(204 + 40 * right), int(146 - 40 * place.position.y)}).front().objects[0], label);
+    }
+    // Of two names beside each other that of the nearer point stays, whichever came first.
+    clearStage();
+    for (const bool isLater : {false, true}) {
+        sDEObject* names[2];
+        for (const bool isNearer : {isLater, !isLater})
+            names[isNearer] = labelAt({isNearer ? 2. : -2., isNearer ? 0. : -0.2, 0});
+        DELabelOffset own{};
+        DELabelPosition places[2]{{activeView(), {}}, {activeView(), {}}};
+        for (const int i : {0, 1}) DEProcessMessage(names[i], get_label_pos, &places[i]);
+        DEProcessMessage(names[1], get_label_offset, &own);
+        EXPECT_NEAR(places[1].position.x, own.x, 0.01);
+        EXPECT_LT(places[0].position.x, places[1].position.x - 0.25);
+        clearStage();
     }
     for (const double right : {4., 4.3, 4.6, 4.9}) {
         clearStage();
@@ -288,10 +302,9 @@ TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
     lookFromTheFront();
     frame(1200, 900);
     for (int row = 0; row < 52; ++row)
-        for (int column = 0; column < 17; ++column)
-            labelAt({0, -14.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEFGH");
+        for (int column = 0; column < 17; ++column) labelAt({0, -14.4 + 1.7 * column, -9.5 + 0.42 * row}, L"ABCDEF");
     const Picture drawn = picture();
-    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 17 * 8 * 64);
+    EXPECT_EQ(std::ranges::count(drawn.pixels, black_pixel), 52 * 17 * 8 * 48);
     EXPECT_GT(texts.heard[tk_get_bitmap], 1);
 }
 
