@@ -31,21 +31,46 @@ Vec placeOf(sDEObject* point)
     return vec(place);
 }
 
-// Those of the points on which a relation stands.
-Objects pointsBelow(sDEObject* relation, const ObjectSet& points)
+// A relation with all that it is built on, down to the points that are cut loose.
+struct Figure {
+    ObjectSet objects, points;
+};
+Figure findFigure(sDEObject* relation, const ObjectSet& loose)
 {
-    ObjectSet seen, found;
+    Figure figure;
     for (Objects work{relation}; !work.empty();) {
         sDEObject* current = work.back();
         work.pop_back();
-        if (!current || !seen.insert(current)) continue;
-        for (sDEObject* input : inputsOf(current))
-            if (points.contains(input))
-                found.insert(input);
+        if (!current || !figure.objects.insert(current)) continue;
+        for (sDEObject* input : inputsOf(current)) {
+            figure.objects.insert(input);
+            if (loose.contains(input))
+                figure.points.insert(input);
             else
                 work.push_back(DEGetControllingRelation(input));
+        }
     }
-    return found.objects();
+    DEExtendSetToRelationOutputs(figure.objects);
+    return figure;
+}
+
+// Whether the relation finds something wherever the points go, like the plane of two lines that were drawn through the
+// same point. This is tried out with a copy.
+bool holdsAnywhere(sDEObject* relation, const Figure& figure)
+{
+    const OwnedObject trial(DECreateObject(macro, nullptr, nullptr));
+    const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
+    DECloneObjects(figure.objects, clones.get(), trial.get(), 0);
+    double way = 0; // another one for each
+    for (sDEObject* point : figure.points.objects()) {
+        ++way;
+        const Vec place = placeOf(point) + 0.01 * Vec{std::sin(way), std::cos(way), std::sin(2 * way)};
+        auto* moved = handleOf<sMKPoint3>(DEGetClone(clones.get(), point));
+        mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), moved);
+    }
+    queueTasksOf(membersOf(trial.get()));
+    DEProcessTasks(0);
+    return std::ranges::any_of(outputsOf(DEGetClone(clones.get(), relation)), isDefined);
 }
 
 struct Flat {
@@ -75,13 +100,15 @@ std::optional<Flat> commonPlane(const Objects& points)
 CommonPlanes::CommonPlanes(sDEObject* document, const Objects& copied, const ObjectSet& loose)
 {
     for (sDEObject* relation : copied) {
-        const Objects points = needsPlane(relation) ? pointsBelow(relation, loose) : Objects();
+        if (!needsPlane(relation)) continue;
+        const Figure figure = findFigure(relation, loose);
+        const Objects points = figure.points.objects();
         // What stood free in space goes on doing so.
         const auto stoodFree = [](sDEObject* point) {
             return isA(DEGetControllingRelation(point), free_point_in_space3);
         };
         if (points.size() <= 3 || std::ranges::all_of(points, stoodFree)) continue;
-        if (const Plane* held = findPlane(document, points))
+        if (const Plane* held = findPlane(document, points); held && !holdsAnywhere(relation, figure))
             for (sDEObject* point : points) planeOf_.emplace(point, held);
     }
 }

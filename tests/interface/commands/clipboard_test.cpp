@@ -45,6 +45,25 @@ class Clipboard : public CommandTest {
         std::erase_if(objects, [&](sDEObject* one) { return !isA(one, classId); });
         return objects;
     }
+    Objects addPointsInSpace(std::span<const Vec> places)
+    {
+        Objects points;
+        for (const Vec& place : places) {
+            useTool(L"free_point_in_space3");
+            click(Spot{500, 100}); // in the air
+            points.push_back(newest(point3));
+            EXPECT_TRUE(isA(DEGetControllingRelation(points.back()), free_point_in_space3));
+            DEProcessMessage(points.back(), set_affine_double_coordinates, place.homogeneous().data());
+            DEProcessTasks(0);
+        }
+        return points;
+    }
+    static std::ptrdiff_t countFreeInSpace(const Objects& objects)
+    {
+        return std::ranges::count_if(only(objects, point3), [](sDEObject* point) {
+            return isA(DEGetControllingRelation(point), free_point_in_space3);
+        });
+    }
     // All distances between the points and planes of a figure and of what it is built on, and all that is measured.
     std::vector<double> sizesOf(const Objects& figure) const
     {
@@ -294,15 +313,7 @@ TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged
 TEST_F(Clipboard, LinesThatHappenToMeetAreFreeInTheCopyToo)
 {
     const Vec places[] = {{-3, -3, 1}, {3, 3, 3}, {-3, 3, 2}, {3, -3, 2}};
-    std::vector<sDEObject*> points;
-    for (const Vec& place : places) {
-        useTool(L"free_point_in_space3");
-        click(Spot{500, 100}); // in the air
-        points.push_back(newest(point3));
-        ASSERT_TRUE(isA(DEGetControllingRelation(points.back()), free_point_in_space3));
-        DEProcessMessage(points.back(), set_affine_double_coordinates, place.homogeneous().data());
-        DEProcessTasks(0);
-    }
+    const Objects points = addPointsInSpace(places);
     sDEObject* lines[] = {build(L"line_by_two_points3", {places[0], places[1]}, line3),
                           build(L"line_by_two_points3", {places[2], places[3]}, line3)};
     build(L"point_by_two_coplanar_lines3", {0.3 * places[0] + 0.7 * places[1], 0.3 * places[2] + 0.7 * places[3]});
@@ -311,10 +322,25 @@ TEST_F(Clipboard, LinesThatHappenToMeetAreFreeInTheCopyToo)
     choose({points[0], points[1], points[2], points[3], lines[0], lines[1], crossing});
     EXPECT_EQ(run(L"edit_copy"), 1);
     open(templatePath("default"));
-    int count = 0;
-    for (sDEObject* copy : only(pasteInPlace(), point3))
-        count += isA(DEGetControllingRelation(copy), free_point_in_space3);
-    EXPECT_EQ(count, 4);
+    EXPECT_EQ(countFreeInSpace(pasteInPlace()), 4);
+}
+
+// They meet wherever their points are, also when all of these happen to lie in one plane, with the origin among them.
+TEST_F(Clipboard, LinesThroughOnePointNeedNoPlaneInTheCopy)
+{
+    const Vec origin, places[] = {{2, 2, 3}, {0, 0, 1}, {2, 2, 0.5}};
+    addPointsInSpace(places);
+    build(L"line_by_two_points3", {origin, places[0]}, line3);
+    build(L"line_by_two_points3", {places[1], places[2]}, line3);
+    build(L"line_parallel_to_line_by_point3", {0.7 * places[0], places[1]}, line3);
+    const Vec onParallel = places[1] + 0.4 * places[0], onOther = 0.5 * (places[1] + places[2]);
+    choose({build(L"plane_by_two_coplanar_lines3", {onParallel, onOther}, plane3)});
+    EXPECT_EQ(run(L"edit_copy"), 1);
+    open(templatePath("default"));
+    const Objects pasted = pasteInPlace();
+    ASSERT_EQ(only(pasted, plane_by_two_coplanar_lines3).size(), 1);
+    EXPECT_EQ(only(pasted, point3).size(), 4);
+    EXPECT_EQ(countFreeInSpace(pasted), 4);
 }
 
 TEST_F(Clipboard, AnAxisThatGivesOnlyItsDirectionComesAlongUnseen)
