@@ -140,9 +140,13 @@ QString labelMarkup(const QString& label)
     const QStringView sign = facet == u"x" ? equals : facet == u"eqn" ? colon : QStringView();
     if (!sign.isEmpty() && term.match(typed).hasMatch()) return name + sign.toString() + tail;
     if (!sign.isEmpty() && typed.endsWith(sign.trimmed())) return name + thinGap + tail;
-    // A number or equation mustn't run into the number before it, or into a word.
-    const bool endsInNumber = !name.isEmpty() && QStringView(u"0123456789.,+-\u2212").contains(name.back());
-    const bool isApart = endsInNumber ? !tail.isEmpty() : !sign.isEmpty() && !name.isEmpty() && name.back().isLetter();
+    // A number or equation stands apart from other words, unless it is calculated with, as in "2*". Coordinates only
+    // mustn't run into a number.
+    const auto endsIn = [](const QString& text, QStringView signs) {
+        return !text.isEmpty() && signs.contains(text.back());
+    };
+    const bool isApart = sign.isEmpty() ? !tail.isEmpty() && endsIn(name, u"0123456789.,+-\u2212")
+                                        : !typed.isEmpty() && !endsIn(typed, u" \u00a0*/\u00b7^(");
     return isApart ? name + gap + tail : name + tail;
 }
 
