@@ -219,6 +219,18 @@ bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& thes
     return depth < HUGE_VAL && depth <= depthAt(faces, place) + same_depth;
 }
 
+bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const
+{
+    constexpr double clearly = 0.95;
+    const double depth = depthAt(these, place);
+    double own = HUGE_VAL;
+    for (const Outline& face : these)
+        if (depthAt(face, place) < depth + same_depth) own = std::min(own, sizeOf(face));
+    return depth < HUGE_VAL && std::ranges::any_of(faces, [&](const Outline& face) {
+               return std::fabs(depthAt(face, place) - depth) < same_depth && sizeOf(face) < clearly * own;
+           });
+}
+
 bool Angle::has(const DELabelOffset& place) const
 {
     const auto turn = [&](const DELabelOffset& one, const DELabelOffset& other) {

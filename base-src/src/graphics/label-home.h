@@ -32,6 +32,8 @@ struct Drawn {
     bool hasFaceAt(const DELabelOffset& place) const;
     // Whether one of these faces is seen there, and no other in front of it.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
+    // Whether a part of the one that is there is a figure of its own, like half a sheet.
+    bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
 };
 
 // One that is marked.

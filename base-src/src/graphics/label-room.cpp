@@ -4,6 +4,7 @@
 #include "graphics/label-home.h"
 
 #include <algorithm>
+#include <array>
 
 using namespace names;
 
@@ -99,7 +100,7 @@ class Surroundings {
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
             names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again
-        } else if (home_->isSurface && isPlaced && home_->has(now.middle(), drawn_)) {
+        } else if (home_->isSurface && isPlaced && home_->has(now.middle(), drawn_) && !isInPart(now.middle())) {
             home_->place = {now.middle().x, now.y - gap};
         }
         if (home_->angle)
@@ -108,6 +109,11 @@ class Surroundings {
             first_.moveTo({home_->place.x - first_.width / 2, home_->place.y + gap});
         else if (isPlaced)
             first_.moveTo(home_->place);
+    }
+
+    bool isInPart(const DELabelOffset& place) const
+    {
+        return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces);
     }
 
     Box boxAt(const DELabelOffset& offset) const
@@ -146,6 +152,16 @@ class Surroundings {
     bool isGiven(const Stretch& line) const
     {
         return std::ranges::any_of(drawn_.given, [&](const Stretch& one) { return one.isSame(line); });
+    }
+
+    // Such as a median, which is no nearer to a label than the side that it divides.
+    bool beginsOnOwn(const Stretch& line, const Box& box) const
+    {
+        const auto& [from, to, length, way] = *home_->line;
+        return std::ranges::any_of(std::array{line.from, line.to}, [&](const DELabelOffset& end) {
+            return home_->line->meets(end) && !areSame(end, from) && !areSame(end, to) &&
+                   box.distanceTo(end) < box.distanceTo(line) + same_distance;
+        });
     }
 
     // Nothing where the line only touches the letters, and at most 1.
@@ -190,6 +206,7 @@ class Surroundings {
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
+        if (isInPart(middle)) sum += inOther;
         return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
     }
 
@@ -213,7 +230,7 @@ class Surroundings {
             for (const DELabelOffset& one : drawn_.points)
                 if (!home_->line && !areSame(one, home_->place)) compare(own, box.distanceTo(one));
             for (const Stretch& line : lines_)
-                if (home_->line && !isOwn(line) && (!isGiven(line) || cutBy(line, box) > 0))
+                if (home_->line && !isOwn(line) && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box))))
                     compare(own, box.distanceTo(line));
         }
         return wrong * std::clamp((clear - lead) / doubtful, 0., 1.);

@@ -2523,6 +2523,29 @@ TEST_F(Existing, ANumberThatNeedsAnotherPlaceLeavesTheOthersAtTheirs)
     EXPECT_LT(distanceToLine(length, from, to), distanceToLine(length, low, to));
 }
 
+// Half of the sheet is drawn, and a quarter. A class would read those parts to be as large as the whole.
+TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{2.6, -4.8, 0}, E{2.6, 1.3, 0}, up{-4.3, 0, 0}, M = 0.5 * (A + E);
+    build(L"polygon_by_n_coplanar_points3", {A, E, E + up, A + up, A});
+    build(L"polygon_by_n_coplanar_points3", {A, M, M + up, A + up, A});
+    const int middle = spotOf(M).x - number_width / 2;
+    EXPECT_NEAR(spotOfLabel(build(L"distance_between_two_objects3", {A, E}, glabel)).x, middle, 15);
+    build(L"polygon_by_n_coplanar_points3", {A, M, M + 0.5 * up, A + 0.5 * up, A});
+    sDEObject* ofHalf = build(L"area_of_object3", {A + 0.7 * up + Vec{0, 1, 0}}, glabel);
+    const Spot free = spotOf(0.5 * (A + M) + 0.75 * up), inQuarter = spotOf(0.5 * (A + M) + 0.25 * up);
+    DELabelOffset offset{};
+    DEProcessMessage(ofHalf, get_label_offset, &offset);
+    offset.y += (free.y - inQuarter.y) / resolution;
+    DEProcessMessage(ofHalf, set_label_offset, &offset);
+    EXPECT_GT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_LT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
