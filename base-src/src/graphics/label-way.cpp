@@ -14,7 +14,7 @@ namespace {
 struct Text {
     size_t index;
     LabelPlace place;
-    bool isLast;            // after all others
+    bool isLast; // after all others
     std::optional<Box> box;
     bool isCrowded = false;
 };
@@ -24,7 +24,7 @@ struct Text {
 // of points.
 void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
 {
-    constexpr double touch = 0.05, same_place = 0.05;
+    constexpr double touch = 0.05;
     if (names.size() < 2) return;
     const Ruler ruler;
     for (Text& name : names) {
@@ -50,7 +50,7 @@ void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues&
         };
         const Box left = goTo(false), right = goTo(true);
         const bool fits = !name->place.isWhole || right.isIn(sheet);
-        const bool isLeft = name->place.anchor.x < nearer->place.anchor.x - same_place;
+        const bool isLeft = name->place.anchor.x < nearer->place.anchor.x - same_distance;
         if (!fits || alone.x - left.x + (isLeft ? 0 : alone.width + touch) < right.x - alone.x) name->box = left;
     }
 }
