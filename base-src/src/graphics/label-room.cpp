@@ -143,10 +143,19 @@ class Surroundings {
         return sum;
     }
 
-    // A segment may lie on a longer line, which is no other one there.
+    // A segment may lie on a longer line, which is no other one there. What runs beside it, as a side does beside the
+    // arrow of its length, is as long.
     bool isOwn(const Stretch& line) const
     {
-        return home_->line && (home_->line->isPartOf(line) || line.isPartOf(*home_->line));
+        constexpr double beside = 1, same = 0.15;
+        if (!home_->line) return false;
+        const auto& [from, to, length, way] = *home_->line;
+        const auto isAlong = [&](const DELabelOffset& start, const DELabelOffset& end) {
+            const double right = start.x - from.x, up = start.y - from.y;
+            return std::hypot(right, up) < beside && std::hypot(end.x - to.x - right, end.y - to.y - up) < same;
+        };
+        return home_->line->isPartOf(line) || line.isPartOf(*home_->line) || isAlong(line.from, line.to) ||
+               isAlong(line.to, line.from);
     }
 
     bool isGiven(const Stretch& line) const
@@ -221,7 +230,10 @@ class Surroundings {
         if (home_->angle) {
             const DELabelOffset& corner = home_->angle->corner;
             for (const Angle& angle : angles_)
-                if (!areSame(angle.corner, corner)) compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+                if (!areSame(angle.corner, corner))
+                    angle.hasWithinArc(box.middle())
+                        ? compare(wrong, 0)
+                        : compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
             for (const DELabelOffset& other : corners_) compare(own, box.distanceTo(other));
         } else {
             for (const DELabelOffset& anchor : anchors_)
