@@ -2,8 +2,8 @@
 //
 // The other one gets faces of the same colours, which follow a cut. A net takes along what was drawn on a single side,
 // also before the solid was cut, and gives it back when it is deleted. Each drawing there gets faces, edges and corners
-// of its own, so that it can go alone. What passes through the solid, like a diagonal, or a way over several sides
-// stays in space with its points. So does all on which another solid stands.
+// of its own, so that it can go alone. A way over several sides goes with them where the net joins them. Otherwise it
+// stays in space with its points, like what passes through the solid, and all on which another solid stands.
 
 #include "faces.h"
 
@@ -155,7 +155,8 @@ struct Part {
     sDEObject* object;
     sDEObject* user; // null for the part itself
     Places corners;
-    ObjectSet built; // by the user, or the part itself
+    ObjectSet built;      // by the user, or the part itself
+    bool isJoint = false; // a point on it, which goes by itself
 };
 
 // What was built on a part of the solid, or on what lies at its corner or edge, but not what led to the solid.
@@ -216,6 +217,13 @@ struct Group {
         parts.insert(parts.end(), other.parts.begin(), other.parts.end());
         corners.insert(corners.end(), other.corners.begin(), other.corners.end());
         for (sDEObject* one : other.built.objects()) built.insert(one);
+    }
+    std::vector<Places> cornersUnder(sDEObject* one) const
+    {
+        std::vector<Places> under;
+        for (const Part* part : parts)
+            if (part->built.contains(one)) under.push_back(part->corners);
+        return under;
     }
     bool isLinkedTo(const Group& other) const
     {
@@ -358,21 +366,103 @@ struct Way {
     }
 };
 
-// Of several faces that have all parts of the group, that with which they move least.
-std::optional<Way> wayOf(const Group& group, const std::vector<Places>& before, const std::vector<Places>& after)
-{
-    std::optional<Way> best;
-    double shortest = HUGE_VAL;
-    for (const size_t face : facesWith(before, group.corners)) {
-        const std::optional<Matrix> start = inverse(frameOf(before[face]));
-        if (!start) continue;
-        const Way way{face, frameOf(after[face]) * *start};
-        double sum = 0;
-        for (const Places& corners : group.corners)
-            for (size_t i = 0; i < corners.size(); ++i) sum += length(way.carry(corners)[i] - corners[i]);
-        if (sum + 1e-6 < shortest) std::tie(best, shortest) = std::tuple(way, sum);
+// A solid before and after it was unfolded, or folded again.
+struct Folding {
+    std::vector<Places> before, after;
+
+    // Of the faces that have all the parts.
+    std::vector<Way> waysOf(const std::vector<Places>& parts) const
+    {
+        std::vector<Way> ways;
+        for (const size_t face : facesWith(before, parts))
+            if (const std::optional<Matrix> start = inverse(frameOf(before[face])))
+                ways.push_back({face, frameOf(after[face]) * *start});
+        return ways;
     }
-    return best;
+    // With the face with which they move least.
+    std::optional<Way> wayOf(const Group& group) const
+    {
+        std::optional<Way> best;
+        double shortest = HUGE_VAL;
+        for (const Way& way : waysOf(group.corners)) {
+            double sum = 0;
+            for (const Places& corners : group.corners)
+                for (size_t i = 0; i < corners.size(); ++i) sum += length(way.carry(corners)[i] - corners[i]);
+            if (sum + 1e-6 < shortest) std::tie(best, shortest) = std::tuple(way, sum);
+        }
+        return best;
+    }
+    // Whether a point of the group is at a hinge, where all faces that have it take it to the same place.
+    bool isJoint(sDEObject* point, const Group& group) const
+    {
+        if (!isA(point, point3)) return false;
+        const std::vector<Way> ways = waysOf(group.cornersUnder(point));
+        const Places place = cornersOf(point);
+        return !ways.empty() && std::ranges::all_of(ways, [&](const Way& way) {
+            return !findOn(ways[0].carry(place), way.carry(place)).empty();
+        });
+    }
+    // Whether the relation measures an angle, say, between things on several faces.
+    bool measuresAcross(sDEObject* relation, const Group& group) const
+    {
+        const Objects made = outputsOf(relation);
+        return std::ranges::any_of(made, [](sDEObject* one) { return isA(one, real); }) &&
+               facesWith(before, group.cornersUnder(relation)).empty();
+    }
+};
+
+// What was built, up to the joints.
+ObjectSet builtBetween(const Objects& joints, sDEObject* user)
+{
+    ObjectSet built;
+    Objects left{user};
+    while (!left.empty()) {
+        sDEObject* one = left.back();
+        left.pop_back();
+        if (!built.insert(one) || std::ranges::count(joints, one)) continue;
+        std::ranges::copy(outputsOf(one), std::back_inserter(left));
+        std::ranges::copy(usersOf(one), std::back_inserter(left));
+    }
+    return built;
+}
+
+// The group in pieces between its joints.
+std::vector<Part> piecesOf(const Group& group, const Folding& folding)
+{
+    Objects joints = group.built.objects();
+    std::erase_if(joints, [&](sDEObject* one) { return !folding.isJoint(one, group); });
+    std::vector<Part> pieces;
+    for (const Part* part : group.parts) {
+        // What is measured at a corner goes with what was drawn there.
+        const bool isMeasure = folding.measuresAcross(part->user, group);
+        const auto drawn = std::ranges::find_if(group.parts, [&](const Part* other) {
+            return other->object == part->object && !folding.measuresAcross(other->user, group);
+        });
+        sDEObject* leader = isMeasure && drawn != group.parts.end() ? (*drawn)->user : part->user;
+        pieces.push_back({part->object, part->user, part->corners, builtBetween(joints, leader)});
+        for (sDEObject* joint : joints)
+            for (sDEObject* user : part->built.contains(joint) ? usersOf(joint) : Objects())
+                if (makesDrawing(user))
+                    pieces.push_back({joint, user, part->corners, builtBetween(joints, user), true});
+    }
+    return pieces;
+}
+
+// A way over several faces goes with them where they are joined. Unless each of its pieces can go, it stays whole.
+void takeApart(std::list<Group>& groups, const Folding& folding, std::list<std::vector<Part>>& pieces)
+{
+    const auto goes = [&](const Group& group) { return folding.wayOf(group).has_value(); };
+    for (auto group = groups.begin(); group != groups.end();) {
+        const auto next = std::next(group);
+        if (!group->isHeld() && !goes(*group)) {
+            std::list<Group> apart = groupsOf(pieces.emplace_back(piecesOf(*group, folding)));
+            if (std::ranges::all_of(apart, goes)) {
+                groups.splice(group, apart);
+                groups.erase(group);
+            }
+        }
+        group = next;
+    }
 }
 
 // The solid on which it was drawn: that is older, and so has a higher id.
@@ -570,28 +660,31 @@ Matrix frameOf(const Places& face)
 void moveDrawings(sDEObject* from, sDEObject* to)
 {
     DEProcessTasks(0);
-    const std::vector<Places> before = facesNow(from), after = facesNow(to);
-    if (before.size() != after.size()) return;
+    const Folding folding{facesNow(from), facesNow(to)};
+    if (folding.before.size() != folding.after.size()) return;
     std::vector<Part> parts = partsOf(from);
     if (isNet(to))
         for (sDEObject* one : cornersAndEdgesUnder(from)) addUsers(one, from, parts);
-    const std::list<Group> groups = groupsOf(parts);
+    std::list<Group> groups = groupsOf(parts);
+    std::list<std::vector<Part>> pieces;
+    takeApart(groups, folding, pieces);
     std::map<sDEObject*, Way> ways; // of the parts on which something was drawn that has gone
     std::vector<Placed> placed;
     const auto pickThere = [&](sDEObject* object, const Part& part, const Way& way) {
         // A coloured face that is seen belongs to the solid that is seen.
         const bool isSeen = !part.user && canBeSelected(part.object);
         sDEObject* solid = isNet(to) || isSeen ? to : homeOf(part.user ? part.user : part.object, to);
-        const std::vector<size_t> same = facesWith(facesNow(solid), {after[way.face]});
+        const std::vector<size_t> same = facesWith(facesNow(solid), {folding.after[way.face]});
         if (!same.empty()) pickOut(object, solid, same[0], way.carry(part.corners));
     };
     for (const Group& group : groups) {
-        const std::optional<Way> way = group.isHeld() ? std::nullopt : wayOf(group, before, after);
+        const std::optional<Way> way = group.isHeld() ? std::nullopt : folding.wayOf(group);
         std::map<sDEObject*, sDEObject*> own; // parts, in place of those that others may go on using
         for (const Part* part : group.parts) {
             if (!way || !part->user) continue;
             for (sDEObject* drawn : outputsOf(part->user))
                 placed.emplace_back(part->user, way->carry(cornersOf(drawn)));
+            if (part->isJoint) continue;
             sDEObject*& object = own[part->object];
             if (!object && !isNet(to)) object = pointAt(way->carry(part->corners), cornersAndEdgesUnder(to));
             if (!object) {
@@ -609,7 +702,7 @@ void moveDrawings(sDEObject* from, sDEObject* to)
         const Part& part = *group.parts[0];
         if (part.user || std::ranges::any_of(usersOf(part.object), makesDrawing)) continue;
         const auto known = ways.find(part.object);
-        const std::optional<Way> way = known != ways.end() ? known->second : wayOf(group, before, after);
+        const std::optional<Way> way = known != ways.end() ? known->second : folding.wayOf(group);
         if (!way) continue;
         DEDestroyObject(DEGetControllingRelation(part.object));
         if (hasState(part.object, DENoDisplay) && usersOf(part.object).empty())

@@ -1467,6 +1467,54 @@ TEST_F(Existing, EachDrawingGoesWithItsOwnSideOfANet)
     EXPECT_EQ(contents(), closed);
 }
 
+// The shortest one is straight in the net.
+TEST_F(Existing, AWayOverAnEdgeGoesWithBothSidesOfANetThatAreJoinedThere)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, start{1.5, -1, 0}, right{1, 1.5, 0};
+    const Vec over = 0.6 * start + 0.4 * right + up, end = up - start;
+    int joined = 0;
+    for (const Vec& first : {right, start, -1 * right, -1 * start}) { // the lid hangs on another side each time
+        build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, first});
+        build(L"free_point_in_space3", {over});
+        build(L"segment_by_two_points3", {start, over});
+        sDEObject* onSide = makerOfNewest(subline3);
+        build(L"segment_by_two_points3", {over, end});
+        sDEObject* onTop = makerOfNewest(subline3);
+        build(L"angle_by_three_points3", {start, over, start + up});
+        sDEObject* angle = makerOfNewest(angle_mark3);
+        build(L"angle_by_three_points3", {start, over, end});
+        sDEObject* across = makerOfNewest(angle_mark3);
+        const auto places = [&] {
+            std::vector<Vec> all;
+            for (sDEObject* relation : {onSide, onTop, angle, across})
+                for (sDEObject* point : de::elementsOf(relation, in_points)) all.push_back(placeOf(point));
+            return all;
+        };
+        const std::vector<Vec> before = places();
+        const std::wstring closed = contents();
+        build(L"polynet_free_folding_from_polynet3", {0.5 * (start + right) + 0.4 * up});
+        const std::vector<Vec> open = places();
+        for (const auto& [one, other] : {std::pair{0, 1}, {2, 3}, {4, 5}, {5, 6}, {4, 6}})
+            EXPECT_NEAR(length(open[one] - open[other]), length(before[one] - before[other]), 1e-9) << one;
+        for (const auto& [one, other] : {std::pair{0, 7}, {1, 8}, {3, 9}}) EXPECT_EQ(open[one], open[other]) << one;
+        if (length(open[1] - before[1]) > 0.05) {
+            ++joined;
+            EXPECT_GT(length(open[3] - before[3]), length(open[1] - before[1])) << "the lid hangs on that side";
+        } else {
+            EXPECT_EQ(open, before) << "it stays whole";
+        }
+        undo();
+        EXPECT_EQ(contents(), closed);
+        redo();
+        de::deleteObject(newest(polynet3));
+        DEProcessTasks(0);
+        const std::vector<Vec> after = places();
+        for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
+        undo(undoSteps());
+    }
+    EXPECT_EQ(joined, 1);
+}
+
 // To the eye the vector of a prism and the sides of its base are edges.
 TEST_F(Existing, WhatWasDrawnFromTheVectorOrBaseOfAPrismGoesWithTheSideOfItsNet)
 {
