@@ -133,7 +133,7 @@ class Surroundings {
 
     double againstTexts(const Box& box) const
     {
-        constexpr double covered = 30, dislodged = 1, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
+        constexpr double covered = 30, dislodged = 0.5, inRow = 0.5, leading = 0.14, between = 0.35, farther = 1;
         const Box line{box.x, box.y - leading, box.width, box.height + 2 * leading};
         double sum = 0;
         for (const Box& name : names_) sum += box.meets(name, gap) ? covered : 0;
