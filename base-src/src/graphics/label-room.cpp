@@ -100,7 +100,7 @@ class Surroundings {
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
             names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again
-        } else if (home_->isSurface && isPlaced && home_->has(now.middle(), drawn_) && !isInPart(now.middle())) {
+        } else if (isPlaced && !home_->faces.empty() && home_->has(now.middle(), drawn_) && !isInPart(now.middle())) {
             home_->place = {now.middle().x, now.y - gap};
         }
         if (home_->angle)

@@ -2571,6 +2571,21 @@ TEST_F(Existing, ANumberThatNeedsAnotherPlaceLeavesTheOthersAtTheirs)
     EXPECT_LT(distanceToLine(length, from, to), distanceToLine(length, low, to));
 }
 
+TEST_F(Existing, TheNumberOfASphereComesBackToIt)
+{
+    const Vec centre{0, -2, 0}, radius{0, 1.5, 0};
+    build(L"sphere_by_center_and_point3", {centre, centre + radius});
+    sDEObject* volume = build(L"volume_of_object3", {centre + Vec{0.5, 0.5, 1.3}}, glabel);
+    ASSERT_TRUE(volume);
+    DELabelOffset offset{};
+    DEProcessMessage(volume, get_label_offset, &offset);
+    offset.x += 4;
+    DEProcessMessage(volume, set_label_offset, &offset);
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_LT(distanceToLine(volume, centre, centre), length(radius) * resolution);
+}
+
 // Seen from above, the arrow runs close beside the side, which is as long.
 TEST_F(Existing, TheNumberOfADistanceStandsBesideTheSideAlongWhichItWasMeasured)
 {
