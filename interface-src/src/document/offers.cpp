@@ -391,8 +391,7 @@ class Turn {
     {
         const std::optional<Vec>& place = offer.place;
         // Where a wall is refused, the polygon's plane may meet it.
-        const bool isOutside = bound_ && place && !isZero(dot(*place - planeOrigin_, planeNormal_), 20);
-        if (place && !isOutside) refused.places.push_back(*place);
+        if (place && (!bound_ || isInPlane(*place))) refused.places.push_back(*place);
         // The pointer is still where it clicked last, and nobody means what lies behind.
         if (!refusal_ && std::ranges::count(document_.inputs, offer.candidate)) {
             refusal_ = 0;
@@ -449,8 +448,10 @@ class Turn {
         // Who lifts a corner off a level plane is told that it can't leave it.
         isLevel_ = isZero(std::hypot(normal->x, normal->y), 24);
         if (isLevel_ && (document_.lifting == Document::ShiftWaits || document_.isLifting())) return;
-        if (document_.lifting == Document::ShiftWaits && !isClick_) liftFromNearest(entries);
-        const bool isWall = std::fabs(normal->z) <= 1e-3;
+        const bool isWall = std::fabs(normal->z) <= 0.1; // it leans a little when a hand has placed its corners
+        planeOrigin_ = origin;
+        planeNormal_ = *normal;
+        if (document_.lifting == Document::ShiftWaits) liftInPlane(entries, isWall);
         DEPickVector ray = *event_.pickVector;
         if (document_.lifting == Document::Rises) {
             // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
@@ -472,8 +473,6 @@ class Turn {
         else
             document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall);
         bound_ = &*air;
-        planeOrigin_ = origin;
-        planeNormal_ = *normal;
     }
 
     // A plane that was chosen goes on where the view shows none of it.
@@ -503,10 +502,18 @@ class Turn {
         return placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
     }
 
-    void liftFromNearest(std::span<const DEPickInfo> entries)
+    bool isInPlane(const Vec& place) const { return isZero(dot(place - planeOrigin_, planeNormal_), 20); }
+
+    // In a polygon's plane a new corner is where the pointer is. Shift only puts it upright over a point that is there
+    // already: one at the foot of a wall, or one with the roof above it.
+    void liftInPlane(std::span<const DEPickInfo> entries, bool isWall)
     {
-        for (const DEPickInfo& entry : entries)
-            if (const std::optional<Vec> place = placeOfEntry(entry)) return liftFrom(*place);
+        const auto nearest = std::ranges::find_if(entries, [](const DEPickInfo& one) { return !!placeOfEntry(one); });
+        const auto place = nearest == entries.end() ? std::nullopt : placeOfEntry(*nearest);
+        if (place && !isNewPoint(nearest->implicit[0]) && isInPlane(*place) == isWall)
+            liftFrom(*place);
+        else
+            document_.endLifting();
     }
 
     // Seen from the front, new points lie as deep as the last point that was taken.

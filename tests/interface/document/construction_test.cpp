@@ -124,18 +124,25 @@ TEST_F(Construction, ReturnOrTheFirstCornerClosesAPolygon)
 TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
-    for (const double slope : {0., 0.4}) { // a gable wall, and a roof
+    for (const double slope : {0., 0.08, 0.4}) { // a gable wall, one that leans a little, and a roof
+        const bool isRoof = slope > 0.1;
         const auto at = [&](double y, double z) { return Vec{2 - slope * z, y, z}; };
+        const Vec top = at(isRoof ? 1 : 2, 3.5), below = isRoof ? Vec{top.x, top.y, 0} : B;
+        if (isRoof) build(L"free_point_in_space3", {below});
         useTool(L"polygon_by_n_coplanar_points3");
         click(A);
         click(B);
-        const Vec foot{at(2, 2).x, 2, 0};
-        for (const Vec& place : {foot, at(2, 2)}) move(place, DE_MODIFIER_SHIFT);
-        click(at(2, 2), DE_MODIFIER_SHIFT);
+        const Vec third = at(3, 2), foot{third.x, third.y, 0};
+        for (const Vec& place : {foot, third}) move(place, DE_MODIFIER_SHIFT);
+        click(third, DE_MODIFIER_SHIFT);
         const Objects before = all(plane3);
+        move(at(-1, 1));
+        for (const double height : {1., 2.5}) {
+            move(at(-1, height), DE_MODIFIER_SHIFT);
+            EXPECT_TRUE(isAt(rep().inputs.back(), at(-1, height), 0.1)) << "Shift lifts it from no bare ground";
+        }
         // An upright line meets the roof at one height only, wherever the pointer is.
-        const Vec top = at(1, 3.5), below{slope > 0 ? top.x : 1.6, 1, 0},
-                  pointer = top + Vec{0, 0, slope > 0 ? -1. : 0};
+        const Vec pointer = top + Vec{0, 0, isRoof ? -1. : 0};
         move(below);
         for (const Vec& place : {below, pointer}) move(place, DE_MODIFIER_SHIFT);
         EXPECT_EQ(click(pointer, DE_MODIFIER_SHIFT), DEInputTaken);
