@@ -79,10 +79,17 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
     DEPickInfo& pick = input.event->pickVector->entries[index];
     object = pick.implicit[0];
     if (!object && pick.objects[0] && pick.type == DEPickVertex) {
+        sDEObject* figure = pick.objects[0];
         documentOf(input.document)->createImplicitObjects(*input.event->pickVector, index);
         object = pick.implicit[0];
         corner = temporary(pick);
         const std::optional<Vec> place = placeOfPoint(object);
+        // Exactly where a vector ends, the corner of a figure is meant. Where there is none, the vector is found as a
+        // line.
+        if (place && isA(pick.objects[0], vector3) && isAt(*place, *input.event->pickVector, viewAt(*input.event))) {
+            pick.objects[0] = figure;
+            if (isA(figure, vector3)) object = nullptr;
+        }
         if (place && coverOf(pick, *input.event) && !isMeantThoughCovered(object, *place, pick, *input.event))
             object = nullptr;
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
