@@ -37,6 +37,9 @@ class Surroundings {
                 return drawn.hasFaceAt({middle.x - left * way.y, middle.y + left * way.x});
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
+            const auto others = std::ranges::stable_partition(lines_, [&](const Stretch& line) { return isOwn(line); });
+            own_.assign(lines_.begin(), others.begin());
+            lines_.erase(lines_.begin(), others.begin());
         }
         const bool isOfAngle = home_ && home_->angle;
         if (isOfAngle) {
@@ -148,7 +151,6 @@ class Surroundings {
     bool isOwn(const Stretch& line) const
     {
         constexpr double beside = 1, same = 0.15;
-        if (!home_->line) return false;
         const auto& [from, to, length, way] = *home_->line;
         const auto isAlong = [&](const DELabelOffset& start, const DELabelOffset& end) {
             const double right = start.x - from.x, up = start.y - from.y;
@@ -187,11 +189,9 @@ class Surroundings {
         constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         double sum = 0, byOwn = 0, byArc = 0;
+        for (const Stretch& line : own_) byOwn = std::max(byOwn, own * cutBy(line, box));
         for (const Stretch& line : lines_)
-            if (isOwn(line))
-                byOwn = std::max(byOwn, own * cutBy(line, box));
-            else
-                sum += (home_->angle && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
+            sum += (home_->angle && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
         for (const Stretch& piece : drawn_.arcs) {
             const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
             byArc = std::max(byArc, against * cutBy(piece, box));
@@ -242,7 +242,7 @@ class Surroundings {
             for (const DELabelOffset& one : drawn_.points)
                 if (!home_->line && !areSame(one, home_->place)) compare(own, box.distanceTo(one));
             for (const Stretch& line : lines_)
-                if (home_->line && !isOwn(line) && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box))))
+                if (home_->line && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box))))
                     compare(own, box.distanceTo(line));
         }
         return wrong * std::clamp((clear - lead) / doubtful, 0., 1.);
@@ -258,7 +258,7 @@ class Surroundings {
     std::vector<DELabelOffset> anchors_; // of other labels
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another one may be
-    std::vector<Stretch> lines_;
+    std::vector<Stretch> own_, lines_;   // the line of the label, and others
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };

@@ -45,6 +45,19 @@ class Existing : public ToolTest {
         }
         return nearest;
     }
+    // After undo, and when the newest net is deleted.
+    void expectBackWithoutNet(const std::function<std::vector<Vec>()>& places, const std::vector<Vec>& before,
+                              const std::wstring& closed)
+    {
+        undo();
+        EXPECT_EQ(contents(), closed);
+        redo();
+        de::deleteObject(newest(polynet3));
+        DEProcessTasks(0);
+        const std::vector<Vec> after = places();
+        ASSERT_EQ(after.size(), before.size());
+        for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
+    }
     sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
     bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number) const
     {
@@ -1503,13 +1516,7 @@ TEST_F(Existing, AWayOverAnEdgeGoesWithBothSidesOfANetThatAreJoinedThere)
         } else {
             EXPECT_EQ(open, before) << "it stays whole";
         }
-        undo();
-        EXPECT_EQ(contents(), closed);
-        redo();
-        de::deleteObject(newest(polynet3));
-        DEProcessTasks(0);
-        const std::vector<Vec> after = places();
-        for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
+        expectBackWithoutNet(places, before, closed);
         undo(undoSteps());
     }
     EXPECT_EQ(joined, 1);
@@ -1553,13 +1560,7 @@ TEST_F(Existing, WhatWasDrawnFromTheVectorOrBaseOfAPrismGoesWithTheSideOfItsNet)
         for (size_t k = 0; k < i; ++k)
             EXPECT_NEAR(length(open[i] - open[k]), length(start[i] - start[k]), 1e-9) << i << ", " << k;
     }
-    undo();
-    EXPECT_EQ(contents(), closed);
-    redo();
-    de::deleteObject(newest(polynet3));
-    DEProcessTasks(0);
-    const std::vector<Vec> after = places();
-    for (size_t i = 0; i < drawn.size(); ++i) EXPECT_LT(length(after[i] - start[i]), 1e-9) << i;
+    expectBackWithoutNet(places, start, closed);
 }
 
 // The solid itself is hidden, and hides none of them.
