@@ -192,6 +192,7 @@ struct DE_EXPORT Document : Uncopied {
     void forgetClicks();        // undo.cpp
     void takeBackClick();       // undo.cpp
     void putClicksAside();      // undo.cpp
+    bool holdsWork() const { return toolStates.size() > 2; } // one or two clicks are quickly made again
     std::wstring describeClicks() const;
     void takeUpClicks(); // those that were read
     void destroyHints();

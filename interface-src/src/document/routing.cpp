@@ -491,6 +491,7 @@ DocumentAnswers inputAnswers()
          [](Document& d, sDEObject* chosen) {
              d.endCaption();
              if (!d.toolStates.empty()) keepWhatIsDone(d);
+             if (!d.toolStates.empty() && !d.holdsWork()) d.putClicksAside();
              const bool hadClicks = !d.toolStates.empty();
              const WeakObject newest = d.labelTarget;
              const int answer = d.setActiveTool(chosen);

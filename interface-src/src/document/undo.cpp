@@ -614,7 +614,7 @@ void Document::putClicksAside()
     const bool areNewest =
         std::all_of(clicks.first, undoList.end(), [&](const Step& step) { return clicks.concernsAllOf(step); });
     if (areNewest) {
-        if (toolStates.size() > 2) escaped = {revision, static_cast<int>(undoList.end() - clicks.first)};
+        if (holdsWork()) escaped = {revision, static_cast<int>(undoList.end() - clicks.first)};
         clicks.dropFrom(*undoSnapshot, clicks.count());
         while (undoList.end() != clicks.first) {
             redoList.push_back(std::move(undoList.back()));

@@ -509,6 +509,7 @@ TEST_F(Clipboard, AnyFigureIsTheSameWhenItIsPasted)
     for (int figure = 0; figure < 30; ++figure) {
         open(templatePath("default"));
         const auto known = std::ssize(all());
+        const Objects axes = all(vector3);
         std::vector<Vec> places{{0, 0, 0}, {0, 0, 0.7}, {0, 0.7, 0}, a, b, c};
         const bool hasPoint = random() % 2, hasPlane = random() % 4 == 0;
         const Spot one = number({200, 100}, L"1"), two = number({200, 130}, L"2"), less = number({200, 160}, L"-3");
@@ -529,6 +530,9 @@ TEST_F(Clipboard, AnyFigureIsTheSameWhenItIsPasted)
         useTool(L"arrow_tool");
         Objects now = all();
         const std::vector<double> sizes = sizesOf({now.begin() + known, now.end()});
+        // What is built on two axes may have its place from them.
+        const auto isUsed = [](sDEObject* axis) { return !usersOf(axis).empty(); };
+        const bool mayStay = hasPlane || std::ranges::count_if(axes, isUsed) > 1;
         run(L"select_all");
         run(L"edit_copy");
         for (const bool isAtHome : {true, false}) {
@@ -543,7 +547,7 @@ TEST_F(Clipboard, AnyFigureIsTheSameWhenItIsPasted)
                 expectNear(sizesOf(copy), sizes);
                 if (!points.empty()) ways.push_back(placeOf(points[0]));
             }
-            if (ways.empty() || hasPlane) continue;
+            if (ways.empty() || mayStay) continue;
             EXPECT_EQ(length(ways[1] - ways[0]) > 0.5, isAtHome || !hasPoint);
         }
     }

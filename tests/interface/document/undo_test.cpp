@@ -215,21 +215,29 @@ TEST_F(Undo, KeepsANameThatWasGivenBetweenClicks)
 TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
 {
     const std::array corners{Vec{2, 2, 0}, Vec{-2, 2, 0}, Vec{-2, -2, 0}};
-    const auto begin = [&](int count = 3) {
-        useTool(L"polygon_by_n_coplanar_points3");
+    const std::wstring conic = L"conic_by_five_coplanar_points3", polygon = L"polygon_by_n_coplanar_points3";
+    const auto begin = [&](const std::wstring& tool, int count = 3) {
+        useTool(tool);
         for (const Vec& corner : std::span(corners).first(count)) click(corner);
     };
+    for (const int count : {1, 2}) { // which are quickly clicked again
+        addPoint({3, -3, 0});
+        begin(polygon, count);
+        useTool(L"segment_by_two_points3");
+        undo();
+        EXPECT_EQ(undoSteps(), 0) << "the point is undone, not the choice of a tool";
+        EXPECT_TRUE(rep().inputs.empty());
+    }
     addPoint({3, -3, 0});
-    begin(2);
+    begin(conic);
     useTool(L"arrow_tool");
     drag({3, -3, 0}, {3, 0, 0});
     undo();
     EXPECT_TRUE(rep().inputs.empty());
     undo();
-    EXPECT_EQ(rep().inputs.size(), 2u);
-    EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
+    EXPECT_EQ(rep().inputs.size(), 3u);
+    EXPECT_EQ(activeTool(), named(conic));
 
-    click(corners.back());
     key(DEEscapeKey); // takes back the clicks themselves
     EXPECT_EQ(undoSteps(), 1);
     for (int clicks = 3; clicks > 0; --clicks) redo();
@@ -238,7 +246,7 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     key(DEEscapeKey); // leaves the tool, too
     undo();
     EXPECT_EQ(rep().inputs.size(), 3u) << "they were no slip";
-    EXPECT_EQ(activeTool(), named(L"polygon_by_n_coplanar_points3"));
+    EXPECT_EQ(activeTool(), named(conic));
     undo();
     EXPECT_EQ(rep().inputs.size(), 2u);
 
@@ -252,7 +260,7 @@ TEST_F(Undo, BringsBackAConstructionThatWasGivenUp)
     undo();
     EXPECT_TRUE(rep().inputs.empty()) << "two are quickly clicked again";
     redo();
-    begin();
+    begin(polygon);
     rep().setActiveTool(nullptr);
     addPoint({3, 3, 0});
     undo();
