@@ -65,12 +65,14 @@ class Surroundings {
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
+        std::vector<DELabelOffset> ends = drawn.points;
+        if (drawn.origin) ends.push_back(*drawn.origin);
         if (isOfAngle)
-            std::ranges::copy_if(drawn.points, std::back_inserter(corners_), [&](const DELabelOffset& point) {
+            std::ranges::copy_if(ends, std::back_inserter(corners_), [&](const DELabelOffset& point) {
                 return std::ranges::none_of(angles_,
                                             [&](const Angle& angle) { return areSame(angle.corner, point); }) &&
                        std::ranges::any_of(lines_, [&](const Stretch& line) {
-                           return line.meets(point) && !line.meets(home_->angle->corner);
+                           return line.meets(point) && !line.meets(home_->angle->corner) && !isGiven(line);
                        });
             });
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
@@ -204,7 +206,7 @@ class Surroundings {
 
     double againstPlace(const DELabelOffset& middle) const
     {
-        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, farthest = 1.75;
+        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75;
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         // The end of its line, or outside its angle, or further out than one looks for it.
@@ -216,24 +218,37 @@ class Surroundings {
             sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle)) sum += inOther;
+        if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
+    }
+
+    // How far the letters are from a line on average: those that run along it seem to be about it.
+    static double alongside(const Stretch& line, const Box& box)
+    {
+        const double height = box.middle().y;
+        return (Box{box.x, height, 0, 0}.distanceTo(line) + Box{box.x + box.width, height, 0, 0}.distanceTo(line)) / 2;
     }
 
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
+        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35, across = 0.3;
         if (home_->isSurface) return 0;
         double lead = HUGE_VAL; // before the others
         const auto compare = [&](double own, double other) { lead = std::min(lead, std::max(other, 0.) - own); };
         const double own = home_->distanceTo(box);
         if (home_->angle) {
             const DELabelOffset& corner = home_->angle->corner;
-            for (const Angle& angle : angles_)
-                if (!areSame(angle.corner, corner))
-                    angle.hasWithinArc(box.middle())
-                        ? compare(wrong, 0)
-                        : compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+            for (const Angle& angle : angles_) {
+                if (areSame(angle.corner, corner)) continue;
+                const double apart = std::hypot(angle.corner.x - corner.x, angle.corner.y - corner.y);
+                if (apart < angle.reach() + home_->angle->reach())
+                    compare(own, box.distanceTo(angle.corner)); // the arcs run through each other
+                else if (angle.hasWithinArc(box.middle()))
+                    compare(wrong, 0);
+                else
+                    compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+            }
             for (const DELabelOffset& other : corners_) compare(own, box.distanceTo(other));
         } else {
             for (const DELabelOffset& anchor : anchors_)
@@ -242,8 +257,10 @@ class Surroundings {
             for (const DELabelOffset& one : drawn_.points)
                 if (!home_->line && !areSame(one, home_->place)) compare(own, box.distanceTo(one));
             for (const Stretch& line : lines_)
-                if (home_->line && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box))))
+                if (home_->line && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box)))) {
                     compare(own, box.distanceTo(line));
+                    compare(alongside(*home_->line, box), alongside(line, box) + across);
+                }
         }
         return wrong * std::clamp((clear - lead) / doubtful, 0., 1.);
     }

@@ -2597,6 +2597,33 @@ TEST_F(Existing, TheNumberOfADistanceStandsBesideTheSideAlongWhichItWasMeasured)
     EXPECT_LT(distanceToLine(number, B, C), distanceToLine(number, A, C));
 }
 
+// It would fit exactly between the two, where it runs along the side.
+TEST_F(Existing, TheNumberOfADistanceDoesntRunAlongAnotherSideThatIsNear)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{2.55, -2.92, 0}, B{2.55, 5.08, 0}, C{6.3, 7.08, 0}, S{2.55, 2.8, 0};
+    for (const auto& [from, to] : {std::pair{A, B}, {B, C}, {C, A}}) build(L"segment_by_two_points3", {from, to});
+    build(L"free_point_in_space3", {S});
+    sDEObject* number = build(L"distance_between_two_objects3", {S, C}, glabel);
+    type(L"wa");
+    key(DEReturnKey);
+    EXPECT_LT(distanceToLine(number, S, C), 10);
+    EXPECT_GT(distanceToLine(number, S, B), 20);
+}
+
+// Its other side belongs to the arc.
+TEST_F(Existing, TheNumberOfAChordStaysOnItsSideOfTheArc)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{0, -3, 0}, B{0, 2.5, 0}, P{-2.12, 0.39, 0}, Q{2.12, 0.39, 0};
+    for (const Vec& centre : {A, B}) build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, P});
+    build(L"segment_by_two_points3", {P, Q});
+    sDEObject* number = build(L"length_of_object3", {0.7 * P + 0.3 * Q}, glabel);
+    EXPECT_LT(distanceToLine(number, P, Q), 10);
+}
+
 // Half of the sheet is drawn, and a quarter. A class would read those parts to be as large as the whole.
 TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
 {
