@@ -115,26 +115,22 @@ bool carries(const Hit& face, const Hit& pattern, const DEPickVector& ray)
 }
 
 // The surface that the eye finds at the pointer: the nearest, or one of the figure that shows through its pattern. Of
-// two that touch beside the pointer it is the one that lies under it.
+// two that touch it is the one that is shown at the pointer, and of what lies inside a solid only the lines are shown,
+// on its faces.
 const Hit* surfaceInSight(std::span<const Hit> hits, const DEPickVector& ray)
 {
     const Hit *nearest = nullptr, *seen = nullptr;
     const auto touches = [&](const Hit& hit) {
-        return nearest->atPointer == HUGE_VAL && hit.atPointer != HUGE_VAL && hit.aroundMin <= nearest->aroundMax &&
-               isOfFigure(hit.object);
+        return hit.atPointer < nearest->atPointer && hit.aroundMin <= nearest->aroundMax && isOfFigure(hit.object);
     };
     for (const Hit& hit : hits) {
         if (hit.dimension != DESurfacePrimitive) continue;
         if (!nearest || touches(hit)) nearest = &hit;
         if (hit.atPointer != HUGE_VAL && (!seen || hit.seenAt < seen->seenAt)) seen = &hit;
     }
-    // Of a polygon inside a solid only the sides are seen, on its faces.
-    const auto showsSide = [&](const Hit& hit) {
-        return isA(DEDereference(hit.object), subplane3) && hit.zmin <= nearest->wall &&
-               (hit.hasLine || hit.atPointer > 2 * depthOf(nearest->wall) - 1);
-    };
+    const auto showsLine = [&](const Hit& hit) { return hit.hasLine && hit.zmin <= nearest->wall; };
     if (nearest && !nearest->hasLine)
-        if (const auto side = std::ranges::find_if(hits, showsSide); side != hits.end()) return &*side;
+        if (const auto line = std::ranges::find_if(hits, showsLine); line != hits.end()) return &*line;
     const bool showsThrough = seen && nearest->atPointer != HUGE_VAL &&
                               nearest->seenAt > 2 * depthOf(nearest->wall) - 1 && isOfFigure(seen->object) &&
                               !carries(*seen, *nearest, ray);

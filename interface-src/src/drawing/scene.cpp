@@ -378,7 +378,7 @@ class Selection {
     void look(const std::array<const Projected*, 3>& triangle, int pattern)
     {
         for (size_t place = 0; place < nearest_.size(); ++place) {
-            const double x = place % 3 - 1.0, y = place / 3 - 1.0;
+            const double x = 0.5 * (place % 5) - 1, y = 0.5 * (place / 5) - 1;
             std::array<Vec, 3> corners;
             for (size_t k = 0; k < 3; ++k) {
                 const auto& [cx, cy, cz, cw] = triangle[k]->clip;
@@ -441,8 +441,8 @@ class Selection {
         double depth, behind;
         double seen; // where there is no hole
     };
-    static constexpr size_t middle = 4;
-    std::array<Nearest, 9> nearest_; // of one object, at the middle of the square and on its border
+    static constexpr size_t middle = 12;
+    std::array<Nearest, 25> nearest_; // of one object, all over the square, so that no line slips through
     const Point4 behind_;            // a short way from the viewer, in clip coordinates
     std::vector<Projected> projected_;
 };

@@ -363,6 +363,53 @@ TEST_F(PickTest, APolygonInsideASolidIsTakenByItsSidesOnTheFaces)
         }
 }
 
+// Such as the hole of a nut, whose rim is seen as a ring on the face.
+TEST_F(PickTest, WhatMeetsTheFaceOfASolidIsTakenWhereThePictureShowsIt)
+{
+    const auto disc = [&](double height) {
+        return make(L"circle_by_three_points3", {{1, 0, height}, {0, 1, height}, {-1, 0, height}});
+    };
+    const auto cylinder = [&](double from, double to) {
+        return make(L"cylinder_product_of_conic_and_vector3",
+                    {disc(from), make(L"vector_by_two_points3", {{0, 0, from}, {0, 0, to}})});
+    };
+    const std::pair<const char*, sDEObject*> figures[] = {
+        {"a hole", cylinder(0, 2)},
+        {"a tower", cylinder(2, 3)},
+        {"a post", cylinder(0, 3)},
+        {"a funnel", make(L"cone_by_conic_and_point3", {disc(2), {0, 0, 0}})},
+        {"a shaft", make(L"box_by_two_points3", {{-0.7, -0.7, 0}, {0.7, 0.7, 2}})},
+        {"a dome", make(L"sphere_by_center_and_point3", {{0, 0, 2}, {0, 0, 3}})},
+    };
+    sDEObject* solid = make(L"box_by_two_points3", {{-2, -2, 0}, {2, 2, 2}});
+    for (const int colour : {surface_color1, curve_color1}) {
+        dress(solid, colour, L"blue");
+        for (const auto& [name, figure] : figures) dress(figure, colour, L"red");
+    }
+    lookThrough(L"central_heavy_view");
+    for (const auto& [name, figure] : figures) {
+        clearStage();
+        for (sDEObject* one : {solid, figure}) de::setState(one, DENoDisplay, false);
+        const Picture shown = picture();
+        const auto isRed = [&](int x, int y) { return shown.at(x, y).red > shown.at(x, y).blue + 40; };
+        const Spot middle = pixelOf({0, 0, 2});
+        int seen = 0;
+        for (int y = middle.y - 30; y < middle.y + 45; y += 2)
+            for (int x = middle.x - 55; x < middle.x + 55; x += 3) {
+                const std::vector<DEPickInfo> found = pick({x, y});
+                const auto surface = std::ranges::find(found, DEPickSurface, &DEPickInfo::type);
+                const bool isTaken = surface != found.end() && surface->objects[0] == figure;
+                constexpr int reach = 6; // of a click beside a line
+                bool isNear = false;
+                for (int row = y - reach; row <= y + reach; ++row)
+                    for (int column = x - reach; column <= x + reach; ++column) isNear |= isRed(column, row);
+                seen += isRed(x, y);
+                ASSERT_TRUE(isRed(x, y) ? isTaken : isNear || !isTaken) << name << " at " << x << ", " << y;
+            }
+        EXPECT_GT(seen, 20) << name;
+    }
+}
+
 TEST_F(PickTest, APartOfASegmentOrCircleLiesBeforeTheWhole)
 {
     const auto onCircle = [](double angle) { return Vec{3 * std::cos(angle), 3 * std::sin(angle), 0}; };
