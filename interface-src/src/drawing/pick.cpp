@@ -340,6 +340,15 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         (hit.isBeside ? beside : hits)
             .push_back({hit, DEProcessMessage(DEDereference(hit.object), get_primitive_dimension, nullptr)});
 
+    // The name of a line stands so close to it that the empty rim around the letters reaches over the line.
+    Objects lines;
+    for (const Hit& hit : hits)
+        if (hit.dimension == DECurvePrimitive) lines.push_back(hit.object);
+    std::erase_if(hits, [&](const Hit& hit) {
+        return hit.dimension == DETextPrimitive && hit.seenAt == HUGE_VAL &&
+               std::ranges::count(lines, inputOfLabel(hit.object, in_object)) > 0;
+    });
+
     const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));
     Readings readings;
     std::uint32_t occluderZ = UINT32_MAX, nearestWall = UINT32_MAX;

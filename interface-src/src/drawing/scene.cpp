@@ -429,8 +429,13 @@ class Selection {
         if (!quad.partIn(square)) return;
         candidates_.corners.insert(candidates_.corners.end(),
                                    {{-1, -1, depth, 1}, {1, -1, depth, 1}, {0, 1, depth, 1}});
-        if (quad.partIn({square.x + square.width / 2, square.y + square.height / 2, 1, 1}))
-            nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
+        const DERectRef pointer{square.x + square.width / 2, square.y + square.height / 2, 1, 1};
+        if (quad.partIn(pointer)) nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
+        // Above and below its letters a text is empty.
+        ImageQuad letters = quad;
+        letters.y += quad.height / 4;
+        letters.height /= 2;
+        if (letters.partIn(pointer)) nearest_[middle].seen = std::min(nearest_[middle].seen, quad.depth);
     }
 
     const Camera& camera_;

@@ -409,6 +409,25 @@ TEST_F(Editing, ATextBesideADotIsMeantAsFarAsItGoes)
     }
 }
 
+// The box of the name reaches over the line, but its letters don't.
+TEST_F(Editing, ANamedLineIsMeantWhereItRunsAndItsNameOnTheLetters)
+{
+    const Spot middle{400, 450}, letters{400, 441};
+    sDEObject* line = build(L"segment_by_two_points3", {Spot{300, 450}, Spot{500, 450}}, subline3);
+    useTool(L"arrow_tool");
+    const auto selectedAt = [&](Spot spot) {
+        click(spot);
+        return selection();
+    };
+    ASSERT_EQ(selectedAt(middle), de::Objects{line});
+    type(L"s");
+    const de::Objects name{newest(glabel)};
+    EXPECT_EQ(selectedAt(letters), name);
+    EXPECT_EQ(selectedAt(middle), de::Objects{line});
+    drag(letters, middle);
+    EXPECT_EQ(selectedAt(middle), name) << "which stands on the line now";
+}
+
 TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
 {
     build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{2, -1, 0}});
