@@ -426,7 +426,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
             std::erase_if(entries,
                           [&](const DEPickInfo& entry) { return std::ranges::count(dispensable, entry.type); });
     // Who points at a solid means that, and not the edges of another one behind it, unless the tool takes no solids.
-    // These edges stay in the order of their readings.
+    // These edges stay in the order of their readings. Who points at its edge doesn't mean a line that is hidden there.
     const Hit* inSight = surfaceInSight(hits, pick);
     const bool isSolid = inSight && inSight->atPointer != HUGE_VAL &&
                          DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
@@ -442,7 +442,9 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
             return std::tuple<int, double, int>(DEPickSurface, first, 0);
         const bool isOrbit = isSolid && entry.type == DEPickCurve && hasCenterOn(inSight->object, entry.objects[0]);
-        if (isSolid && (isOnEdge(entry.type) || isOrbit) && entry.depth > depthOf(inSight->wall))
+        const bool isUnderEdge =
+            isSolid && inSight->hasLine && entry.type == DEPickCurve && entry.depth > depthOf(occluderZ);
+        if (isUnderEdge || (isSolid && (isOnEdge(entry.type) || isOrbit) && entry.depth > depthOf(inSight->wall)))
             return std::tuple<int, double, int>(DEPickSurface, first, 1);
         const auto cover = std::ranges::find(covers, entry.objects[0], &Cover::solid);
         if (entry.type == DEPickVertex && cover != covers.end())

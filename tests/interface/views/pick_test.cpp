@@ -410,6 +410,16 @@ TEST_F(PickTest, WhatMeetsTheFaceOfASolidIsTakenWhereThePictureShowsIt)
     }
 }
 
+TEST_F(PickTest, ALineInsideASolidIsMeantThroughItsFacesButNotThroughItsEdges)
+{
+    sDEObject *solid = make(L"box_by_two_points3", {{0, -2, -1}, {2, 2, 1}}), *line = segment({1, 0, 0}, {1, 0, 2});
+    for (const auto& [height, meant] : {std::pair{0.5, line}, {1., solid}, {1.5, line}}) {
+        const std::vector<DEPickInfo> found = pick(pixelOf({2, 0, height}));
+        const auto isWhole = [](const DEPickInfo& one) { return one.type == DEPickCurve || one.type == DEPickSurface; };
+        EXPECT_EQ(std::ranges::find_if(found, isWhole)->objects[0], meant) << height;
+    }
+}
+
 TEST_F(PickTest, APartOfASegmentOrCircleLiesBeforeTheWhole)
 {
     const auto onCircle = [](double angle) { return Vec{3 * std::cos(angle), 3 * std::sin(angle), 0}; };
