@@ -38,7 +38,7 @@ std::wstring typeOf(sDEObject* object, bool isNumbered)
     return type;
 }
 
-// Objects of one group share their letter and their numbers.
+// Objects of one group share their letter.
 std::wstring groupOf(sDEObject* object)
 {
     for (const int classId : {expression, real, point3, polynet3, vector3})
@@ -72,6 +72,18 @@ DEGraphicAttributesValues looksOf(sDEObject* object)
 std::wstring inElement(const std::wstring& name, const std::wstring& text, const std::wstring& attributes = {})
 {
     return L"<" + name + attributes + L">" + text + L"</" + name + L">";
+}
+
+std::wstring withoutTags(std::wstring_view markup)
+{
+    std::wstring text;
+    bool isTag = false;
+    for (const wchar_t c : markup) {
+        isTag |= c == L'<';
+        if (!isTag) text += c;
+        isTag &= c != L'>';
+    }
+    return text;
 }
 
 std::wstring bulletOf(sDEObject* object)
@@ -146,49 +158,50 @@ class Writer {
         return id > 0 && memberNamed(document_, className(id) + L"_string");
     }
 
-    static std::wstring givenName(sDEObject* object, std::unordered_set<std::wstring>* taken = nullptr)
+    // What a label says before the value that it shows, which means nothing in another text.
+    static std::wstring givenName(sDEObject* object)
     {
-        sDEObject* label = getNameLabel(object);
+        const bool isNumber = isA(object, real) || isA(object, expression);
+        sDEObject* label = isNumber ? getFirstContainingLabel(object) : getNameLabel(object);
         std::wstring name;
-        if (isA(object, real) || isA(object, expression)) {
-            sDEObject* number = getFirstContainingLabel(object);
-            if (getLabelTarget(number) == object) TKGetLabelText(getTextHandle(number), DEOutStreamToString(name));
-            name.erase(std::min(name.find(L"<zvobject"), name.size()));
-            // It reads as in the figure, though formulas know it without its blanks.
-            name.erase(name.find_last_not_of(L" \u00a0=") + 1);
-            if (nameInCaption(name + L'=').empty()) name.clear();
-            if (taken && !name.empty()) taken->insert(name);
-            return name.empty() ? name : inElement(L"b", name);
-        }
-        if (!appendTextFacet(label, L"value", name)) return {};
-        if (taken) taken->insert(name);
-        // A value that the label shows behind the name means nothing in another text.
+        appendTextFacet(label, L"value", name);
         name.erase(std::min(name.find(L"<zvobject"), name.size()));
-        if (name.empty()) return {};
+        name.erase(name.find_last_not_of(L" \u00a0\u2003\u2004\u2005=:") + 1);
+        if (name.empty() || (isNumber && nameInCaption(withoutTags(name) + L'=').empty())) return {};
         const DEFontInfo font = looksOf(label).labelFont;
         return inElement(L"b", font.style > 0 && font.style & DEItalicStyle ? inElement(L"i", name) : name);
     }
 
+    // An object without a name goes by a letter and its place among those with this letter. Where somebody has called
+    // another object so, it gets the first free number, and all others keep theirs.
     void giveNames()
     {
         std::unordered_set<std::wstring> taken;
-        for (sDEObject* object : list_.objects)
-            names_[object] = {typeOf(object, true), givenName(object, &taken), true};
+        for (sDEObject* object : list_.objects) {
+            const Name& known = names_[object] = {typeOf(object, true), givenName(object), true};
+            taken.insert(nameInCaption(withoutTags(known.name)));
+        }
+        const auto give = [&](Name& nameless, const std::wstring& letter, int number) {
+            const std::wstring index = std::to_wstring(number);
+            const bool isFree = taken.insert(letter + index).second;
+            if (isFree) nameless.name = inElement(L"i", letter + inElement(L"zvsind", index));
+            return isFree;
+        };
         std::unordered_map<std::wstring, int> counts;
+        std::vector<std::pair<Name*, std::wstring>> left;
         for (sDEObject* object : list_.objects) {
             Name& known = names_[object];
             if (known.name.empty() && isFixture(object)) {
                 known = {className(historySpecificID(object)), {}, false};
                 continue;
             }
-            const std::wstring group = groupOf(object);
-            const int number = ++counts[group];
-            if (!known.name.empty()) continue;
-            appendStringValue(document_, (L"auto_label_" + group + L"_string").c_str(), known.name);
-            known.name += inElement(L"zvsind", std::to_wstring(number));
-            while (taken.contains(known.name)) known.name += L'_';
-            known.name = inElement(L"i", known.name);
+            std::wstring letter;
+            appendStringValue(document_, (L"auto_label_" + groupOf(object) + L"_string").c_str(), letter);
+            const int number = ++counts[letter];
+            if (known.name.empty() && !give(known, letter, number)) left.emplace_back(&known, letter);
         }
+        for (const auto& [nameless, letter] : left)
+            for (int number = 1; !give(*nameless, letter, number);) ++number;
     }
 
     // "point A", or with an article "the point A". A role stands for a grammatical case.

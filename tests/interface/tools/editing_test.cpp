@@ -871,6 +871,33 @@ TEST_F(Editing, TheHistoryCallsNumbersAsTheirCaptionsDo)
     EXPECT_EQ(lines.back(), "expression e4, calculated as 4*r+short side+e3");
 }
 
+TEST_F(Editing, TheHistoryNamesNothingAsAnotherObjectIsCalled)
+{
+    build(L"segment_by_two_points3", {A, B});
+    build(L"length_of_object3", {middle});
+    build(L"segment_by_two_points3", {C, {-2.5, -2, 0}});
+    type(L"s");
+    sDEObject* segment = de::getNameLabel(newest(subline3));
+    sDEObject* number = build(L"length_of_object3", {Vec{-2.25, 0.5, 0}}, glabel);
+    pointAt({0, -3, 0});
+    type(L"P");
+    sDEObject* point = de::getNameLabel(newest(point3));
+    const std::wstring value = L"<zvobject index=0 facet=x></zvobject>";
+    for (const std::wstring index : {L"1", L"\u2081", L"<zvsind>1</zvsind>", L"<span style=\"color:red\">1</span>"}) {
+        TKTextParse(de::getTextHandle(point), (L"P" + index + value).c_str());
+        TKTextParse(de::getTextHandle(segment), (L"s" + index + L":\u2005" + value).c_str());
+        TKTextParse(de::getTextHandle(number), (L"n" + index + L"\u2004=\u2004" + value).c_str());
+        DEHistoryValues values{};
+        values.shortDescription = 1;
+        DEProcessMessage(history(), set_history_values, &values);
+        const Lines lines = historyLines();
+        const std::string one = index == L"\u2081" ? "\u2081" : "1";
+        EXPECT_EQ(Lines(lines.begin() + 5, lines.end()),
+                  (Lines{"point P5", "point P2", "segment s2", "number n2", "point P3", "point P4", "segment s" + one,
+                         "number n" + one, "point P" + one}));
+    }
+}
+
 TEST_F(Editing, TheHistoryTellsTheCornersOfAPolygonAndOfAHull)
 {
     const auto buildRound = [&](const wchar_t* tool, const std::vector<Vec>& corners) {
