@@ -62,6 +62,8 @@ std::optional<Vec4> placeBetween(const Line3& line, const CommonPoints& common)
 {
     const auto first = placeAlong(line, common.points[0]), second = placeAlong(line, common.points[1]);
     if (!first || !second) return {};
+    // Both are the end of the line. What lies inside there would be up to rounding errors.
+    if ((*first)[1] == 0 && (*second)[1] == 0) return {};
     // Neither counts more for being far away.
     const auto own = line.convertTToY(1 / length(*first) * *first + 1 / length(*second) * *second);
     return own ? line.convertYToX(*own) : std::nullopt;
