@@ -232,7 +232,7 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35, across = 0.3;
+        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35, across = 0.3, aside = 0.2;
         if (home_->isSurface) return 0;
         double lead = HUGE_VAL; // before the others
         const auto compare = [&](double own, double other) { lead = std::min(lead, std::max(other, 0.) - own); };
@@ -254,8 +254,17 @@ class Surroundings {
             for (const DELabelOffset& anchor : anchors_)
                 compare(own, box.distanceTo(anchor) + clear); // on the same line?
             if (!home_->line && drawn_.origin) compare(own, box.distanceTo(*drawn_.origin));
-            for (const DELabelOffset& one : drawn_.points)
-                if (!home_->line && !areSame(one, home_->place)) compare(own, box.distanceTo(one));
+            const auto fromMiddle = [&](const DELabelOffset& point) {
+                return std::hypot(box.middle().x - point.x, box.middle().y - point.y);
+            };
+            const auto compareWith = [&](const DELabelOffset& point) {
+                if (areSame(point, home_->place)) return;
+                compare(own, box.distanceTo(point));
+                compare(fromMiddle(home_->place), fromMiddle(point) + aside); // coordinates are long
+            };
+            if (!home_->line) std::ranges::for_each(drawn_.points, compareWith);
+            for (const Stretch& line : lines_)
+                if (!home_->line && !isGiven(line)) compareWith(line.from), compareWith(line.to);
             for (const Stretch& line : lines_)
                 if (home_->line && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box)))) {
                     compare(own, box.distanceTo(line));

@@ -439,8 +439,8 @@ int Document::processInputEvent(DEInputEvent& event)
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
-    const bool hasMeasured = event.kind == DEClickEvent && target.isConstructor && isA(labelTarget, glabel);
-    if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasMeasured))
+    const bool hasBuilt = event.kind == DEClickEvent && target.isConstructor;
+    if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasBuilt))
         makeRoomForLabels();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     const bool isClick =

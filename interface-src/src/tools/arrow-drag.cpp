@@ -82,9 +82,9 @@ struct ArrowDrag {
             input.target = target;
         else
             input.tip = 0; // it would speak of one point
+        if (!move && bendsPolygon(target)) input.tip = resourceID(L"outside_plane_refusal_string");
         // What slides backwards over the ground seems to rise.
         if (staysLevel && input.event->modifiers & DE_MODIFIER_SHIFT) input.tip = resourceID(L"level_refusal_string");
-        if (!move && bendsPolygon(target)) input.tip = resourceID(L"outside_plane_refusal_string");
         if (!isA(target, tview) || move) input.event->cursor = isA(target, view) ? DEMoveAllCursor : DEDragCursor;
     }
 };

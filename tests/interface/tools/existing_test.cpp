@@ -1849,6 +1849,37 @@ TEST_F(Existing, NumbersMoveOnceACaptionIsCompleteAndNotWhileItIsTyped)
     EXPECT_GT(moved, 0);
 }
 
+// So its name can stand at it, too.
+TEST_F(Existing, ANumberMakesWayForAPointThatIsMadeUnderIt)
+{
+    build(L"segment_by_two_points3", {Vec{3, -4, 0}, {3, 4, 0}});
+    sDEObject* number = build(L"length_of_object3", {Vec{3, 1, 0}}, glabel);
+    const auto place = [&] {
+        const Spot text = spotOfLabel(number);
+        return Spot{text.x + static_cast<int>(number_width) / 2, text.y};
+    };
+    const Spot before = place();
+    build(L"free_point_in_space3", {before}, point3);
+    EXPECT_GT(std::hypot(place().x - before.x, place().y - before.y), 15);
+}
+
+// The corners of an image have no dots, but one looks for coordinates there, too.
+TEST_F(Existing, TheCoordinatesOfAMirrorImageStandAtTheirOwnCorners)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec corners[] = {{-2, 0.5, 0}, {-1.4, 1.4, 0}, {-2.6, 1.4, 0}};
+    build(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]});
+    build(L"object_image_by_line_reflection3", {Vec{0.5, 0, 0}, Vec{-2, 1.2, 0}}, subplane3);
+    build(L"coordinates_tool", {corners[0]}, glabel);
+    const auto mirrored = [&](const Vec& place) { return spotOf({place.x, -place.y, 0}); };
+    const Spot text = spotOfLabel(build(L"coordinates_tool", {mirrored(corners[0])}, glabel));
+    const auto wayTo = [&](const Spot& corner) {
+        return std::hypot(std::max({text.x - corner.x, 0, corner.x - text.x - 70}), text.y - corner.y);
+    };
+    for (const Vec& other : {corners[1], corners[2]}) EXPECT_LT(wayTo(mirrored(corners[0])), wayTo(mirrored(other)));
+}
+
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
 {
     const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
@@ -2343,21 +2374,21 @@ TEST_F(Existing, TheNumberOfAStraightAngleStandsAtItsArc)
 TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
 {
     const Vec corners[] = {{1, -4, 1}, {1, -4, 1.7}};
+    build(L"segment_by_two_points3", {Vec{4, 3, 0}, {4, 6, 0}});
+    sDEObject* other = build(L"free_point_in_space3", {Vec{4, 4, 0}}, point3);
     sDEObject* numbers[2];
     Spot places[2];
     for (int i = 0; i < 2; ++i) {
         const Vec& corner = corners[i];
         numbers[i] = build(L"angle_by_three_points3", {corner + Vec{0, 3, 0}, corner, corner + Vec{-4, 1, 0}}, glabel);
-        places[i] = spotOfLabel(numbers[i]);
     }
+    for (int i = 0; i < 2; ++i) places[i] = spotOfLabel(numbers[i]);
     DELabelOffset exchanged[2];
     for (int i = 0; i < 2; ++i) {
         DEProcessMessage(numbers[i], get_label_offset, &exchanged[i]);
         exchanged[i].x += (places[1 - i].x - places[i].x) / resolution;
         exchanged[i].y -= (places[1 - i].y - places[i].y) / resolution;
     }
-    build(L"segment_by_two_points3", {Vec{4, 3, 0}, {4, 6, 0}});
-    sDEObject* other = build(L"free_point_in_space3", {Vec{4, 4, 0}}, point3);
     const auto animate = [&](int state) {
         DEDocumentAnimationData page{state};
         send(set_document_animation_data, &page);
