@@ -229,49 +229,74 @@ class Surroundings {
         return (Box{box.x, height, 0, 0}.distanceTo(line) + Box{box.x + box.width, height, 0, 0}.distanceTo(line)) / 2;
     }
 
+    // By how much a label is nearer to what it belongs to than to anything else.
+    struct Lead {
+        double least = HUGE_VAL;
+        void compare(double own, double other) { least = std::min(least, std::max(other, 0.) - own); }
+    };
+
+    Lead leadOfAngle(const Box& box) const
+    {
+        constexpr double clearly = 6;
+        Lead lead;
+        const DELabelOffset& corner = home_->angle->corner;
+        for (const Angle& angle : angles_) {
+            if (areSame(angle.corner, corner)) continue;
+            const double apart = std::hypot(angle.corner.x - corner.x, angle.corner.y - corner.y);
+            if (apart < angle.reach() + home_->angle->reach())
+                lead.compare(box.distanceTo(corner), box.distanceTo(angle.corner)); // the arcs run through each other
+            else if (angle.hasWithinArc(box.middle()))
+                lead.compare(clearly, 0);
+            else
+                lead.compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+        }
+        for (const DELabelOffset& other : corners_) lead.compare(box.distanceTo(corner), box.distanceTo(other));
+        return lead;
+    }
+
+    Lead leadOfLine(const Box& box) const
+    {
+        constexpr double across = 0.3;
+        Lead lead;
+        const double own = box.distanceTo(*home_->line);
+        for (const Stretch& line : lines_) {
+            if (cutBy(line, box) == 0 && (isGiven(line) || beginsOnOwn(line, box))) continue;
+            lead.compare(own, box.distanceTo(line));
+            lead.compare(alongside(*home_->line, box), alongside(line, box) + across);
+        }
+        return lead;
+    }
+
+    // Coordinates are long, and may stand below another point than the one at which they begin.
+    Lead leadOfPoint(const Box& box) const
+    {
+        constexpr double aside = 0.2;
+        Lead lead;
+        const auto fromMiddle = [&](const DELabelOffset& point) {
+            return std::hypot(box.middle().x - point.x, box.middle().y - point.y);
+        };
+        const auto compareWith = [&](const DELabelOffset& point) {
+            if (areSame(point, home_->place)) return;
+            lead.compare(box.distanceTo(home_->place), box.distanceTo(point));
+            lead.compare(fromMiddle(home_->place), fromMiddle(point) + aside);
+        };
+        if (drawn_.origin) lead.compare(box.distanceTo(home_->place), box.distanceTo(*drawn_.origin));
+        std::ranges::for_each(drawn_.points, compareWith);
+        for (const Stretch& line : lines_)
+            if (!isGiven(line)) compareWith(line.from), compareWith(line.to);
+        return lead;
+    }
+
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35, across = 0.3, aside = 0.2;
+        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) return 0;
-        double lead = HUGE_VAL; // before the others
-        const auto compare = [&](double own, double other) { lead = std::min(lead, std::max(other, 0.) - own); };
-        const double own = home_->distanceTo(box);
-        if (home_->angle) {
-            const DELabelOffset& corner = home_->angle->corner;
-            for (const Angle& angle : angles_) {
-                if (areSame(angle.corner, corner)) continue;
-                const double apart = std::hypot(angle.corner.x - corner.x, angle.corner.y - corner.y);
-                if (apart < angle.reach() + home_->angle->reach())
-                    compare(own, box.distanceTo(angle.corner)); // the arcs run through each other
-                else if (angle.hasWithinArc(box.middle()))
-                    compare(wrong, 0);
-                else
-                    compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
-            }
-            for (const DELabelOffset& other : corners_) compare(own, box.distanceTo(other));
-        } else {
-            for (const DELabelOffset& anchor : anchors_)
-                compare(own, box.distanceTo(anchor) + clear); // on the same line?
-            if (!home_->line && drawn_.origin) compare(own, box.distanceTo(*drawn_.origin));
-            const auto fromMiddle = [&](const DELabelOffset& point) {
-                return std::hypot(box.middle().x - point.x, box.middle().y - point.y);
-            };
-            const auto compareWith = [&](const DELabelOffset& point) {
-                if (areSame(point, home_->place)) return;
-                compare(own, box.distanceTo(point));
-                compare(fromMiddle(home_->place), fromMiddle(point) + aside); // coordinates are long
-            };
-            if (!home_->line) std::ranges::for_each(drawn_.points, compareWith);
-            for (const Stretch& line : lines_)
-                if (!home_->line && !isGiven(line)) compareWith(line.from), compareWith(line.to);
-            for (const Stretch& line : lines_)
-                if (home_->line && (cutBy(line, box) > 0 || !(isGiven(line) || beginsOnOwn(line, box)))) {
-                    compare(own, box.distanceTo(line));
-                    compare(alongside(*home_->line, box), alongside(line, box) + across);
-                }
-        }
-        return wrong * std::clamp((clear - lead) / doubtful, 0., 1.);
+        Lead lead = home_->angle ? leadOfAngle(box) : home_->line ? leadOfLine(box) : leadOfPoint(box);
+        if (!home_->angle)
+            for (const DELabelOffset& anchor : anchors_) // on the same line?
+                lead.compare(home_->distanceTo(box), box.distanceTo(anchor) + clear);
+        return wrong * std::clamp((clear - lead.least) / doubtful, 0., 1.);
     }
 
     const DEViewValues sheet_;
