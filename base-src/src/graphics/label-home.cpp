@@ -181,7 +181,7 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves, covers;
+    std::vector<Outline> outlines, curves;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
@@ -216,7 +216,7 @@ bool Drawn::hasFaceAt(const DELabelOffset& place) const
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
-    return depth < HUGE_VAL && depth <= depthAt(faces, place) + same_depth;
+    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const

@@ -25,12 +25,13 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
-    std::vector<Stretch> lines; // but those behind a face, which are faint
-    std::vector<Stretch> arcs;  // likewise, in pieces
-    std::vector<Stretch> given; // the border of the ground and the axes, which nobody measures
+    std::vector<Outline> covers; // of these, those through which nothing is seen
+    std::vector<Stretch> lines;  // but those behind a face, which are faint
+    std::vector<Stretch> arcs;   // likewise, in pieces
+    std::vector<Stretch> given;  // the border of the ground and the axes, which nobody measures
 
     bool hasFaceAt(const DELabelOffset& place) const;
-    // Whether one of these faces is seen there, and no other in front of it.
+    // Whether one of these faces is seen there, and no cover in front of it.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
     // Whether a part of the one that is there is a figure of its own, like half a sheet.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;

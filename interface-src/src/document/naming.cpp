@@ -227,9 +227,8 @@ sDEObject* makeLabel(Document& document, sDEObject* named)
     }
     DEProcessMessage(relation.get(), operate, nullptr);
     if (!anchor(document, relation.get(), named)) return nullptr;
-    // An image may land on the very point that it is compared with, and a midpoint where the length stands.
-    if (!isA(named, point3) || buriesText(label.get(), document.activeView))
-        makeReadable(label.get(), document.activeView);
+    // An image may land on the very point that it is compared with.
+    if (!isA(named, point3)) makeReadable(label.get(), document.activeView);
     relation.release();
     return label.release();
 }
@@ -327,9 +326,15 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
         if (nameEdit.composed < 0) nameEdit = before;
         return false;
     }
-    if (!label) label = makeLabel(*this, named);
+    const bool isNew = !label;
+    if (isNew) label = makeLabel(*this, named);
     if (!label) return false;
     writeText(label, activeView, name);
+    // The name of a point stands at it, and numbers make way. One that somebody has put there stays.
+    if (isNew && isA(named, point3) && buriesText(label, activeView)) {
+        makeRoomForLabels();
+        if (buriesText(label, activeView)) makeReadable(label, activeView);
+    }
     if (!isInSight(label)) bringIntoSight(label);
     hasErasedName = isErased;
     return true;

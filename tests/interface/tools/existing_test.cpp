@@ -2186,11 +2186,18 @@ TEST_F(Existing, ANameDoesntStandOnTheNumberThatIsThere)
 {
     const Vec from{3, -4, 0}, to{4, 1, 0}, middle = 0.5 * (from + to);
     build(L"segment_by_two_points3", {from, to});
-    const Spot number = spotOfLabel(build(L"length_of_object3", {middle}, glabel));
-    build(L"point_middle_of_two_points3", {middle});
-    type(L"M");
-    const Spot name = spotOfLabel(newest(glabel));
-    EXPECT_TRUE(std::abs(name.y - number.y) > 12 || name.x < number.x - 10 || name.x > number.x + 60);
+    sDEObject* length = build(L"length_of_object3", {middle}, glabel);
+    for (const bool isPutThere : {false, true}) {
+        build(L"point_middle_of_two_points3", {middle});
+        type(L"M");
+        const Spot name = spotOfLabel(newest(glabel)), number = spotOfLabel(length), point = spotOf(middle);
+        EXPECT_TRUE(std::abs(name.y - number.y) > 12 || name.x < number.x - 10 || name.x > number.x + 60);
+        EXPECT_EQ(std::hypot(name.x - point.x, name.y - point.y) < 20, !isPutThere);
+        undo();
+        undo();
+        useTool(L"arrow_tool");
+        drag(spotOfLabel(length), spotOf(middle));
+    }
 }
 
 TEST_F(Existing, ANameForAPointOutsideTheViewIsBesideItOnceThatIsInSight)
