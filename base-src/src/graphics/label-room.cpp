@@ -56,6 +56,9 @@ class Surroundings {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
             if (!other || isLeftToOtherViews(all[i], view)) continue;
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
+            if (home_ && home_->line && home_->line->meets(other->anchor) && !isNameLabel(all[i]) &&
+                !areSame(other->anchor, home_->place))
+                parts_.push_back(other->anchor);
             if (const auto angle = isOfAngle ? findAngle(all[i], view, other->anchor) : std::nullopt)
                 angles_.push_back(*angle);
             if (isUnsettled(all[i])) unsettled_.push_back(ruler.boxOf(all[i], other->text));
@@ -91,7 +94,7 @@ class Surroundings {
         Box box = wanted; // comes into the view as a whole
         box.moveTo(wanted.keptIn(sheet_));
         double sum = wayTo(wanted) + std::hypot(box.x - wanted.x, box.y - wanted.y) + againstTexts(box);
-        if (home_ && sum < limit) sum += againstPlace(box.middle());
+        if (home_ && sum < limit) sum += againstPlace(box);
         if (home_ && sum < limit) sum += againstLines(box);
         return home_ && sum < limit ? sum + againstRivals(box) : sum;
     }
@@ -173,7 +176,21 @@ class Surroundings {
         const auto& [from, to, length, way] = *home_->line;
         return std::ranges::any_of(std::array{line.from, line.to}, [&](const DELabelOffset& end) {
             return home_->line->meets(end) && !areSame(end, from) && !areSame(end, to) &&
-                   box.distanceTo(end) < box.distanceTo(line) + same_distance;
+                   box.distanceTo(end) < std::max(box.distanceTo(line), box.distanceTo(*home_->line)) + same_distance;
+        });
+    }
+
+    // Whether a point divides the line of the label, and lies between its middle and the letters.
+    bool isAtPart(const Box& box) const
+    {
+        const Stretch& own = *home_->line;
+        const auto placeAt = [&](double part) { return own.placeOf({box.x + part * box.width, box.middle().y}).x; };
+        const double middle = own.placeOf(home_->place).x, from = std::min(placeAt(0.25), placeAt(0.75)),
+                     to = std::max(placeAt(0.25), placeAt(0.75));
+        return std::ranges::any_of(drawn_.points, [&](const DELabelOffset& point) {
+            const double at = own.placeOf(point).x;
+            return own.meets(point) && at > gap && at < own.length - gap &&
+                   ((middle < at && at < from) || (to < at && at < middle));
         });
     }
 
@@ -204,8 +221,9 @@ class Surroundings {
         return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
     }
 
-    double againstPlace(const DELabelOffset& middle) const
+    double againstPlace(const Box& box) const
     {
+        const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75;
         const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
@@ -219,6 +237,7 @@ class Surroundings {
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle)) sum += inOther;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
+        if (home_->line && isAtPart(box)) sum += inOther;
         return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
     }
 
@@ -234,6 +253,12 @@ class Surroundings {
         double least = HUGE_VAL;
         void compare(double own, double other) { least = std::min(least, std::max(other, 0.) - own); }
     };
+
+    static constexpr double aside = 0.2;
+    static double fromMiddle(const Box& box, const DELabelOffset& point)
+    {
+        return std::hypot(box.middle().x - point.x, box.middle().y - point.y);
+    }
 
     Lead leadOfAngle(const Box& box) const
     {
@@ -260,25 +285,23 @@ class Surroundings {
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
-            if (cutBy(line, box) == 0 && (isGiven(line) || beginsOnOwn(line, box))) continue;
+            if ((cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
             lead.compare(own, box.distanceTo(line));
             lead.compare(alongside(*home_->line, box), alongside(line, box) + across);
         }
+        for (const DELabelOffset& middle : parts_)
+            lead.compare(fromMiddle(box, home_->place), fromMiddle(box, middle) + aside);
         return lead;
     }
 
     // Coordinates are long, and may stand below another point than the one at which they begin.
     Lead leadOfPoint(const Box& box) const
     {
-        constexpr double aside = 0.2;
         Lead lead;
-        const auto fromMiddle = [&](const DELabelOffset& point) {
-            return std::hypot(box.middle().x - point.x, box.middle().y - point.y);
-        };
         const auto compareWith = [&](const DELabelOffset& point) {
             if (areSame(point, home_->place)) return;
             lead.compare(box.distanceTo(home_->place), box.distanceTo(point));
-            lead.compare(fromMiddle(home_->place), fromMiddle(point) + aside);
+            lead.compare(fromMiddle(box, home_->place), fromMiddle(box, point) + aside);
         };
         if (drawn_.origin) lead.compare(box.distanceTo(home_->place), box.distanceTo(*drawn_.origin));
         std::ranges::for_each(drawn_.points, compareWith);
@@ -307,6 +330,7 @@ class Surroundings {
     std::vector<Box> names_, numbers_;
     std::vector<Box> unsettled_;         // would make way
     std::vector<DELabelOffset> anchors_; // of other labels
+    std::vector<DELabelOffset> parts_;   // the middles of others that are measured on the same line
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another one may be
     std::vector<Stretch> own_, lines_;   // the line of the label, and others

@@ -2662,6 +2662,22 @@ TEST_F(Existing, TheNumberOfAChordStaysOnItsSideOfTheArc)
     EXPECT_LT(distanceToLine(number, P, Q), 10);
 }
 
+// With a rectangle on one part, there was room at the other one alone.
+TEST_F(Existing, TheLengthOfAWholeDoesntStandAtAPart)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{0, -2.6, 0}, H{0, 0.3, 0}, B{0, 2.7, 0}, C{-2.6, 0.3, 0}, down{4, 0, 0};
+    for (const auto& [from, to] : {std::pair{A, B}, {A, C}, {B, C}}) build(L"segment_by_two_points3", {from, to});
+    build(L"free_point_in_space3", {H});
+    build(L"segment_by_two_points3", {H, C});
+    build(L"polygon_by_n_coplanar_points3", {A, H, H + down, A + down, A});
+    build(L"distance_between_two_objects3", {A, H}, glabel);
+    const Spot whole = spotOfLabel(build(L"distance_between_two_objects3", {A, B}, glabel));
+    EXPECT_LT(whole.x, spotOf(H).x);
+    EXPECT_GT(whole.x + number_width, spotOf(H).x);
+}
+
 // Half of the sheet is drawn, and a quarter. A class would read those parts to be as large as the whole.
 TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
 {
