@@ -32,7 +32,8 @@ void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues&
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
     const auto covers = [&](const Text& name) {
-        return [&](const Text& other) { return &other != &name && other.box->meets(*name.box, -touch); };
+        const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
+        return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };
     };
     for (Text& name : names) name.isCrowded = std::ranges::any_of(names, covers(name));
     std::ranges::stable_sort(names, {}, [](const Text& name) {
