@@ -148,6 +148,16 @@ double sizeOf(const Outline& face)
     return std::fabs(twice) / 2;
 }
 
+// The smallest and the largest of the faces that lie there at this depth.
+std::pair<double, double> sizesAt(const std::vector<Outline>& faces, const DELabelOffset& place, double depth)
+{
+    std::pair<double, double> sizes{HUGE_VAL, 0};
+    for (const Outline& face : faces)
+        if (std::fabs(depthAt(face, place) - depth) < same_depth)
+            sizes = {std::min(sizes.first, sizeOf(face)), std::max(sizes.second, sizeOf(face))};
+    return sizes;
+}
+
 } // namespace
 
 std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle)
@@ -216,19 +226,18 @@ bool Drawn::hasFaceAt(const DELabelOffset& place) const
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
-    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth;
+    return depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     constexpr double clearly = 0.95;
     const double depth = depthAt(these, place);
-    double own = HUGE_VAL;
+    const auto [smallest, largest] = sizesAt(faces, place, depth);
+    double own = largest; // what a cut has left of it
     for (const Outline& face : these)
         if (depthAt(face, place) < depth + same_depth) own = std::min(own, sizeOf(face));
-    return depth < HUGE_VAL && std::ranges::any_of(faces, [&](const Outline& face) {
-               return std::fabs(depthAt(face, place) - depth) < same_depth && sizeOf(face) < clearly * own;
-           });
+    return smallest < clearly * own;
 }
 
 bool Angle::has(const DELabelOffset& place) const
@@ -288,13 +297,20 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
         for (const Outline& outline : outlines)
             if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
     } else {
-        double largest = 0;
-        for (const Outline& face : outlines) {
-            const Vec middle = middleOf(face);
-            if (sizeOf(face) <= largest || !drawn.showsAt({middle.x, middle.y}, {face})) continue;
-            largest = sizeOf(face);
-            home.place = {middle.x, middle.y};
-        }
+        const auto lookOn = [&](const std::vector<Outline>& faces) {
+            double largest = 0;
+            for (const Outline& face : faces) {
+                const Vec middle = middleOf(face);
+                const DELabelOffset place{middle.x, middle.y};
+                if (sizeOf(face) <= largest || !drawn.showsAt(place, outlines) ||
+                    std::fabs(depthAt(outlines, place) - middle.z) > same_depth)
+                    continue;
+                largest = sizeOf(face);
+                home.place = place;
+            }
+            return largest > 0;
+        };
+        if (!lookOn(outlines)) lookOn(drawn.faces); // such as what a cut has left
         home.faces = outlines;
     }
     return home;

@@ -31,7 +31,7 @@ struct Drawn {
     std::vector<Stretch> given;  // the border of the ground and the axes, which nobody measures
 
     bool hasFaceAt(const DELabelOffset& place) const;
-    // Whether one of these faces is seen there, and no cover in front of it.
+    // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
     // Whether a part of the one that is there is a figure of its own, like half a sheet.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;

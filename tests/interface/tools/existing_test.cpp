@@ -2701,6 +2701,24 @@ TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
     EXPECT_LT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
 }
 
+// It is that of the whole face, and would be read as that of the section.
+TEST_F(Existing, TheAreaOfAFaceStandsOnWhatACutLeavesOfIt)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{-1.5, 1, 0};
+    for (const Vec& kept : {Vec{1, 1.5, 0}, Vec{-1, -1.5, 0}})
+        for (const double towardsKept : {-0.4, 0.4}) {
+            cube();
+            build(L"edges_and_faces_tool", {up}, subplane3);
+            sDEObject* number = build(L"area_of_object3", {up + towardsKept * kept}, glabel);
+            build(L"plane_by_three_points3", {left + up, right + up, left});
+            sDEObject* part =
+                build(L"polynet_intersection_with_half_space3", {up + 0.5 * kept, 2 * left, up + kept}, polynet3);
+            ASSERT_EQ(DEGetClass(DEGetControllingRelation(part)), polynet_intersection_with_half_space3);
+            EXPECT_TRUE(isMiddleIn({left + up, right + up, kept + up}, number)) << kept.x << ' ' << towardsKept;
+            undo(undoSteps());
+        }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
