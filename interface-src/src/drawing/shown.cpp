@@ -45,25 +45,37 @@ double volumeOf(sDEObject* object)
     return volume;
 }
 
-constexpr int longest_chain = 1000; // of solids that gave way to each other; only a damaged document has a circle
+// An image would bury its original where it is larger, and where it lies in the same place again.
+bool buries(sDEObject* image, sDEObject* original)
+{
+    constexpr double same = 1e-6;
+    const double size = volumeOf(image), before = volumeOf(original);
+    if (std::fabs(size - before) > same * before) return size > before;
+    const std::optional<Vec> middle = middleOf(image), where = middle ? middleOf(original) : std::nullopt;
+    return where && length(*middle - *where) < same;
+}
+
+constexpr int longest_chain = 1000; // of solids and originals; only a damaged document has a circle
 
 // Where an object stands in the order of what coincides: by its age, and behind how many others of that age. The part
-// or the net of a solid lies under what was drawn on that, and so does an enlarged image, which would bury the solid.
+// or the net of a solid lies under what was drawn on that, and so does an image that would bury the solid.
 std::pair<long long, int> orderOf(sDEObject* object)
 {
     int behind = 0;
+    sDEObject *first = object, *next = object;
     for (int step = 0; step < longest_chain; ++step) {
-        sDEObject *relation = DEGetControllingRelation(object), *solid = solidReplacedBy(relation);
-        if (!solid && isA(relation, object_image_by_dilation3)) {
-            sDEObject* original = DEGetAttributeElement(relation, in_object, 0);
-            if (volumeOf(object) <= volumeOf(original)) break;
-            solid = original;
-            ++behind;
+        sDEObject* relation = DEGetControllingRelation(next);
+        if (sDEObject* solid = next == first ? solidReplacedBy(relation) : nullptr) {
+            object = first = next = solid;
+            continue;
         }
-        if (!solid) break;
-        object = solid;
+        next = DEGetAttributeElement(relation, out_object, 0) ? DEGetAttributeElement(relation, in_object, 0) : nullptr;
+        if (!next) break;
+        if (!buries(object, next)) continue;
+        first = next;
+        ++behind;
     }
-    return {DEGetID(object) ? DEGetID(object) : LLONG_MIN, behind};
+    return {DEGetID(first) ? DEGetID(first) : LLONG_MIN, behind};
 }
 
 // The newest first: where two things coincide, the one that is drawn first stays.

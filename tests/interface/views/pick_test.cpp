@@ -316,6 +316,33 @@ TEST_F(PickTest, OfSurfacesInOnePlaceTheNewerLiesOnTop)
     }
 }
 
+// Or the figure could no longer be dragged by its body, and would take the colour of the image.
+TEST_F(PickTest, AnImageThatLandsOnItsOriginalLiesUnderIt)
+{
+    const auto number = [&](const wchar_t* size) {
+        sDEObject* made = DECreateObject(real, doc, nullptr);
+        read(made, value, size);
+        return made;
+    };
+    sDEObject* mirror = make(L"plane_by_three_points3", {{0, -3, 0}, {1, -3, 0}, {0, -3, 1}});
+    sDEObject *centre = point({0, 0, 0}), *half = number(L"0.5"), *two = number(L"2");
+    de::setState(mirror, DENoDisplay);
+    const std::wstring reflection = L"object_image_by_plane_reflection3", dilation = L"object_image_by_dilation3";
+    for (const bool isBox : {true, false}) {
+        sDEObject* original = isBox ? make(L"box_by_two_points3", {{0, -2, -1}, {2, 2, 2}})
+                                    : make(L"triangle_by_three_points3", {{3, -3, -1}, {3, 3, -1}, {3, 0, 4}});
+        const auto expectOriginal = [&](const char* when) {
+            const std::vector<DEPickInfo> found = pick(pixelOf({isBox ? 2. : 3., 0.3, 0.4}));
+            EXPECT_EQ(std::ranges::find(found, DEPickSurface, &DEPickInfo::type)->objects[0], original) << when;
+        };
+        make(reflection, {mirror, make(reflection, {mirror, original})});
+        expectOriginal("mirrored twice");
+        sDEObject* smaller = make(dilation, {centre, half, original});
+        make(dilation, {centre, two, smaller});
+        expectOriginal("made smaller and larger again");
+    }
+}
+
 TEST_F(PickTest, ADoorLeavesTheGableOfAHouseAsItIs)
 {
     make(L"triangle_by_three_points3", {{2, -1, 1}, {2, 1, 1}, {2, 0, 2}});
