@@ -61,7 +61,8 @@ bool isBehindAnother(const DEProcessConstructorInput& input)
     sDEObject* surface = picks[input.pickIndex].objects[0];
     return std::ranges::any_of(picks.first(input.pickIndex), [&](const DEPickInfo& other) {
         sDEObject* object = other.objects[0];
-        if (isImplicitPickType(other.type) || other.isBeside || !object || object == surface) return false;
+        const bool isOwnName = other.type == DEPickText && other.objects[1] == surface;
+        if (isImplicitPickType(other.type) || other.isBeside || !object || object == surface || isOwnName) return false;
         return !isSurface(object) || DEProcessMessage(object, does_belong_to, surface) != 1;
     });
 }

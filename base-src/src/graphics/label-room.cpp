@@ -24,7 +24,11 @@ class Surroundings {
   public:
     Surroundings(sDEObject* label, sDEObject* view, const Drawn& drawn, const DEInputEvent* click, bool isPlaced,
                  const Objects& unsettled)
-        : sheet_(sheetOf(view)), drawn_(drawn), home_(homeOf(label, view, drawn)), lines_(drawn.lines)
+        : sheet_(sheetOf(view)),
+          drawn_(drawn),
+          home_(homeOf(label, view, drawn)),
+          lines_(drawn.lines),
+          isName_(isNameLabel(label))
     {
         const Ruler ruler;
         const LabelPlace place = placeIn(view, label).value_or(LabelPlace{});
@@ -291,6 +295,13 @@ class Surroundings {
         }
         for (const DELabelOffset& middle : parts_)
             lead.compare(fromMiddle(box, home_->place), fromMiddle(box, middle) + aside);
+        if (isName_) {
+            // What stands beside a dot or a corner is its name. A short line has room between them.
+            const double besideDot = std::min(0.5, home_->line->length / 4);
+            std::vector<DELabelOffset> dots = drawn_.points;
+            dots.insert(dots.end(), {home_->line->from, home_->line->to});
+            for (const DELabelOffset& dot : dots) lead.compare(besideDot, box.distanceTo(dot));
+        }
         return lead;
     }
 
@@ -334,6 +345,7 @@ class Surroundings {
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another one may be
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
+    const bool isName_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };

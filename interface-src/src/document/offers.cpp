@@ -360,10 +360,12 @@ class Turn {
     }
 
     // Who points at a point means neither its lines nor the ground behind it, and nobody who points at a sphere means
-    // that, or a new point there. But a number may lie on the corner or edge of a solid that is meant.
+    // that, or a new point there. But a number may lie on the corner or edge of a solid that is meant, and a name means
+    // its object.
     bool isBehindRefused(const Offer& offer, const Refused& refused) const
     {
-        const bool isUnderText = refused.isOnText && isOneOf(offer.entry.type, {DEPickVertex, DEPickEdge});
+        const bool isUnderText =
+            refused.isOnText && isOneOf(offer.entry.type, {DEPickVertex, DEPickEdge, DEPickNamedObject});
         const bool isOfOtherKind = offer.kind > refused.meant && !isUnderText;
         const bool isNewThere = refused.meant < DETextPrimitive && isNewPoint(offer.candidate);
         return !bound_ && (isOfOtherKind || isNewThere);
