@@ -298,9 +298,9 @@ class Surroundings {
         if (isName_) {
             // What stands beside a dot or a corner is its name. A short line has room between them.
             const double besideDot = std::min(0.5, home_->line->length / 4);
-            std::vector<DELabelOffset> dots = drawn_.points;
-            dots.insert(dots.end(), {home_->line->from, home_->line->to});
-            for (const DELabelOffset& dot : dots) lead.compare(besideDot, box.distanceTo(dot));
+            for (const DELabelOffset& dot : drawn_.points) lead.compare(besideDot, box.distanceTo(dot));
+            for (const DELabelOffset& end : {home_->line->from, home_->line->to})
+                lead.compare(besideDot, box.distanceTo(end));
         }
         return lead;
     }
