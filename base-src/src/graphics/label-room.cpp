@@ -72,16 +72,7 @@ class Surroundings {
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
-        std::vector<DELabelOffset> ends = drawn.points;
-        if (drawn.origin) ends.push_back(*drawn.origin);
-        if (isOfAngle)
-            std::ranges::copy_if(ends, std::back_inserter(corners_), [&](const DELabelOffset& point) {
-                return std::ranges::none_of(angles_,
-                                            [&](const Angle& angle) { return areSame(angle.corner, point); }) &&
-                       std::ranges::any_of(lines_, [&](const Stretch& line) {
-                           return line.meets(point) && !line.meets(home_->angle->corner) && !isGiven(line);
-                       });
-            });
+        if (home_ && !home_->isSurface) findCorners();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
@@ -121,6 +112,31 @@ class Surroundings {
             first_.moveTo({home_->place.x - first_.width / 2, home_->place.y + gap});
         else if (isPlaced)
             first_.moveTo(home_->place);
+    }
+
+    // They are looked for once, and not at each place.
+    void findCorners()
+    {
+        corners_ = drawn_.points;
+        if (home_->angle) {
+            if (drawn_.origin) corners_.push_back(*drawn_.origin);
+            std::erase_if(corners_, [&](const DELabelOffset& point) {
+                return std::ranges::any_of(angles_, [&](const Angle& angle) { return areSame(angle.corner, point); }) ||
+                       std::ranges::none_of(lines_, [&](const Stretch& line) {
+                           return line.meets(point) && !line.meets(home_->angle->corner) && !isGiven(line);
+                       });
+            });
+        } else if (home_->line) {
+            const Stretch& own = *home_->line;
+            std::erase_if(corners_, [&](const DELabelOffset& point) {
+                const double at = own.placeOf(point).x;
+                return !own.meets(point) || at <= gap || at >= own.length - gap;
+            });
+        } else {
+            for (const Stretch& line : lines_)
+                if (!isGiven(line)) corners_.insert(corners_.end(), {line.from, line.to});
+            std::erase_if(corners_, [&](const DELabelOffset& point) { return areSame(point, home_->place); });
+        }
     }
 
     bool isInPart(const DELabelOffset& place) const
@@ -191,10 +207,9 @@ class Surroundings {
         const auto placeAt = [&](double part) { return own.placeOf({box.x + part * box.width, box.middle().y}).x; };
         const double middle = own.placeOf(home_->place).x, from = std::min(placeAt(0.25), placeAt(0.75)),
                      to = std::max(placeAt(0.25), placeAt(0.75));
-        return std::ranges::any_of(drawn_.points, [&](const DELabelOffset& point) {
+        return std::ranges::any_of(corners_, [&](const DELabelOffset& point) {
             const double at = own.placeOf(point).x;
-            return own.meets(point) && at > gap && at < own.length - gap &&
-                   ((middle < at && at < from) || (to < at && at < middle));
+            return (middle < at && at < from) || (to < at && at < middle);
         });
     }
 
@@ -309,15 +324,11 @@ class Surroundings {
     Lead leadOfPoint(const Box& box) const
     {
         Lead lead;
-        const auto compareWith = [&](const DELabelOffset& point) {
-            if (areSame(point, home_->place)) return;
+        if (drawn_.origin) lead.compare(box.distanceTo(home_->place), box.distanceTo(*drawn_.origin));
+        for (const DELabelOffset& point : corners_) {
             lead.compare(box.distanceTo(home_->place), box.distanceTo(point));
             lead.compare(fromMiddle(box, home_->place), fromMiddle(box, point) + aside);
-        };
-        if (drawn_.origin) lead.compare(box.distanceTo(home_->place), box.distanceTo(*drawn_.origin));
-        std::ranges::for_each(drawn_.points, compareWith);
-        for (const Stretch& line : lines_)
-            if (!isGiven(line)) compareWith(line.from), compareWith(line.to);
+        }
         return lead;
     }
 
@@ -343,7 +354,7 @@ class Surroundings {
     std::vector<DELabelOffset> anchors_; // of other labels
     std::vector<DELabelOffset> parts_;   // the middles of others that are measured on the same line
     std::vector<Angle> angles_;          // others that have numbers
-    std::vector<DELabelOffset> corners_; // where another one may be
+    std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
     const bool isName_;
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
