@@ -219,7 +219,8 @@
     NAME(2210, get_marked_angle)                                                                                       \
     NAME(2211, get_labelled_normal)                                                                                    \
     NAME(2212, get_faces)                                                                                              \
-    NAME(2213, finds_room)
+    NAME(2213, finds_room)                                                                                             \
+    NAME(2214, is_led)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

@@ -243,6 +243,7 @@ struct DETextGraphicDeviceData {
     double x, y;          // offset from the anchor, or from the view's centre
     int anchored;
     int *facetId, *elementId;
+    bool isLed; // a line leads from the anchor to the text
 };
 
 // The data of render_graphic3: where an object draws itself, and how it looks. An object draws its kernel value into
@@ -543,6 +544,8 @@ DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEven
 // After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
 // somebody has put it where it is. So does a single one after its caption.
 DE_EXPORT void makeReadableAgain(sDEObject* view, sDEObject* only = nullptr);
+// Whether a line leads to a label from what it belongs to: where that has no room beside it.
+DE_EXPORT bool isLed(sDEObject* label);
 // Gives a label its text. It grows away from its object: what stands level with the anchor stays there.
 DE_EXPORT void writeText(sDEObject* label, sDEObject* view, const std::wstring& text);
 // Whether a name would stand on another text there.

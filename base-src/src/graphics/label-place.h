@@ -26,7 +26,7 @@ bool isFixed(sDEObject* relation);
 
 // Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
 bool findsRoom(sDEObject* label);
-void setFindsRoom(sDEObject* label, bool finds);
+void setFindsRoom(sDEObject* label, bool finds, bool isLed = false);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);

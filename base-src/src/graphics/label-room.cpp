@@ -89,9 +89,16 @@ class Surroundings {
         Box box = wanted; // comes into the view as a whole
         box.moveTo(wanted.keptIn(sheet_));
         double sum = wayTo(wanted) + std::hypot(box.x - wanted.x, box.y - wanted.y) + againstTexts(box);
-        if (home_ && sum < limit) sum += againstPlace(box);
         if (home_ && sum < limit) sum += againstLines(box);
-        return home_ && sum < limit ? sum + againstRivals(box) : sum;
+        return home_ && sum < limit ? sum + std::min(againstReading(box), againstLeader(box)) : sum;
+    }
+
+    // Whether the label would seem to belong to something else, so that a line must lead to it.
+    bool isLed(const DELabelOffset& offset) const
+    {
+        Box box = boxAt(offset);
+        box.moveTo(box.keptIn(sheet_));
+        return home_ && againstReading(box) > againstLeader(box);
     }
 
   private:
@@ -238,6 +245,20 @@ class Surroundings {
         const auto isHidden = [&](const DELabelOffset& point) { return box.distanceTo(point) < dot; };
         const bool hidesEnd = home_->line && (isHidden(home_->line->from) || isHidden(home_->line->to)); // of an edge
         return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
+    }
+
+    double againstReading(const Box& box) const { return againstPlace(box) + againstRivals(box); }
+
+    // A line that leads to a number leaves no doubt, but there is one more to be seen.
+    double againstLeader(const Box& box) const
+    {
+        constexpr double led = 2, along = 0.8, crossed = 0.5;
+        if (isName_) return HUGE_VAL;
+        const Stretch leader{anchor_, box.middle()};
+        double sum = led + along * box.distanceTo(anchor_);
+        for (const std::vector<Box>& texts : {names_, numbers_})
+            for (const Box& text : texts) sum += text.distanceTo(leader) <= 0 ? crossed : 0;
+        return sum;
     }
 
     double againstPlace(const Box& box) const
@@ -422,7 +443,10 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         least = against(best, HUGE_VAL);
         limit = least - bearable;
     }
-    if (limit <= 0) return least;
+    if (limit <= 0) {
+        setFindsRoom(label, true);
+        return least;
+    }
     const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;
     constexpr double width = 0.2, height = 0.125;
     std::vector<std::pair<double, DELabelOffset>> places;
@@ -442,7 +466,9 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
     for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
     DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
-    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
+    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label))))
+        setFindsRoom(label, true,
+                     std::ranges::any_of(views, [&](const Surroundings& view) { return view.isLed(best); }));
     return least;
 }
 
@@ -459,6 +485,7 @@ struct Placed {
     sDEObject* label;
     DELabelOffset offset{};
     double against = 0;
+    bool isLed = false;
 };
 
 // Each of them after those for which it makes way. Answers what speaks against their places.
@@ -471,6 +498,7 @@ double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
         unsettled.erase(unsettled.begin());
         sum += one.against = findRoom(one.label, drawings, nullptr, true, unsettled);
         DEProcessMessage(one.label, get_label_offset, &one.offset);
+        one.isLed = isLed(one.label);
     }
     return sum;
 }
@@ -504,7 +532,10 @@ void makeReadableAgain(sDEObject* view, sDEObject* only)
             least = sum;
             labels = other;
         } else
-            for (Placed& last : labels) DEProcessMessage(last.label, set_label_offset, &last.offset);
+            for (Placed& last : labels) {
+                DEProcessMessage(last.label, set_label_offset, &last.offset);
+                setFindsRoom(last.label, true, last.isLed);
+            }
     }
 }
 

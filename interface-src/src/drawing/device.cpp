@@ -332,10 +332,11 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
                   anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
     constexpr int faded = 128; // still to be read from the last row of a class
     label.quad.opacity = (coat.hiddenParts ? faded : values.labelColor[3]) / (coat.isHalfTone() ? 510.0 : 255.0);
+    label.isLed = data.isLed;
+    if (anchored) label.anchor = anchor;
     if (coat.hiddenParts) return label;
     if (coat.stateBits & (DEHighlighted | DEConstInput)) label.quad.brightening = beat_.ofHighlight() - 0.5;
     label.framed = coat.stateBits & (DESelected | DEHighlighted);
-    if (anchored) label.anchor = anchor;
     return label;
 }
 

@@ -137,10 +137,12 @@ void addFrame(const Label& label, Canvas& canvas)
 {
     constexpr double margin = 2;
     const ImageQuad& box = label.quad;
-    const Rgba colour{label.ink.colour[0], label.ink.colour[1], label.ink.colour[2], 255};
+    const double opacity = label.framed ? 1 : box.opacity;
+    const Rgba colour{label.ink.colour[0], label.ink.colour[1], label.ink.colour[2],
+                      static_cast<unsigned char>(255 * opacity)};
     const double x = box.x - margin, y = box.y - margin, width = box.width + 2 * margin,
                  height = box.height + 2 * margin;
-    canvas.frame(x + 1, y + 1, width - 2, height - 2, colour);
+    if (label.framed) canvas.frame(x + 1, y + 1, width - 2, height - 2, colour);
     if (!label.anchor) return;
     const Vec from{label.anchor->x, label.anchor->y, 0};
     Vec nearest{x, y, 0};
@@ -167,11 +169,12 @@ void drawLabels(std::vector<const Label*> labels, const DERectRef& viewport, boo
     // The soft edges of letters mix with what is drawn before them, which must be what lies behind.
     std::ranges::stable_sort(labels, std::greater{}, [](const Label* label) { return label->quad.depth; });
     Sheet sheet(viewport, cursor);
-    Canvas frames{viewport};
+    Canvas leaders{viewport}, frames{viewport};
     for (const Label* label : labels) {
         sheet.add(*label);
-        if (label->framed) addFrame(*label, frames);
+        if (label->framed || label->isLed) addFrame(*label, label->framed ? frames : leaders);
     }
+    gl::drawCanvas(leaders); // the letters of others stay readable
     sheet.draw();
     gl::drawCanvas(frames);
 }

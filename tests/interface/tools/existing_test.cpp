@@ -2563,20 +2563,22 @@ TEST_F(Existing, OnASolidOfEdgesOnlyANumberMindsTheLinesInside)
     EXPECT_FALSE(isStruckThrough(build(L"length_of_object3", {right + 0.8 * up}, glabel), -1 * right, right + up));
 }
 
-TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCorner)
+TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCornerOrALineLeadsToIt)
 {
     const Vec corners[] = {{2, -3, 0}, {3.5, -1.2, 0}, {1.5, 0, 0}, {0, -2, 0}};
     build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
     for (int i = 0; i < 4; ++i) {
         const Vec& vertex = corners[i];
-        const Spot number =
-            spotOfLabel(build(L"angle_by_three_points3", {corners[(i + 3) % 4], vertex, corners[(i + 1) % 4]}, glabel));
+        sDEObject* label =
+            build(L"angle_by_three_points3", {corners[(i + 3) % 4], vertex, corners[(i + 1) % 4]}, glabel);
+        const Spot number = spotOfLabel(label);
         const auto distanceTo = [&](const Vec& corner) {
             const Spot spot = spotOf(corner);
             return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - int(number_width)}),
                               number.y - spot.y);
         };
-        for (const Vec& other : corners) EXPECT_LE(distanceTo(vertex), distanceTo(other) + 8) << i;
+        for (const Vec& other : corners)
+            EXPECT_TRUE(de::isLed(label) || distanceTo(vertex) <= distanceTo(other) + 8) << i;
     }
 }
 
@@ -2593,17 +2595,30 @@ TEST_F(Existing, InASmallTriangleTheNumbersOfItsAnglesStandAtTheirOwnArcs)
     for (sDEObject* number : numbers) EXPECT_TRUE(isMiddleIn({O, foot, B}, number));
 }
 
-TEST_F(Existing, TheNumberOfADiagonalStaysAtItAcrossAnotherLineAndNotBesideASide)
+TEST_F(Existing, WhereADiagonalHasNoRoomForItsNumberALineLeadsToIt)
 {
     const Vec corners[] = {{0.4, -1.3, 0}, {1.5, 0, 0}, {-0.4, 1.3, 0}, {-1.5, 0, 0}};
     build(L"polygon_by_n_coplanar_points3", {corners[0], corners[1], corners[2], corners[3], corners[0]});
     for (const int i : {0, 1}) build(L"segment_by_two_points3", {corners[i], corners[i + 2]});
+    de::Objects numbers;
     for (const int i : {0, 1}) {
         sDEObject* number = build(L"length_of_object3", {0.7 * corners[i] + 0.3 * corners[i + 2]}, glabel);
+        numbers.push_back(number);
         const double own = distanceToLine(number, corners[i], corners[i + 2]);
         for (int side = 0; side < 4; ++side)
-            EXPECT_LE(own, distanceToLine(number, corners[side], corners[(side + 1) % 4])) << i << side;
+            EXPECT_TRUE(de::isLed(number) || own <= distanceToLine(number, corners[side], corners[(side + 1) % 4]))
+                << i << side;
     }
+    const auto areLed = [&] { return std::ranges::count_if(numbers, de::isLed); };
+    EXPECT_EQ(areLed(), 2);
+    useTool(L"arrow_tool");
+    const Spot first = spotOfLabel(numbers[0]);
+    drag(first, Spot{first.x + 50, first.y}); // nobody wonders to what it belongs who has put it there
+    EXPECT_EQ(areLed(), 1);
+    undo();
+    EXPECT_EQ(areLed(), 2);
+    for (const Vec& corner : corners) drag(spotOf(corner), spotOf(3 * corner));
+    EXPECT_EQ(areLed(), 0);
 }
 
 // The length of OA keeps the place that the one of OB needs, though there is room elsewhere, and not at OC.
@@ -2616,7 +2631,7 @@ TEST_F(Existing, WhereTwoNumbersNeedTheSamePlaceTheOneThatHasNoOtherGetsIt)
     EXPECT_GT(distanceToLine(ofB, O, B), distanceToLine(ofB, A, B));
     useTool(L"arrow_tool");
     drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
-    EXPECT_LE(distanceToLine(ofB, O, B), distanceToLine(ofB, A, B));
+    EXPECT_TRUE(de::isLed(ofB) || distanceToLine(ofB, O, B) <= distanceToLine(ofB, A, B));
     EXPECT_LE(distanceToLine(ofA, O, A), distanceToLine(ofA, A, B));
     EXPECT_LT(distanceToLine(ofA, O, A), distanceToLine(ofA, O, C));
 }

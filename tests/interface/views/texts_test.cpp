@@ -297,6 +297,18 @@ TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
     EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{200, 132, 46, 20}));
 }
 
+TEST_F(TextsTest, ALineLeadsToALabelThatHasNoRoomAtItsPoint)
+{
+    lookFromTheFront();
+    sDEObject* label = labelAt({0, 0, 1.5});
+    const auto [left, top, width, height] = extentOf(picture(), black_pixel);
+    read(label, is_led, L"true");
+    const auto led = extentOf(picture(), black_pixel);
+    EXPECT_EQ(led[0] + led[2], left + width);
+    EXPECT_LT(led[0], left);
+    EXPECT_EQ(led[1], top) << "no frame";
+}
+
 TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
 {
     lookFromTheFront();
