@@ -86,13 +86,10 @@ DEGraphicAttributesValues looksOf(const Hit& hit)
     return values;
 }
 
-// An origin on which something was built is a point of the figure.
+// The axes and the ground are on every page. The origin is a point like any other.
 bool isOfFigure(sDEObject* object)
 {
-    const auto isBuiltOnIt = [](sDEObject* user) {
-        return DEGetID(user) && std::ranges::none_of(outputsOf(user), belongsToPage);
-    };
-    return !belongsToPage(object) || (isA(object, point3) && std::ranges::any_of(usersOf(object), isBuiltOnIt));
+    return !belongsToPage(object) || isA(object, point3);
 }
 
 // A new dot in the air or on the ground, which says nothing of what else is near.
@@ -143,12 +140,7 @@ Objects behindFigure(std::span<const Hit> hits)
     Objects behind;
     for (const Hit& hit : hits) {
         const auto covers = [&](const Hit& other) {
-            // A dot may be sunk in the surface on which it lies.
-            const double front = hit.isPoint() && !hit.isAside() ? 2 * depthOf(other.wall) - 1 : other.atPointer;
-            // Through an endless plane the origin is seen, and its distance is what most ask for.
-            const bool showsPoint = hit.isPoint() && isA(DEDereference(other.object), plane3);
-            return other.dimension == DESurfacePrimitive && !showsPoint && front < hit.atPointer &&
-                   isOfFigure(other.object);
+            return other.dimension == DESurfacePrimitive && other.atPointer < hit.atPointer && isOfFigure(other.object);
         };
         if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
     }

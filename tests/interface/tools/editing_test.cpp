@@ -1642,7 +1642,7 @@ TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
     build(L"line_perpendicular_to_plane_by_point3", {Vec{3, -4, 0}, foot});
     build(L"cube_tool", {Vec{3, -4, 0}, centre, Vec{2, -1.5, 0}});
     expectTips({{L"arrow_tool", {}, onAxis, "this cube"},
-                {L"arrow_tool", {}, origin, "this cube"},
+                {L"arrow_tool", {}, origin, "this point"},
                 {L"arrow_tool", {}, centre, "this point"},
                 {L"free_point_in_space3", {}, onAxis, "a new point (on the face)"},
                 {L"free_point_in_space3", {}, origin, "a new point (on the face)"},

@@ -421,22 +421,30 @@ TEST_F(Existing, ANewPointLiesOnTheSolidInFrontAndNotOnAnEdgeBehindIt)
     }
 }
 
-TEST_F(Existing, TheOriginIsMeantThroughAPlaneButNotThroughASolid)
+TEST_F(Existing, TheOriginIsMeantThroughWhatStandsBeforeItButHasRoomThere)
 {
-    const Vec corners[] = {{3, -2, 0}, {3, 2, 0}, {0, 0, 3}};
-    build(L"plane_by_three_points3", {corners[0], corners[1]});
-    lift(corners[2]);
-    click(corners[2], DE_MODIFIER_SHIFT);
-    leave();
-    ASSERT_EQ(all(plane3).size(), 2);
-    useTool(L"distance_between_two_objects3");
-    move({0, 0, 0});
-    EXPECT_EQ(tip(), "Distance between this point...");
-    undo(undoSteps());
-    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{1, 0, 0}, Vec{3, 1, 0}});
-    useTool(L"segment_by_two_points3");
-    move({0, 0, 0});
-    EXPECT_EQ(tip(), "Segment from a new point (on the face)...");
+    const Vec left{2, -2, 0}, right{2, 2, 0}, back{-1, 0, 0}, top{1, 0, 3};
+    const Spot origin = spotOf({0, 0, 0});
+    for (const auto& [tool, ground, onIt] :
+         {std::tuple{L"plane_by_three_points3", std::vector{left, right}, "a new point (on the plane)"},
+          {L"triangle_by_three_points3", {left, right}, "a new point (on the triangle)"},
+          {L"tetrahedron_by_four_points3", {left, right, back}, "a new point (on the face)"}}) {
+        useTool(tool);
+        for (const Vec& corner : ground) click(corner);
+        lift(top);
+        click(top, DE_MODIFIER_SHIFT);
+        leave();
+        // In the tetrahedron a hidden edge passes by the origin.
+        for (int y = -6; y <= 6; y += 2) {
+            useTool(L"distance_between_two_objects3");
+            move(Spot{origin.x, origin.y + y});
+            EXPECT_EQ(tip(), "Distance between this point...") << narrow(tool) << y;
+            useTool(L"free_point_in_space3");
+            move(Spot{origin.x, origin.y + y});
+            EXPECT_EQ(tip(), onIt) << narrow(tool) << y;
+        }
+        undo(undoSteps());
+    }
 }
 
 TEST_F(Existing, ALineThatStandsOnAnAxisMeetsTheGround)
