@@ -321,7 +321,7 @@ void DocumentRenderingArea::followModifiers(const QKeyEvent& event)
     const bool hasControl = event.key() == Qt::Key_Control ? isPress : event.modifiers() & Qt::ControlModifier;
     // Where a menu was closed above the pointer, that is known again only now.
     if (!pointer_ && underMouse() && isCurrent()) pointer_ = Pointer{mapFromGlobal(QCursor::pos()), 0};
-    if (!pointer_ || button_ == Pressed) return;
+    if (!pointer_) return;
     unsigned now = isPress ? pointer_->modifiers | bit : pointer_->modifiers & ~bit;
     if (button_ == Up) {
         now &= ~DE_MODIFIER_SECONDARY;

@@ -95,6 +95,22 @@ TEST_F(Input, APressBecomesAClickOrADrag)
     EXPECT_EQ(std::ranges::count(kinds(), DEClickEvent), 0);
 }
 
+// Or a point would first slip to the side.
+TEST_F(Input, ADragThatBeginsWhileTheHandRestsKnowsTheKeysPressedBefore)
+{
+    listen();
+    mouse(QTest::MousePress, area(), middle());
+    QTest::keyPress(mainWindow()->windowHandle(), Qt::Key_Shift);
+    move(middle() + QPoint(0, 8));
+    EXPECT_TRUE(heard.empty());
+    ASSERT_TRUE(waitFor([] { return heard.size() == 2; }));
+    EXPECT_EQ(heard[1].kind, DEDragMoveEvent);
+    EXPECT_EQ(heard[1].modifiers, DE_MODIFIER_SHIFT);
+    QTest::keyRelease(mainWindow()->windowHandle(), Qt::Key_Shift);
+    mouse(QTest::MouseRelease, area(), middle() + QPoint(0, 8));
+    settle();
+}
+
 TEST_F(Input, AShortTurnOfTheViewIsNoRightClick)
 {
     listen();
