@@ -321,7 +321,7 @@ enum DEPickType {
     DEPickPointOnSurface = 25,
     DEPickPointOnFace = 26,
     DEPickTwoCurves = 27,
-    DEPickNamedObject = 28, // through its name, or its place in a text
+    DEPickNamedObject = 28, // through its name, its mark, or its place in a text
     DEPickExisting = 29,    // an object that exists already where the place asked for a new one
     DEPickNothing = 30
 };
@@ -533,6 +533,9 @@ DE_EXPORT sDEObject* getLabelTarget(sDEObject* label);
 DE_EXPORT bool isNameLabel(sDEObject* label);
 DE_EXPORT sDEObject* getNameLabel(sDEObject* object);
 DE_EXPORT sDEObject* getFirstContainingLabel(sDEObject* object);
+// The label of the number that stands on an arc or on the arrow of a distance. These have no name: who means them means
+// the number. Null for anything else.
+DE_EXPORT sDEObject* getNumberOn(sDEObject* mark);
 // The place that the label of a relation follows in this view.
 DE_EXPORT bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor);
 // The same, but labels stay beside what the view shows of a curve.

@@ -99,6 +99,14 @@ sDEObject* getFirstContainingLabel(sDEObject* object)
     return nullptr;
 }
 
+sDEObject* getNumberOn(sDEObject* mark)
+{
+    if (!isA(mark, gobject) || DEProcessMessage(mark, query_accept_name_label, nullptr) != 0) return nullptr;
+    for (sDEObject* relation : labelRelationsOf(mark))
+        if (DEGetAttributeElement(relation, in_target, 0)) return DEGetAttributeElement(relation, out_label, 0);
+    return nullptr;
+}
+
 bool isHiddenLayer(sDEObject* layer)
 {
     int visible = 0;

@@ -11,9 +11,18 @@ namespace de {
 
 namespace {
 
+int passToNumber(sDEObject* mark, int message, void* data)
+{
+    return DEProcessMessage(getNumberOn(mark), message, data);
+}
+
 const SharedAnswers mark_answers = {
     {query_accept_name_label, 0},
     {get_primitive_dimension, DECurvePrimitive},
+    {get_number_precision, passToNumber},
+    {set_number_precision, passToNumber},
+    {get_number_allow_approx, passToNumber},
+    {set_number_allow_approx, passToNumber},
 };
 
 // ---------------------------------------------------------------------------------------------- distances

@@ -286,6 +286,7 @@ void Document::endCaption()
 
 bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, bool keepEmpty)
 {
+    if (sDEObject* number = getNumberOn(target)) target = number;
     // Nobody begins a name by erasing: these keys delete the selected object, or take back the click on it.
     if (!isNaming(target) && erases(key)) return false;
     if (target != labelTarget) nameEdit = {.isOld = true};

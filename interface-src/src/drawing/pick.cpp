@@ -384,6 +384,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DECurvePrimitive) readings.add(isAxis(hit.object) ? axis_readings : curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
+        if (sDEObject* number = getNumberOn(hit.object)) readings.add(DEPickNamedObject, hit, getLabelTarget(number));
         readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
     }
     // A new dot beside the figure that touches a line or an edge is meant to lie on it, and not in the air or far
@@ -445,7 +446,9 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         // An axis comes after all lines and edges of the figure. Half of it is its arrowhead. Who clicks that means the
         // axis, unless only a point will do.
         const bool isOfAxis = isAxis(entry.objects[0]);
+        const bool isNumberOnMark = entry.type == DEPickNamedObject && !isA(entry.objects[0], gobject);
         const int type = isUnder                                  ? DEPickText
+                         : isNumberOnMark                         ? DEPickCurve
                          : isOfAxis && entry.type == DEPickCurve  ? DEPickEdge
                          : isOfAxis && entry.type == DEPickVertex ? DEPickSupport
                          : entry.isBeside                         ? DEPickPointOnSurface

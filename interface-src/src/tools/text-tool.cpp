@@ -158,6 +158,15 @@ int onlyElement(sTKHandle* text)
     return has(1) && !has(2);
 }
 
+// As its label shows it.
+std::wstring markupOf(sDEObject* number)
+{
+    sTKHandle* label = getTextHandle(getFirstContainingLabel(number));
+    std::wstring markup;
+    const bool isShown = onlyElement(label) && TKGetTextElement(label, 1, 0, DEOutStreamToString(markup)) == 1;
+    return isShown ? markup : valueMarkup(number);
+}
+
 LiveItem pickField(const TextTool& rep, const DEInputEvent& event)
 {
     if (TKIsInEdit(getTextHandle(rep.edited)) == 2) return {};
@@ -169,9 +178,11 @@ LiveItem pickField(const TextTool& rep, const DEInputEvent& event)
         const int element = pick.element || owner != shown ? pick.element : onlyElement(text);
         LiveItem field{pick.objects[1], {}};
         if (text && element && TKGetTextElement(text, element, 0, DEOutStreamToString(field.markup)) == 1) return field;
-        // The construction in words names a number that its label may not show.
-        if (pick.type == DEPickNamedObject && !pick.objects[1] && (isA(shown, real) || isA(shown, expression)))
-            return {shown, valueMarkup(shown)};
+        // The construction in words names a number that its label may not show. An arc stands for the number on it, and
+        // ends the caption of that.
+        if (pick.type == DEPickNamedObject && !pick.objects[1] && (isA(shown, real) || isA(shown, expression)) &&
+            getFirstContainingLabel(shown) != rep.edited)
+            return {shown, markupOf(shown)};
     }
     return {};
 }

@@ -1,5 +1,6 @@
 #include "desk.h"
 #include "support/forms.h"
+#include "zyvde-geometry3.h"
 
 #include "editors/line-editor.h"
 #include "editors/text-editor.h"
@@ -1249,6 +1250,67 @@ TEST_F(Editors, AClickOnAValueInATextBoxIsForTheText)
     for (int i = 0; i < 2; ++i) click(rectOf(box()).topLeft() + QPoint(12, 10));
     EXPECT_TRUE(editor());
     EXPECT_FALSE(line());
+}
+
+TEST_F(Editors, AnArcOrArrowStandsForTheNumberOnIt)
+{
+    sDEObject *distance = buildDistance(), *corner = all(point3)[0], *end = all(point3)[1];
+    sDEObject* side = makePoint({-3, -2, 0});
+    useTool(L"angle_by_three_points3");
+    for (sDEObject* point : {side, corner, end}) click(spotOf(placeOf(point)));
+    sDEObject *angle = all(glabel).back(), *arrow = all(distance_mark3)[0], *arc = all(angle_mark3)[0];
+    DEDistanceMark3Info way{};
+    DEProcessMessage(arrow, get_distance_mark3_info, &way);
+    DEAngleMark3Info turn{};
+    DEProcessMessage(arc, get_angle_mark3_info, &turn);
+    const de::Vec at = placeOf(corner), first = de::vec(turn.firstPoint) - at,
+                  aside = 4 * first + de::vec(turn.middlePoint) - at;
+
+    const struct {
+        sDEObject *mark, *label;
+        de::Vec place; // beside the number
+        const char* caption;
+    } cases[] = {
+        {arrow, distance, 0.2 * de::vec(way.startPoint) + 0.8 * de::vec(way.endPoint) + de::vec(way.offset), "d"},
+        {arc, angle, at + de::length(first) / de::length(aside) * aside, "w"},
+    };
+    const auto read = [](sDEObject* text, int element) {
+        QString markup;
+        TKGetTextElement(de::getTextHandle(text), element, 0, deqt::DEOutStreamToQString(markup));
+        return markup;
+    };
+    const auto shown = [&](sDEObject* label) {
+        return plainText(read(label, TKTextForCopying)).simplified().toStdString();
+    };
+    for (const auto& [mark, label, place, caption] : cases) {
+        SCOPED_TRACE(caption);
+        useTool(L"arrow_tool");
+        click(spotOf(place));
+        ASSERT_EQ(selection(), de::Objects{mark}) << "for it has a colour of its own";
+        const std::string before = shown(label);
+        type("+");
+        const std::string longer = shown(label);
+        EXPECT_EQ(longer.size(), before.size() + 1);
+        type(caption);
+        EXPECT_EQ(shown(label), caption + (" = " + longer));
+        for (int i = 0; i < 2; ++i) click(inLabel(label, 8));
+        ASSERT_TRUE(line());
+        click(spotOf(place));
+        EXPECT_FALSE(line());
+        EXPECT_EQ(shown(label), caption + (" = " + longer)) << "and not twice";
+
+        beginText();
+        click(spotOf(place));
+        endText();
+        const QString text = read(words(), TKTextWithValues);
+        EXPECT_TRUE(text.contains(QString::fromStdString(">" + longer + "</zvobject>"))) << text.toStdString();
+        command(L"view_expression_palette_menu");
+        click(spotOf(place));
+        type("*2");
+        key(Qt::Key_Return);
+        ASSERT_FALSE(all(expression_instance).empty());
+        EXPECT_EQ(de::elementsOf(all(expression_instance).back(), in_objects), de::Objects{de::getLabelTarget(label)});
+    }
 }
 
 TEST_F(Editors, ASelectedTextBoxIsWrittenOn)

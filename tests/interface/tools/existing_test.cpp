@@ -2415,6 +2415,19 @@ TEST_F(Existing, TheNumberOfAStraightAngleStandsAtItsArc)
     }
 }
 
+TEST_F(Existing, AnArcIsMeantAsItsAngleAndNotThePolygonOnWhichItLies)
+{
+    const Vec corner{0, -3, 0}, right{3, 3, 0}, left{-3, 3, 0};
+    build(L"triangle_by_three_points3", {corner, right, left});
+    build(L"angle_by_three_points3", {right, corner, left});
+    DEAngleMark3Info mark{};
+    DEProcessMessage(newest(angle_mark3), get_angle_mark3_info, &mark);
+    const Vec first = de::vec(mark.firstPoint) - corner, aside = 2 * first + de::vec(mark.middlePoint) - corner;
+    useTool(L"object_image_by_axis_and_angle_rotation3");
+    move(corner + length(first) / length(aside) * aside);
+    EXPECT_NE(tip().find("by this angle"), std::string::npos) << tip();
+}
+
 // Each would stand in the way of the other one.
 TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
 {
