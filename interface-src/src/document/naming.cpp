@@ -251,16 +251,13 @@ void Document::expectNameOf(sDEObject* existing)
 void Document::passToNext(const DEKeyEvent& key)
 {
     sDEObject* next = nameEdit.next;
-    if (!labelTarget || nameEdit.isOpen || !next) return;
+    if (!labelTarget || nameEdit.isOpen || !next || key.kind != DECharacterKey) return;
     // No name begins like this, but the rest of a sentence does.
     constexpr std::wstring_view continuations = L" ,.;:";
-    const bool isCharacter = key.kind == DECharacterKey;
-    const bool isForText =
-        isCharacter ? continuations.find(key.character) != continuations.npos : key.kind == DEReturnKey;
-    if (isA(next, tview) && isForText) return expectNameOf(next);
+    if (isA(next, tview) && continuations.find(key.character) != continuations.npos) return expectNameOf(next);
     const bool isLineOrNumber =
         isA(next, glabel) || DEProcessMessage(next, get_primitive_dimension, nullptr) == DECurvePrimitive;
-    if (!isCharacter || !std::iswlower(key.character) || !isLineOrNumber) return;
+    if (!std::iswlower(key.character) || !isLineOrNumber) return;
     const auto hasSmallName = [](sDEObject* input) {
         std::wstring name;
         if (sDEObject* label = getNameLabel(input)) TKGetLabelText(getTextHandle(label), DEOutStreamToString(name));

@@ -1345,15 +1345,15 @@ TEST_F(Editors, ASentenceGoesOnWhenAPointWasClickedInItsMiddle)
     click(rectOf(activeView()).topLeft() + QPoint(50, 50)); // perhaps beside a value
     type("B");
     EXPECT_EQ(endText(), "The point is here.B");
-    click(rectOf(box()).topLeft() + QPoint(12, 10));
-    type(".");
-    click(spotOf(placeOf(point)));
-    key(Qt::Key_Return);
-    type("B");
-    EXPECT_TRUE(editor());
-    click(spotOf(placeOf(point)));
-    type("B");
-    EXPECT_EQ(nameOfPoint(point), "B") << "a letter is meant for what was clicked";
+    for (const char* letter : {"B", "C"}) {
+        click(rectOf(box()).topLeft() + QPoint(12, 10));
+        type(".");
+        EXPECT_TRUE(editor());
+        click(spotOf(placeOf(point)));
+        if (*letter == 'C') key(Qt::Key_Return);
+        type(letter);
+        EXPECT_EQ(nameOfPoint(point), letter) << "a letter is meant for what was clicked";
+    }
 }
 
 // A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
