@@ -265,7 +265,9 @@ class Surroundings {
     {
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75;
-        const auto isBetween = [&](const Stretch& line) { return line.isBetween(home_->place, middle); };
+        const auto isBetween = [&](const Stretch& line) {
+            return line.isBetween(home_->place, middle) && !line.meets(home_->place);
+        };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         // The end of its line, or outside its angle, or further out than one looks for it.
         const bool isBeyond =
@@ -278,7 +280,8 @@ class Surroundings {
         if (isInPart(middle)) sum += inOther;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
-        return home_->isSurface && linesBetween() > 0 ? sum + across : sum;
+        if (!home_->line && !home_->angle && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
+        return sum;
     }
 
     // How far the letters are from a line on average: those that run along it seem to be about it.

@@ -135,7 +135,7 @@ class Sheet {
 // A line leads from the anchor to the nearest corner or middle of a side.
 void addFrame(const Label& label, Canvas& canvas)
 {
-    constexpr double margin = 2;
+    const double margin = label.framed ? 2 : -3; // the letters have some room around them
     const ImageQuad& box = label.quad;
     const double opacity = label.framed ? 1 : box.opacity;
     const Rgba colour{label.ink.colour[0], label.ink.colour[1], label.ink.colour[2],
