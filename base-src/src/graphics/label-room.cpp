@@ -28,7 +28,8 @@ class Surroundings {
           drawn_(drawn),
           home_(homeOf(label, view, drawn)),
           lines_(drawn.lines),
-          isName_(isNameLabel(label))
+          isName_(isNameLabel(label)),
+          isOfObject_(!isA(getLabelTarget(label), real))
     {
         const Ruler ruler;
         const LabelPlace place = placeIn(view, label).value_or(LabelPlace{});
@@ -247,18 +248,41 @@ class Surroundings {
         return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
     }
 
-    double againstReading(const Box& box) const { return againstPlace(box) + againstRivals(box); }
+    // From what is measured to the letters.
+    Stretch leaderTo(const Box& box) const
+    {
+        return {anchor_,
+                {std::clamp(anchor_.x, box.x, box.x + box.width), std::clamp(anchor_.y, box.y, box.y + box.height)}};
+    }
 
-    // A line that leads to a number leaves no doubt, but there is one more to be seen.
+    static double crossed(const std::vector<Box>& texts, const Stretch& leader)
+    {
+        return std::ranges::count_if(texts, [&](const Box& text) { return text.distanceTo(leader) <= 0; });
+    }
+
+    double againstReading(const Box& box) const
+    {
+        constexpr double behind = 1.5; // another number, which seems to be that of the angle
+        const double sum = againstPlace(box) + againstRivals(box);
+        return home_->angle ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
+    }
+
+    // A line that leads to a number leaves no doubt, but there is one more to be seen. It doesn't help where it is too
+    // short or runs along another line, ends where two lines cross, or on a face in front of the one that is meant.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, crossed = 0.5;
-        if (isName_) return HUGE_VAL;
-        const Stretch leader{anchor_, box.middle()};
-        double sum = led + along * box.distanceTo(anchor_);
-        for (const std::vector<Box>& texts : {names_, numbers_})
-            for (const Box& text : texts) sum += text.distanceTo(leader) <= 0 ? crossed : 0;
-        return sum;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, near = 0.12;
+        const Stretch leader = leaderTo(box);
+        const auto isLost = [&](const Stretch& line) {
+            const auto isNear = [&](const DELabelOffset& point) {
+                return line.isBeside(point) && std::fabs(line.placeOf(point).y) < near;
+            };
+            return isNear(anchor_) && (home_->line || isNear(leader.middle()));
+        };
+        if (isName_ || leader.length < least || (home_->isSurface && !home_->has(anchor_, drawn_)) ||
+            std::ranges::any_of(lines_, isLost))
+            return HUGE_VAL;
+        return led + along * leader.length + hidden * (crossed(names_, leader) + crossed(numbers_, leader));
     }
 
     double againstPlace(const Box& box) const
@@ -334,8 +358,8 @@ class Surroundings {
         }
         for (const DELabelOffset& middle : parts_)
             lead.compare(fromMiddle(box, home_->place), fromMiddle(box, middle) + aside);
-        if (isName_) {
-            // What stands beside a dot or a corner is its name. A short line has room between them.
+        if (isOfObject_) {
+            // What stands beside a dot or a corner is its name, or its coordinates. A short line has room between them.
             const double besideDot = std::min(0.5, home_->line->length / 4);
             for (const DELabelOffset& dot : drawn_.points) lead.compare(besideDot, box.distanceTo(dot));
             for (const DELabelOffset& end : {home_->line->from, home_->line->to})
@@ -380,7 +404,7 @@ class Surroundings {
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
-    const bool isName_;
+    const bool isName_, isOfObject_;     // and not the number of something
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };

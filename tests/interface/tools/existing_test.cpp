@@ -1902,6 +1902,16 @@ TEST_F(Existing, TheCoordinatesOfAPointInsideAFigureStandBesideItOrALineLeadsToT
     EXPECT_TRUE(de::isLed(text) || isMiddleIn({A, B, C}, text));
 }
 
+TEST_F(Existing, TheCoordinatesOfAVectorArentThoseOfItsEnd)
+{
+    const Vec from{1, -1, 0}, to{1, 1, 0};
+    build(L"vector_by_two_points3", {from, to});
+    sDEObject* label = build(L"coordinates_tool", {0.5 * (from + to)}, glabel);
+    const Spot text = spotOfLabel(label), dot = spotOf(to);
+    EXPECT_TRUE(de::isLed(label) ||
+                std::hypot(std::max({text.x - dot.x, 0, dot.x - text.x - 70}), text.y - dot.y) > 15);
+}
+
 TEST_F(Existing, APlaneCanBeMeasuredAndWrittenDownByItsName)
 {
     const Vec apart{3, 3, 0};
