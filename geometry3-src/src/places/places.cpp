@@ -269,7 +269,7 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
     if (found <= 0) return found;
     if (ray.distance > DE_PICKING_DISTANCE3) return 0;
     const bool isSeen = isOnPart(pos);
-    if (!isFarther && (isSeen || stopAtRim(quadric, beside))) return 1;
+    if (!isFarther && (stopAtRim(quadric, beside) || isSeen)) return 1;
     const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
     sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
     QuadricParameter3 behind;
@@ -278,25 +278,25 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
         pos = std::move(behind);
         ray.depth += beyond + inner.depth;
     }
-    if (!isOnPart(pos)) stopAtRim(quadric, INFINITY);
+    stopAtRim(quadric, isOnPart(pos) ? beside : INFINITY);
     return 1;
 }
 
-// Beyond an end of a cone or cylinder, the place goes back along its generator, if the way isn't too long.
+// The place goes along its generator to the nearer end of a cone or cylinder, if the way isn't too long: those who
+// point at a rim mean it, and beyond it there is nothing. At an apex only the latter holds.
 bool PlaceOnQuadric::stopAtRim(const Support& quadric, double longest)
 {
-    double base[4];
-    const auto place = placeOf(hit.get()), bottom = placeOf(start.get()), top = placeOf(end.get());
-    if (!place || !bottom || !top || mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0) return false;
-    const auto heightOf = [&](const Vec& one) {
-        return dot(vec(base), one - *bottom) / dot(vec(base), *top - *bottom);
-    };
-    const double height = heightOf(*place), way = std::clamp(height, 0., 1.) - height;
-    Vec rim = *place + way * (*top - *bottom);
+    const auto place = placeOf(hit.get());
+    const std::optional<Height> height = heightOf(quadric, start.get(), end.get());
+    if (!place || !height) return false;
+    const double from = height->of(*place), to = from < 0.5 ? 0 : 1;
+    Vec rim = *place + (to - from) * height->way;
     if (quadric.type == DECone) {
         const auto apex = placeOf(quadric.vertex);
-        if (!apex || isZero(height - heightOf(*apex))) return false;
-        rim = *place + way / (heightOf(*apex) - height) * (*apex - *place);
+        if (!apex) return false;
+        const double top = height->of(*apex);
+        if (isZero(from - top) || (isZero(to - top) && std::isfinite(longest))) return false;
+        rim = *place + (to - from) / (top - from) * (*apex - *place);
     }
     QuadricParameter3 found;
     if (length(rim - *place) > longest || mk().MKSetPointDoubleCoordinates3(rim.homogeneous().data(), hit.get()) < 0 ||
@@ -308,35 +308,41 @@ bool PlaceOnQuadric::stopAtRim(const Support& quadric, double longest)
 
 namespace {
 
-// How a cone's parameters are spread over its height: the ratio in which the probe divides the way from the base to the
-// apex. A flat cone has one too. 0 for other quadrics.
-double balanceOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
+HeightScale scaleOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
 {
-    if (quadric.type != DECone) return 0;
     const auto placeAt = [&](const QuadricParameter3& pos) {
         const bool isFound = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, place.hit.get()) > 0;
         return isFound ? placeOf(place.hit.get()) : std::nullopt;
     };
-    const auto apex = placeOf(quadric.vertex), foot = placeAt(place.gauge.get().foot),
-               probe = placeAt(place.gauge.get().probe);
-    if (!apex || !foot || !probe || isZero(length(*apex - *foot))) return 0;
-    const double balance = dot(*probe - *foot, *apex - *foot) / dot(*apex - *probe, *apex - *foot);
-    return std::isnormal(balance) ? balance : 0;
+    if (quadric.type != DECone && quadric.type != DEBoundedCylinder) return {};
+    const auto foot = placeAt(place.gauge.get().foot), probe = placeAt(place.gauge.get().probe);
+    if (!foot || !probe) return {};
+    HeightScale scale;
+    if (quadric.type == DECone) { // a flat one has no height, but a way to the apex
+        const auto apex = placeOf(quadric.vertex);
+        if (!apex || isZero(length(*apex - *foot))) return {};
+        scale.step = dot(*probe - *foot, *apex - *foot) / dot(*apex - *probe, *apex - *foot);
+    } else if (const auto height = heightOf(quadric, place.start.get(), place.end.get())) {
+        scale = {height->of(*probe) - height->of(*foot), height->of(*foot)};
+    }
+    return std::isnormal(scale.step) ? scale : HeightScale{};
 }
 
 // The parameter that a place has on the quadric as it is now.
 const QuadricParameter3& presentParameter(const DEQuadric3Info& quadric, PlaceOnQuadric& place)
 {
-    const double now = balanceOf(quadric, place);
-    if (place.balance == 0) place.balance = now;
-    if (now == 0 || isZero(place.balance / now - 1, 40)) return place.pos;
-    const ConeGauge& gauge = place.gauge.get();
+    const HeightScale now = scaleOf(quadric, place);
+    if (place.scale.step == 0) place.scale = now;
+    if (now.step == 0) return place.pos;
+    const double stretch = place.scale.step / now.step, shift = (place.scale.foot - now.foot) / now.step;
+    if (isZero(stretch - 1, 40) && isZero(shift, 40)) return place.pos;
+    const HeightGauge& gauge = place.gauge.get();
     const Point3& point = place.hit.get();
     double x[4];
     if (mk().MKGetPointFromQuadricParameter3(place.pos, gauge.cylinder, point) <= 0 ||
         mk().MKGetPointDoubleCoordinates3(point, x) < 0)
         return place.pos;
-    x[2] *= place.balance / now;
+    x[2] = stretch * x[2] + shift * gauge.step * x[3];
     const bool isCarried = mk().MKSetPointDoubleCoordinates3(x, point) >= 0 &&
                            mk().MKGetParameterFromQuadricPoint3(point, gauge.cylinder, place.carried.get()) > 0;
     return isCarried ? place.carried.get() : place.pos;
@@ -344,29 +350,34 @@ const QuadricParameter3& presentParameter(const DEQuadric3Info& quadric, PlaceOn
 
 } // namespace
 
-ConeGauge::ConeGauge()
+HeightGauge::HeightGauge()
 {
-    const Point3 points[4];
-    constexpr double places[4][4] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {-1, 0, 0, 1}, {0, 0, 1, 0}};
-    for (int i = 0; i < 4; ++i) mk().MKSetPointDoubleCoordinates3(places[i], points[i]);
+    const Point3 points[3];
+    constexpr double places[3][4] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {0, 0, 1, 0}};
+    for (int i = 0; i < 3; ++i) mk().MKSetPointDoubleCoordinates3(places[i], points[i]);
+    const Line3 axis;
     const Conic3 circle;
-    if (!foot.read(L"(8,0,1)") || !probe.read(L"(6,0,0)") ||
-        mk().MKGetCircleByThreePoints3(points[0], points[1], points[2], circle) <= 0 ||
-        mk().MKGetConeByConicAndPoint3(circle, points[3], cylinder) <= 0)
-        throw std::runtime_error("cone gauge");
+    const bool isMade = foot.read(L"(8,0,1)") && probe.read(L"(6,0,0)") &&
+                        mk().MKGetLineByTwoPoints3(points[0], points[2], axis) > 0 &&
+                        mk().MKGetCircleByAxisAndPoint3(axis, points[1], circle) > 0 &&
+                        mk().MKGetConeByConicAndPoint3(circle, points[2], cylinder) > 0 &&
+                        mk().MKGetPointFromQuadricParameter3(probe, cylinder, points[0]) > 0;
+    const auto place = isMade ? placeOf(points[0]) : std::nullopt;
+    if (!place) throw std::runtime_error("height gauge");
+    step = place->z;
 }
 
 int PlaceOnQuadric::settle(const Support& quadric)
 {
-    balance = balanceOf(quadric, *this);
+    scale = scaleOf(quadric, *this);
     return 1;
 }
 
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
 {
-    const double before = balance;
+    const HeightScale before = scale;
     const int found = mk().MKGetPointFromQuadricParameter3(presentParameter(quadric, *this), quadric.quadric, point);
-    if (found <= 0) balance = before; // nobody has chosen the place yet
+    if (found <= 0) scale = before; // nobody has chosen the place yet
     return found;
 }
 
@@ -375,10 +386,12 @@ int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, s
     std::wstring text;
     DEQuadric3Info quadric{};
     if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
-    if (place.balance != 0 && !node.forUndo && readSupport(object, quadric))
+    if (place.scale.step != 0 && !node.forUndo && readSupport(object, quadric)) {
         text = presentParameter(quadric, place).text();
-    else if (place.balance != 0)
-        writeText(place.balance, text);
+    } else if (place.scale.step != 0) {
+        writeText(place.scale.step, text);
+        if (place.scale.foot != 0) writeText(place.scale.foot, text += L',');
+    }
     return addElement(&node, element, text) ? passOn : -1;
 }
 
@@ -386,7 +399,11 @@ bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text)
 {
     if (!readPlace<&PlaceOnQuadric::pos>(place, text)) return false;
     const wchar_t* end = text ? std::wcschr(text, L')') : nullptr;
-    if (!end || !readText(end + 1, place.balance)) place.balance = 0;
+    const std::wstring scale = end ? end + 1 : L"";
+    const size_t comma = scale.find(L',');
+    place.scale = {};
+    if (readText(scale.substr(0, comma).c_str(), place.scale.step) && comma != scale.npos)
+        readText(scale.c_str() + comma + 1, place.scale.foot);
     return true;
 }
 

@@ -61,25 +61,34 @@ struct PlaceOnConic {
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);
 };
 
-// What the weights of cones are compared and evened out with.
-struct ConeGauge {
-    QuadricParameter3 foot, probe; // on one generator of every cone: on the base, and beside it
-    Quadric3 cylinder;             // about the z axis: z is the share that a parameter gives to the apex
-    ConeGauge();
+// Which part of the height a parameter means on a cone or on a cylinder with ends. On a cone `step` is the ratio in
+// which the gauge's probe divides the way from the base to the apex, and the foot lies on the base.
+struct HeightScale {
+    double step = 0; // from the foot to the probe; 0: unknown
+    double foot = 0;
 };
 
-// A quadric. The pointer leaves a place on the part that is drawn, but it may come to lie beyond when that changes.
+// What these scales are compared and evened out with.
+struct HeightGauge {
+    QuadricParameter3 foot, probe; // on one generator of every cone and cylinder
+    Quadric3 cylinder;             // about the z axis: z tells how far a parameter leads towards the apex
+    double step;                   // the probe's z
+    HeightGauge();
+};
+
+// A quadric. The pointer leaves a place on the part that is drawn.
 //
-// What the kernel's parameter means on a cone depends on the weight of the apex, which changes when the cone moves. So
-// the place remembers the cone's `balance` for which the parameter was meant, and keeps its part of the cone's height.
+// What the kernel's parameter means on a cone depends on the weight of the apex, and on a cylinder around a segment it
+// leads as far from the point that gives the radius, wherever the ends are. So the place remembers the scale for which
+// the parameter was meant, and keeps its part of the height.
 struct PlaceOnQuadric {
     using Support = DEQuadric3Info;
     QuadricParameter3 pos;
-    double balance = 0; // 0: that of the next cone on which the place is computed
+    HeightScale scale; // unknown: that of the next quadric on which the place is computed
     bool isFarther = false;
     Scratch<Point3> hit, start, end;
     Scratch<QuadricParameter3> carried;
-    Scratch<ConeGauge> gauge;
+    Scratch<HeightGauge> gauge;
 
     int pick(const Support& quadric, sMKPickingRay& ray);
     int settle(const Support& quadric);
@@ -220,8 +229,8 @@ std::wstring numbersText(std::span<const int> numbers);
 // False unless the text begins with as many numbers. Those before the first fault are taken over.
 bool readNumbers(const wchar_t* text, std::span<int> numbers);
 
-// Files hold the parameter that the place has on the quadric as it is now. While the cone is undefined they hold it as
-// it was chosen, with the balance. So does undo, since it may bring back a place before its cone.
+// Files hold the parameter that the place has on the quadric as it is now. While the quadric is undefined they hold it
+// as it was chosen, with the scale. So does undo, since it may bring back a place before its quadric.
 int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
 template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)

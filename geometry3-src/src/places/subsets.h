@@ -30,21 +30,35 @@ inline int isInside(sMKPoint3* point, const DESubconic3Info& conic, const ConicP
     return found <= 0 ? found : mk().MKIsParameterInConicSubset3(parameter, conic.conic, conic.subset);
 }
 
-// A cone or a cylinder with ends lies between the planes that are parallel to its base and lead through the ends of its
-// axis, both included: a computed point may lie a hair beyond.
+// Along the axis of a cone or of a cylinder with ends, between the planes that are parallel to its base and lead
+// through the ends of the axis.
+struct Height {
+    Vec normal, start, way;
+
+    // The part of the height at which a place lies: from 0 to 1 on what is drawn.
+    double of(const Vec& place) const { return dot(normal, place - start) / dot(normal, way); }
+};
+
+inline std::optional<Height> heightOf(const DEQuadric3Info& quadric, sMKPoint3* start, sMKPoint3* end)
+{
+    double base[4];
+    if ((quadric.type != DECone && quadric.type != DEBoundedCylinder) ||
+        mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0 ||
+        mk().MKGetEndpointsOfSubline3(quadric.axis, quadric.subset, start, end) <= 0)
+        return {};
+    const auto bottom = placeOf(start), top = placeOf(end);
+    return bottom && top ? std::optional(Height{vec(base), *bottom, *top - *bottom}) : std::nullopt;
+}
+
+// Both ends are included: a computed point may lie a hair beyond.
 inline int isInside(sMKPoint3* point, const DEQuadric3Info& quadric, sMKPoint3* start, sMKPoint3* end)
 {
     constexpr double rounding = 0x1p-30;
-    double base[4];
     if (quadric.type != DECone && quadric.type != DEBoundedCylinder) return 1;
-    if (mk().MKGetPlaneDoubleCoordinates3(quadric.plane, base) < 0 ||
-        mk().MKGetEndpointsOfSubline3(quadric.axis, quadric.subset, start, end) <= 0)
-        return -1;
-    const auto place = placeOf(point), bottom = placeOf(start), top = placeOf(end);
-    if (!bottom || !top) return -1;
-    if (!place) return 0;
-    const double full = dot(vec(base), *top - *bottom), height = dot(vec(base), *place - *bottom) / full;
-    return height >= -rounding && height <= 1 + rounding;
+    const std::optional<Height> height = heightOf(quadric, start, end);
+    if (!height) return -1;
+    const auto place = placeOf(point);
+    return place && std::fabs(height->of(*place) - 0.5) <= 0.5 + rounding;
 }
 
 inline bool isPointLike(const DESubline3Info& line)
