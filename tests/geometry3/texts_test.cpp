@@ -33,6 +33,7 @@ TEST_F(TextsTest, EqualPlanesReadTheSame)
         {{1, 0, 0, -0.5}, L"10x = 5.00", L"2x = 1"},
         {{1, 1, 0, -r}, L"7.07x+7.07y = 10", L"x+y = \u221a2"},
         {{0, 1, -1, 0}, L"10y-10.00z = 0.00", L"y-z = 0"},
+        {{386, -9, 0, -2283.44}, L"1.69x-0.04y = 10", L"386x-9y = 2283.44"},
         {{0, 0, 0, 1}, L"\u221e", L"\u221e"},
     };
     for (const auto& row : cases)
@@ -50,6 +51,17 @@ TEST_F(TextsTest, LinesAndSpheres)
     EXPECT_EQ(text(de::appendLineEquation, upright, 2, true, L'.'), L"x = 3<br>y = 0");
     EXPECT_EQ(text(de::appendLineEquation, flat, 2, true, L'.'), L"y = 0<br>z = 4");
     EXPECT_EQ(text(de::appendLineEquation, none, 2, true, L'.'), L"\u221e");
+
+    // Whole coordinates lead to whole numbers, also to large ones.
+    const auto through = [](const de::Point3& p, const de::Point3& q) {
+        const de::Line3 line;
+        double coordinates[6];
+        EXPECT_EQ(de::mk().MKGetLineByTwoPoints3(p, q, line), 1);
+        EXPECT_EQ(de::mk().MKGetLineDoubleCoordinates3(line, coordinates), 0);
+        return text(de::appendLineEquation, coordinates, 2, true, L'.');
+    };
+    EXPECT_EQ(through(point(9, 7, -8), point(-10, 0, 9)), L"7x-19y = -70<br>323x+119y+410z = 460");
+    EXPECT_EQ(through(point(9, -4, 7), point(-10, 8, -2)), L"12x+19y = 32<br>171x-108y-505z = -1564");
 
     const double center[3] = {1, 0, -2};
     EXPECT_EQ(text(de::appendSphereEquation, center, std::sqrt(5), 2, true, L'.'), L"(x-1)^2+y^2+(z+2)^2 = 5");

@@ -102,6 +102,28 @@ bool scale(MKRealApproximation& form, long long factor)
     return true;
 }
 
+// The kernel knows no fractions beyond 99ths, and no large whole numbers whose last digits are lost. Where that leaves
+// decimals, a small multiple of the equation may still be whole.
+void makeWhole(std::array<Number, 4>& numbers)
+{
+    for (int factor = 1; factor < 100; ++factor) {
+        std::array<Number, 4> multiple = numbers;
+        for (Number& number : multiple) {
+            number.value *= factor;
+            const double whole = std::round(number.value);
+            if (number.isExact)
+                number.isExact = scale(number.form, factor);
+            else if (std::fabs(whole) < 1e5 && std::fabs(number.value - whole) < 1e-9)
+                number = {whole, {static_cast<int>(whole), 0, 0, 1}, true};
+        }
+        if (!std::all_of(multiple.begin(), multiple.end(), [](const Number& number) { return number.isExact; }))
+            continue;
+        const bool areHundredths = factor > 10 && 100 % factor == 0; // decimals say them as exactly, and shorter
+        if (!areHundredths) numbers = multiple;
+        return;
+    }
+}
+
 // The equation with whole numbers and roots where it has them.
 std::array<Number, 4> makeExact(const Coefficients& q)
 {
@@ -125,6 +147,7 @@ std::array<Number, 4> makeExact(const Coefficients& q)
         number.value *= static_cast<double>(denominator);
         number.isExact = number.isExact && scale(number.form, denominator);
     }
+    makeWhole(numbers);
     return numbers;
 }
 
