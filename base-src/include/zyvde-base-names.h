@@ -220,7 +220,8 @@
     NAME(2211, get_labelled_normal)                                                                                    \
     NAME(2212, get_faces)                                                                                              \
     NAME(2213, finds_room)                                                                                             \
-    NAME(2214, is_led)
+    NAME(2214, is_led)                                                                                                 \
+    NAME(2215, get_written_area)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

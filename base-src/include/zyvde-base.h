@@ -200,6 +200,13 @@ struct DEViewValues {
     bool operator==(const DEViewValues&) const = default;
 };
 
+// The data of get_widget_values and set_widget_values: a rectangle on a page. With get_written_area a text box tells
+// the part of it that its words take.
+struct DEWidgetValues {
+    double width, height, x, y;
+    bool operator==(const DEWidgetValues&) const = default;
+};
+
 // In a view's label coordinates: from the centre, upwards. Labels keep their distance from the anchor or the centre.
 struct DELabelOffset {
     double x, y;

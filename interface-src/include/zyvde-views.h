@@ -29,12 +29,6 @@ inline DEPageInfo pageInfoOf(sDEObject* page)
 
 // ---------------------------------------------------------------------------------------------- views and widgets
 
-// The data of get_widget_values and set_widget_values: a rectangle on a page.
-struct DEWidgetValues {
-    double width, height, x, y;
-    bool operator==(const DEWidgetValues&) const = default;
-};
-
 inline constexpr int DE_NB_MAX_VIEW_LAYERS = 10;
 
 // The data of set_view_attributes, where null and 0 leave an attribute as it is.

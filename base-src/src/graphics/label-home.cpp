@@ -216,6 +216,12 @@ Drawn::Drawn(sDEObject* view)
             for (const Stretch& line : linesOf(outline)) addLine(line, lines);
     for (const Outline& curve : curves)
         if (!isFaint(curve)) std::ranges::copy(linesOf(curve), std::back_inserter(arcs));
+
+    const DEViewValues sheet = sheetOf(view);
+    const double left = sheet.x + sheet.width / 2, top = sheet.y + sheet.height / 2;
+    for (sDEObject* box : elementsOf(DEGetControllingRelation(view), DEGetStringIndex(L"views", 0)))
+        if (DEWidgetValues words{}; DEProcessMessage(box, get_written_area, &words) == 1)
+            texts.push_back({words.x - left, top - words.y - words.height, words.width, words.height});
 }
 
 bool Drawn::hasFaceAt(const DELabelOffset& place) const

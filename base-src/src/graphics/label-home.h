@@ -29,6 +29,7 @@ struct Drawn {
     std::vector<Stretch> lines;  // but those behind a face, which are faint
     std::vector<Stretch> arcs;   // likewise, in pieces
     std::vector<Stretch> given;  // the border of the ground and the axes, which nobody measures
+    std::vector<Box> texts;      // the words of text boxes, which lie over the view
 
     bool hasFaceAt(const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.

@@ -27,6 +27,7 @@ class Surroundings {
         : sheet_(sheetOf(view)),
           drawn_(drawn),
           home_(homeOf(label, view, drawn)),
+          numbers_(drawn.texts),
           lines_(drawn.lines),
           isName_(isNameLabel(label)),
           isOfObject_(!isA(getLabelTarget(label), real))

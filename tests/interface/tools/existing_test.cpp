@@ -1871,6 +1871,25 @@ TEST_F(Existing, ANumberMakesWayForAPointThatIsMadeUnderIt)
     EXPECT_GT(std::hypot(place().x - before.x, place().y - before.y), 15);
 }
 
+TEST_F(Existing, ANumberDoesntStandOnATextBox)
+{
+    const Vec from{3, -4, 0}, to{3, 4, 0};
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* number = build(L"length_of_object3", {Vec{3, 1, 0}}, glabel);
+    DEViewValues sheet{};
+    DELabelPosition place{activeView(), {}};
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    DEProcessMessage(number, get_label_pos, &place);
+    constexpr double width = 3, height = 0.6;
+    const auto [left, low] = place.position;
+    textView({width, height, sheet.x + sheet.width / 2 + left, sheet.y + sheet.height / 2 - low - height}, L"A mast");
+    useTool(L"arrow_tool");
+    drag(to, to + Vec{0, 0.1, 0});
+    DEProcessMessage(number, get_label_pos, &place);
+    const double right = place.position.x - left, up = place.position.y - low;
+    EXPECT_TRUE(right > width || right < -number_width / resolution || std::fabs(up) > height) << right << " " << up;
+}
+
 // The corners of an image have no dots, but one looks for coordinates there, too.
 TEST_F(Existing, TheCoordinatesOfAMirrorImageStandAtTheirOwnCorners)
 {
