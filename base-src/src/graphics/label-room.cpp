@@ -272,7 +272,7 @@ class Surroundings {
     // short or runs along another line, ends where two lines cross, or on a face in front of the one that is meant.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, near = 0.12;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, near = 0.12, close = 0.35, doubtful = 1;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) {
             const auto isNear = [&](const DELabelOffset& point) {
@@ -283,7 +283,13 @@ class Surroundings {
         if (isName_ || leader.length < least || (home_->isSurface && !home_->has(anchor_, drawn_)) ||
             std::ranges::any_of(lines_, isLost))
             return HUGE_VAL;
-        return led + along * leader.length + hidden * (crossed(names_, leader) + crossed(numbers_, leader));
+        // Just behind another line it would seem to end there.
+        const bool isDoubtful =
+            home_->line && std::ranges::any_of(lines_, [&](const Stretch& line) {
+                return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
+            });
+        return led + along * leader.length + (isDoubtful ? doubtful : 0) +
+               hidden * (crossed(names_, leader) + crossed(numbers_, leader));
     }
 
     double againstPlace(const Box& box) const
@@ -385,7 +391,10 @@ class Surroundings {
     double againstRivals(const Box& box) const
     {
         constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
-        if (home_->isSurface) return 0;
+        if (home_->isSurface) {
+            const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
+            return isName_ && std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
+        }
         Lead lead = home_->angle ? leadOfAngle(box) : home_->line ? leadOfLine(box) : leadOfPoint(box);
         if (!home_->angle)
             for (const DELabelOffset& anchor : anchors_) // on the same line?

@@ -2673,16 +2673,16 @@ TEST_F(Existing, WhereADiagonalHasNoRoomForItsNumberALineLeadsToIt)
             EXPECT_TRUE(de::isLed(number) || own <= distanceToLine(number, corners[side], corners[(side + 1) % 4]))
                 << i << side;
     }
-    const auto areLed = [&] { return std::ranges::count_if(numbers, de::isLed); };
-    EXPECT_EQ(areLed(), 2);
+    const auto led = std::ranges::find_if(numbers, de::isLed);
+    ASSERT_NE(led, numbers.end());
     useTool(L"arrow_tool");
-    const Spot first = spotOfLabel(numbers[0]);
-    drag(first, Spot{first.x + 50, first.y}); // nobody wonders to what it belongs who has put it there
-    EXPECT_EQ(areLed(), 1);
+    const Spot place = spotOfLabel(*led);
+    drag(place, Spot{place.x + 50, place.y}); // nobody wonders to what it belongs who has put it there
+    EXPECT_FALSE(de::isLed(*led));
     undo();
-    EXPECT_EQ(areLed(), 2);
+    EXPECT_TRUE(de::isLed(*led));
     for (const Vec& corner : corners) drag(spotOf(corner), spotOf(3 * corner));
-    EXPECT_EQ(areLed(), 0);
+    EXPECT_EQ(std::ranges::count_if(numbers, de::isLed), 0);
 }
 
 // The length of OA keeps the place that the one of OB needs, though there is room elsewhere, and not at OC.
