@@ -317,7 +317,10 @@ bool ZyvTextEdit::takeMouse(const QMouseEvent& mouse)
     const bool isTriple =
         !isDouble && mouse.timestamp() - doubleClicked_ < quint64(QApplication::doubleClickInterval());
     doubleClicked_ = isDouble ? mouse.timestamp() : 0;
-    moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
+    if (isDouble)
+        caret().setPosition(document().positionAt(point, QTextLine::CursorOnCharacter));
+    else
+        moveTo(mouse.modifiers() & Qt::ShiftModifier ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
     mouse_ = isDouble || isTriple ? PartSelected : Selecting;
     if (isDouble) caret().select(QTextCursor::WordUnderCursor);
     if (isTriple) selectLines(caret());

@@ -228,11 +228,11 @@ QString TextDocument::linkAt(int paragraph, int index) const
     return runs.empty() ? QString() : runs[0].format.stringProperty(LinkTarget);
 }
 
-int TextDocument::positionAt(QPoint point)
+int TextDocument::positionAt(QPoint point, QTextLine::CursorPosition kind)
 {
     QTextBlock block;
     const QPointF place = inBlock(point, block);
-    return block.position() + deqt::positionAt(*block.layout(), place, QTextLine::CursorBetweenCharacters);
+    return block.position() + deqt::positionAt(*block.layout(), place, kind);
 }
 
 QRect TextDocument::caretRect()

@@ -46,7 +46,8 @@ class DE_EXPORT TextDocument {
 
     std::optional<Pick> pick(QPoint point);
     QString linkAt(int paragraph, int index) const;
-    int positionAt(QPoint point); // the nearest
+    // The nearest gap between letters, or the letter that is there.
+    int positionAt(QPoint point, QTextLine::CursorPosition kind = QTextLine::CursorBetweenCharacters);
     QRect caretRect();
 
     LiveItem* item(int id);

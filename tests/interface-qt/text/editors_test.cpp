@@ -279,6 +279,20 @@ TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
     EXPECT_TRUE(waitFor([&] { return area()->rect().contains(rectOf(box()).topLeft() + QPoint(30, 30)); }));
 }
 
+TEST_F(Editors, ADoubleClickMarksTheWordUnderThePointerAlsoAtItsEnd)
+{
+    beginText();
+    type("P");
+    const QWidget& field = *editor();
+    const QPoint caret = field.inputMethodQuery(Qt::ImCursorRectangle).toRectF().center().toPoint();
+    const QPoint end = area()->mapFromGlobal(field.mapToGlobal(caret));
+    type(", Q");
+    for (const auto& [x, word] : {std::pair(-2, "P"), std::pair(2, ",")}) {
+        mouse(QTest::MouseDClick, area(), end + QPoint(x, 0));
+        EXPECT_EQ(field.inputMethodQuery(Qt::ImCurrentSelection).toString(), word);
+    }
+}
+
 TEST_F(Editors, AThirdClickMarksTheLine)
 {
     beginText();
