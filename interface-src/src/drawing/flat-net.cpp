@@ -207,8 +207,9 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
     const std::vector<DrawnOnFace> onFaces = drawnOnFaces(solid);
     Objects left{solid};
+    // The numbers of measures stay in the figure, and so do their arcs and arrows.
     for (const DrawnOnFace& one : onFaces)
-        if (canBeSelected(one.object)) left.push_back(one.object);
+        if (canBeSelected(one.object) && !getNumberOn(one.object)) left.push_back(one.object);
     std::map ends = removeCutOff(left);
     for (const auto& [object, shared] : onFaces)
         for (const size_t face : shared) {

@@ -606,6 +606,18 @@ TEST_F(PictureTest, ThePageOfANetShowsWhatWasDrawnOnItsSides)
     expectSide("deleted in the figure");
 }
 
+TEST_F(PictureTest, ThePageOfANetShowsNoMeasuresWhoseNumbersItLacks)
+{
+    const Vec left{2, 1, 1}, right{2, 3, 1}, above{2, 3, 4};
+    make(L"box_by_two_points3", {{1, 1, 1}, {2, 3, 4}});
+    sDEObject* angle = build(L"angle_by_three_points3", {left, right, above}, angle_mark3);
+    sDEObject* distance = build(L"distance_between_two_objects3", {left, right}, distance_mark3);
+    dress(angle, curve_color1, L"red");
+    dress(distance, curve_color1, L"green");
+    lookAtNet(build(L"polynet_free_folding_from_polynet3", {Vec{2, 1.5, 3.6}}, polynet3));
+    for (const wchar_t* colour : {L"red", L"green"}) EXPECT_EQ(areaOf(colour), 0) << colour;
+}
+
 // It is cut out and folded with the print outside.
 TEST_F(PictureTest, ANewPageShowsTheOutsideOfANet)
 {
