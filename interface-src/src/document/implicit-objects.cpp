@@ -428,6 +428,31 @@ void preferWhole(const DEPickVector& picks)
     });
 }
 
+sDEObject* lineThroughPlane(sDEObject* point)
+{
+    sDEObject* relation = DEGetControllingRelation(point);
+    return isA(relation, point_by_line_and_plane3) ? DEGetAttributeElement(relation, in_line, 0) : nullptr;
+}
+
+// Where a line meets the plane that it was dropped on.
+bool isFoot(sDEObject* point)
+{
+    const Objects basis = inputsOf(DEGetControllingRelation(lineThroughPlane(point)));
+    return std::ranges::count(basis, DEGetAttributeElement(DEGetControllingRelation(point), in_plane, 0)) > 0;
+}
+
+// The foot of a plumb line may lie on a side of a triangle. The line would miss that as soon as one of them is moved.
+bool touchesAtFoot(sDEObject* point, const Objects& feet)
+{
+    const std::optional<Vec> place = placeOfPoint(point);
+    const Objects inputs = inputsOf(DEGetControllingRelation(point));
+    return place && !lineThroughPlane(point) && std::ranges::any_of(feet, [&](sDEObject* foot) {
+               const std::optional<Vec> other = placeOfPoint(foot);
+               return other && length(*other - *place) <= exactly &&
+                      std::ranges::count(inputs, lineThroughPlane(foot)) > 0;
+           });
+}
+
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
 // there is no other near it. A line that comes through the ground on an axis meets the ground: it would miss the axis
 // as soon as it is moved. Where two lines and a circle meet in one place, like the foot of an altitude, the lines make
@@ -441,9 +466,12 @@ void sortCrossings(const DEPickVector& picks)
         return place ? length(aside(picks, *place)) : HUGE_VAL;
     };
     const std::span crossings = crossingsOf(picks);
+    Objects feet;
+    for (const DEPickInfo& entry : crossings)
+        if (isFoot(entry.implicit[0])) feet.push_back(entry.implicit[0]);
     std::ranges::stable_sort(crossings, {}, [&](const DEPickInfo& entry) {
         constexpr double step = 0.01; // or rounding would decide
-        return std::tuple(isOnAxis(entry), std::round(distance(entry) / step),
+        return std::tuple(isOnAxis(entry), std::round(distance(entry) / step), touchesAtFoot(entry.implicit[0], feet),
                           std::ranges::any_of(entry.objects, isCircle));
     });
     if (crossings.empty() || isOnAxis(crossings[0]) || distance(crossings[0]) > same_place) return;

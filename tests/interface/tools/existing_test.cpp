@@ -464,6 +464,37 @@ TEST_F(Existing, ALineThatStandsOnAnAxisMeetsTheGround)
     }
 }
 
+// It would miss the side below it as soon as that is moved, unless it was dropped on the side itself.
+TEST_F(Existing, APlumbLineMeetsTheGroundAlsoOnTheSideOfAFigure)
+{
+    const Vec ground{4, 3, 0}, foot{3, 1, 0}, apex{3, 1, 3}, a{3, -3, 0}, b{3, 3, 0}, onSide{3, -1, 0};
+    const struct {
+        const wchar_t* tool;
+        std::vector<Vec> places;
+        Vec basis;
+        int maker;
+    } cases[] = {{L"segment_by_two_points3", {a, b}, ground, point_by_line_and_plane3},
+                 {L"triangle_by_three_points3", {a, b, {-3, 0, 0}}, ground, point_by_line_and_plane3},
+                 {L"segment_by_two_points3", {a, b}, onSide, point_by_two_coplanar_lines3}};
+    for (const auto& [tool, places, basis, maker] : cases) {
+        SCOPED_TRACE(narrow(tool));
+        useTool(tool);
+        for (const Vec& place : places) click(place);
+        pointAt(apex);
+        const unsigned modifier = maker == point_by_line_and_plane3 ? 0u : unsigned{DE_MODIFIER_ALT};
+        useTool(L"line_perpendicular_to_plane_by_point3");
+        for (const Vec& place : {basis, apex}) click(place, modifier);
+        build(L"free_point_in_space3", {foot});
+        sDEObject* point = newest(point3);
+        ASSERT_TRUE(isAt(point, foot, 0.1));
+        EXPECT_EQ(DEGetClass(DEGetControllingRelation(point)), maker);
+        useTool(L"arrow_tool");
+        drag(b, b + Vec{1, 0, 0});
+        EXPECT_TRUE(de::isDefined(point));
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
