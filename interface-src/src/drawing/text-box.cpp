@@ -142,10 +142,22 @@ bool paint(TextBox& box)
 
 // ---------------------------------------------------------------------------------------------- picking
 
-void pick(const TextBox& box, DEPickVector& entries)
+bool isBlank(sTKHandle* text)
 {
+    std::wstring shown;
+    TKGetTextElement(text, TKTextWithValues, 0, DEOutStreamToString(shown));
+    return shown.empty();
+}
+
+// `words` is how far they reach, in pixels.
+void pick(const TextBox& box, int words, DEPickVector& entries)
+{
+    const bool isEdited = TKIsInEdit(box.text) > 0;
+    // Otherwise nobody sees how far the box reaches beside its words.
+    const bool isSeen =
+        isEdited || hasState(box.object, DESelected) || box.info.backgroundColorValue[3] || box.info.frameColorValue[3];
     // Pixels on either side of the edge, by which the box itself is taken. While a text is edited they make it wider.
-    const int border = TKIsInEdit(box.text) > 0 ? 5 : 3;
+    const int border = isEdited ? 5 : 3;
     DETextPicked picked{};
     DEProcessMessage(box.info.text, set_text_picked_element, &picked);
     const DERectRef& square = box.request.viewport;
@@ -153,10 +165,14 @@ void pick(const TextBox& box, DEPickVector& entries)
     const double inside = std::min({x, y, wholePixels(box.scaleX * box.info.values.width) - 1 - x,
                                     wholePixels(box.scaleY * box.info.values.height) - 1 - y});
     if (!(inside >= -border)) return;
-    if (inside < border ||
-        TKPickTextElement(box.text, int(x), int(y), &picked.item, &picked.facetId, &picked.elementId) <= 0)
+    const bool isOnElement =
+        TKPickTextElement(box.text, int(x), int(y), &picked.item, &picked.facetId, &picked.elementId) > 0;
+    if (inside < border || !isOnElement) {
+        const bool isEmpty = picked.elementId == TKNoWords && !(isSeen && inside < border);
+        if (isEmpty && !isSeen && x >= words && !isBlank(box.text)) return;
         // Where nothing is written, it lies behind what is seen there.
-        return addEntry(entries, {DEPickText, picked.elementId == TKNoWords ? 1. : 0., {box.object}, {}, 0, 0});
+        return addEntry(entries, {DEPickText, isEmpty ? 1. : 0., {box.object}, {}, 0, 0});
+    }
 
     DEProcessMessage(box.info.text, set_text_picked_element, &picked);
     sDEObject* shown = DEGetAttributeElement(box.info.text, in_objects, picked.item);
@@ -203,7 +219,7 @@ bool renderTView(sDEObject* object, const DEGLRenderView& request)
     if (request.pickVector) {
         const std::optional<Pixels> lines = box.text ? layOut(box) : std::nullopt;
         if (lines) box.info.values.width = std::max(box.info.values.width, lines->across / box.scaleX);
-        pick(box, *request.pickVector);
+        pick(box, lines ? lines->across : 0, *request.pickVector);
     }
     return request.pickVector || !box.text || paint(box);
 }

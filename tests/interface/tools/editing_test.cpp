@@ -1608,22 +1608,41 @@ TEST_F(Editing, WhereNothingIsWrittenInATextBoxTheFigureIsMeant)
 {
     sDEObject* point = pointAt(A);
     const Spot place = spotOf(A);
-    sDEObject* box = textView({place.x / resolution - 1.5, place.y / resolution - 1, 3, 1}, L"Hello");
     int element = 0;
     texts.answers[tk_pick_text_element] = [&](void* data) {
         *static_cast<TKPickTextRequest*>(data)->element = element;
         return 0;
     };
     useTool(L"arrow_tool");
-    for (const bool isWritten : {true, false}) {
-        element = isWritten ? 0 : TKNoWords;
-        select({});
-        click(A);
-        EXPECT_EQ(selection(), de::Objects{isWritten ? box : point}) << isWritten;
-        select({});
-        click(Spot{place.x + 20, place.y});
-        EXPECT_EQ(selection(), de::Objects{box}) << "over the ground";
+    constexpr double margin = 0.5, height = 1;
+    const double left = place.x / resolution - margin - 1, bottom = place.y / resolution - margin;
+    sDEObject* box = textView({}, L"0123456789");
+    for (const double below : {0.5, 0.}) { // of the point, which also lies on the edge that nobody sees
+        DEWidgetValues area{5, height, left, bottom + below - height};
+        DEProcessMessage(box, set_widget_values, &area);
+        for (const bool isWritten : {true, false}) {
+            element = isWritten ? 0 : TKNoWords;
+            select({});
+            click(A);
+            EXPECT_EQ(selection(), de::Objects{isWritten ? box : point}) << isWritten << below;
+            select({});
+            click(Spot{place.x + 20, place.y});
+            EXPECT_EQ(selection(), de::Objects{box}) << "over the ground";
+        }
     }
+
+    const Spot beside{place.x + 80, place.y};
+    const auto isBoxMeant = [&] { return move(beside), tip() == "this text box"; };
+    EXPECT_TRUE(isBoxMeant()) << "its frame is seen";
+    select({});
+    EXPECT_FALSE(isBoxMeant());
+    std::wstring& words = de::getTextHandle(DEGetAttributeElement(box, in_text, 0))->markup;
+    words.clear();
+    EXPECT_TRUE(isBoxMeant()) << "nothing else shows where it is";
+    words = L"a";
+    EXPECT_FALSE(isBoxMeant());
+    de::setElement(box, background_color, named(L"yellow"));
+    EXPECT_TRUE(isBoxMeant()) << "it covers the ground";
 }
 
 TEST_F(Editing, TheAxesAreNotMeantThroughWhatStandsBeforeThem)
