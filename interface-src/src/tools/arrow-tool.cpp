@@ -253,6 +253,10 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
     document.expectNameOf(document.onlySelected()); // and no longer of what was dragged
     sDEObject* view = viewPointedAt(event);
     if (view && !selectsNothing(tool) && selectsViews(tool)) {
+        if (!withShift) { // the next letter isn't for what was selected before
+            clearDocumentSet(input.document, DESelectionSet);
+            document.labelTarget = nullptr;
+        }
         select(input.document, DELayoutSelectionSet, view, withShift);
         return DEInputTaken;
     }

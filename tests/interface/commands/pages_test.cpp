@@ -442,9 +442,9 @@ TEST_F(Pages, ThePageOfANetLeavesTheFigureAsItIs)
     choose({net});
     expectOneStep(L"large_point_size"); // the picture shows the looks of the net
 
-    choose({});
     click(onNet);
     EXPECT_EQ(documentSet(doc, DELayoutSelectionSet), Objects{activeView()});
+    EXPECT_EQ(documentSet(doc, DESelectionSet), Objects()) << "the next key is for the view";
     key(DEDeleteKey);
     EXPECT_EQ(elementsOf(activePage(), views), Objects());
     expectWhole();
