@@ -246,23 +246,28 @@ const Class<Label> glabel_class{
         },
 };
 
+Label* labelOf(sDEObject* object)
+{
+    return isA(object, glabel) ? repOf<Label>(object, glabel) : nullptr;
+}
+
 } // namespace
 
 bool findsRoom(sDEObject* label)
 {
-    const Label* rep = isA(label, glabel) ? repOf<Label>(label, glabel) : nullptr;
+    const Label* rep = labelOf(label);
     return rep && rep->findsRoom;
 }
 
 bool isLed(sDEObject* label)
 {
-    const Label* rep = isA(label, glabel) ? repOf<Label>(label, glabel) : nullptr;
+    const Label* rep = labelOf(label);
     return rep && rep->isLed;
 }
 
 void setFindsRoom(sDEObject* label, bool finds, bool isLed)
 {
-    if (Label* rep = isA(label, glabel) ? repOf<Label>(label, glabel) : nullptr) {
+    if (Label* rep = labelOf(label)) {
         rep->findsRoom = finds;
         rep->isLed = isLed;
     }

@@ -75,6 +75,7 @@ class Surroundings {
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
         if (home_ && !home_->isSurface) findCorners();
+        canBeLed_ = home_ && !isName_ && showsWhatIsMeant();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
@@ -92,7 +93,9 @@ class Surroundings {
         box.moveTo(wanted.keptIn(sheet_));
         double sum = wayTo(wanted) + std::hypot(box.x - wanted.x, box.y - wanted.y) + againstTexts(box);
         if (home_ && sum < limit) sum += againstLines(box);
-        return home_ && sum < limit ? sum + std::min(againstReading(box), againstLeader(box)) : sum;
+        if (!home_ || sum >= limit) return sum;
+        const double leader = againstLeader(box);
+        return sum + std::min(againstReading(box, std::min(leader, limit - sum)), leader);
     }
 
     // Whether the label would seem to belong to something else, so that a line must lead to it.
@@ -100,7 +103,7 @@ class Surroundings {
     {
         Box box = boxAt(offset);
         box.moveTo(box.keptIn(sheet_));
-        return home_ && againstReading(box) > againstLeader(box);
+        return home_ && againstReading(box, HUGE_VAL) > againstLeader(box);
     }
 
   private:
@@ -261,34 +264,40 @@ class Surroundings {
         return std::ranges::count_if(texts, [&](const Box& text) { return text.distanceTo(leader) <= 0; });
     }
 
-    double againstReading(const Box& box) const
+    // Nobody needs to know exactly how much it is beyond the limit.
+    double againstReading(const Box& box, double limit) const
     {
         constexpr double behind = 1.5; // another number, which seems to be that of the angle
-        const double sum = againstPlace(box) + againstRivals(box);
-        return home_->angle ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
+        double sum = againstPlace(box);
+        if (sum < limit) sum += againstRivals(box);
+        return home_->angle && sum < limit ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
     }
 
-    // A line that leads to a number leaves no doubt, but there is one more to be seen. It doesn't help where it is too
-    // short or runs along another line, ends where two lines cross, or on a face in front of the one that is meant.
+    static bool isAt(const Stretch& line, const DELabelOffset& point)
+    {
+        constexpr double near = 0.12;
+        return line.isBeside(point) && std::fabs(line.placeOf(point).y) < near;
+    }
+
+    // The anchor, unless two lines cross there, or it lies behind the face of something else.
+    bool showsWhatIsMeant() const
+    {
+        if (home_->isSurface) return home_->has(anchor_, drawn_);
+        return !home_->line || std::ranges::none_of(lines_, [&](const Stretch& line) { return isAt(line, anchor_); });
+    }
+
+    // A line that leads to a number leaves no doubt, but there is one more to be seen. It isn't seen where it is too
+    // short or runs along another line, and just behind one it seems to end there.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, near = 0.12, close = 0.35, doubtful = 1;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1;
         const Stretch leader = leaderTo(box);
-        const auto isLost = [&](const Stretch& line) {
-            const auto isNear = [&](const DELabelOffset& point) {
-                return line.isBeside(point) && std::fabs(line.placeOf(point).y) < near;
-            };
-            return isNear(anchor_) && (home_->line || isNear(leader.middle()));
+        const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
+        const auto endsBehind = [&](const Stretch& line) {
+            return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
         };
-        if (isName_ || leader.length < least || (home_->isSurface && !home_->has(anchor_, drawn_)) ||
-            std::ranges::any_of(lines_, isLost))
-            return HUGE_VAL;
-        // Just behind another line it would seem to end there.
-        const bool isDoubtful =
-            home_->line && std::ranges::any_of(lines_, [&](const Stretch& line) {
-                return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
-            });
-        return led + along * leader.length + (isDoubtful ? doubtful : 0) +
+        if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost)) return HUGE_VAL;
+        return led + along * leader.length + (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                hidden * (crossed(names_, leader) + crossed(numbers_, leader));
     }
 
@@ -415,6 +424,7 @@ class Surroundings {
     std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
     const bool isName_, isOfObject_;     // and not the number of something
+    bool canBeLed_ = false;              // by a line from the anchor
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };
@@ -481,7 +491,7 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         limit = least - bearable;
     }
     if (limit <= 0) {
-        setFindsRoom(label, true);
+        setFindsRoom(label, true); // without a line
         return least;
     }
     const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;

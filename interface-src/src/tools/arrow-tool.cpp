@@ -250,13 +250,11 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
     const DEInputEvent& event = *input.event;
     const bool withShift = event.modifiers & DE_MODIFIER_SHIFT;
     Document& document = *documentOf(input.document);
-    document.expectNameOf(document.onlySelected()); // and no longer of what was dragged
     sDEObject* view = viewPointedAt(event);
-    if (view && !selectsNothing(tool) && selectsViews(tool)) {
-        if (!withShift) { // the next letter isn't for what was selected before
-            clearDocumentSet(input.document, DESelectionSet);
-            document.labelTarget = nullptr;
-        }
+    const bool selectsView = view && !selectsNothing(tool) && selectsViews(tool);
+    if (selectsView && !withShift) clearDocumentSet(input.document, DESelectionSet);
+    document.expectNameOf(document.onlySelected()); // and no longer of what was dragged
+    if (selectsView) {
         select(input.document, DELayoutSelectionSet, view, withShift);
         return DEInputTaken;
     }
