@@ -494,7 +494,7 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         setFindsRoom(label, true); // without a line
         return least;
     }
-    const int columns = isResult ? 0 : 17, rows = isResult ? 48 : 24;
+    const int columns = isResult ? 0 : 17, rows = isResult ? 200 : 24; // down to the end of a page
     constexpr double width = 0.2, height = 0.125;
     std::vector<std::pair<double, DELabelOffset>> places;
     for (int column = -columns; column <= columns; ++column)

@@ -477,35 +477,12 @@ void takeBack(Formula& formula, const sDEObject* result)
 
 // ---------------------------------------------------------------------------------------------- the result
 
-// The text boxes that lie on the view would cover a result.
-DELabelOffset belowTexts(Document& document, sDEObject* view, const DELabelOffset& place)
-{
-    constexpr double width = 3, height = 0.9;
-    const Rectangle sheet = *rectangleOf(view);
-    const double left = sheet.x + sheet.width / 2 + place.x, top = sheet.y + sheet.height / 2 - place.y - height;
-    const double down = document.topBelowTexts({width, height, left, top}) + height - sheet.y;
-    return down < sheet.height ? DELabelOffset{place.x, sheet.height / 2 - down} : DELabelOffset{};
-}
-
 // In the upper left corner of the view, beside most figures.
-DELabelOffset placeForResult(Document& document, sDEObject* view)
+DELabelOffset placeForResult(sDEObject* view)
 {
     constexpr double right = 0.5, down = 1.4;
     const Rectangle sheet = *rectangleOf(view);
-    return belowTexts(document, view, {right - sheet.width / 2, sheet.height / 2 - down});
-}
-
-// Below the results that are there, where another text box may lie.
-void makeReadableBelowTexts(Document& document, sDEObject* label, sDEObject* view)
-{
-    constexpr double least = 1e-3;
-    DELabelOffset place{}, free{};
-    do {
-        makeReadable(label, view);
-        DEProcessMessage(label, get_label_offset, &place);
-        free = belowTexts(document, view, place);
-        if (free.y < place.y - least) DEProcessMessage(label, set_label_offset, &free);
-    } while (free.y < place.y - least);
+    return {right - sheet.width / 2, sheet.height / 2 - down};
 }
 
 std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* view)
@@ -513,7 +490,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
     markup += valueMarkup(rep.result);
-    const DELabelOffset place = rep.dropped ? *rep.dropped : placeForResult(*documentOf(DEGetOwner(view)), view);
+    const DELabelOffset place = rep.dropped ? *rep.dropped : placeForResult(view);
     return makeFreeLabel(view, rep.result, place, markup);
 }
 
@@ -543,7 +520,7 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
         setCaption(label[1], shown.caption());
-        if (label[1] && !rep.dropped) makeReadableBelowTexts(*documentOf(input.owner), label[1], view);
+        if (label[1] && !rep.dropped) makeReadable(label[1], view);
         handOver(input.created, Objects{rep.relation.release(), rep.result.release(), rep.formula.release()});
         if (label[0]) handOver(input.created, label);
     }

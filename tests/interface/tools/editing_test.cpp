@@ -1375,7 +1375,7 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     typeFormula(L"1+1");
     key(DEReturnKey);
     const Spot result = spotOfLabel(newest(glabel));
-    EXPECT_NEAR(result.y, (top + 2.9) * resolution, 10);
+    EXPECT_NEAR(result.y, (top + 2.65) * resolution, 10);
 
     // Beside a number that was typed there the next one would read as one line with it.
     writeWithCaption(L"2", L"h = ", {result.x + int(2 * resolution), result.y + int(0.5 * resolution)});
@@ -1400,21 +1400,27 @@ TEST_F(Editing, ResultsGoOnBelowATextBox)
 {
     DEViewValues sheet{};
     DEProcessMessage(activeView(), get_view_values, &sheet);
-    constexpr double top = 2.3, height = 0.8;
-    textView({5, height, sheet.x + 0.3, sheet.y + top}, L"The rain gutter");
-    useTool(L"expression_tool");
-    double before = 0;
-    for (int i = 0; i < 6; ++i) {
-        typeFormula(L"20+1.17");
-        key(DEReturnKey);
-        DELabelOffset place{};
-        DEProcessMessage(newest(glabel), get_label_offset, &place);
-        const double bottom = sheet.height / 2 - place.y; // from above
-        EXPECT_GT(bottom, before + 0.3);
-        EXPECT_TRUE(bottom < top || bottom > top + height + 0.3) << i << ": " << bottom;
-        before = bottom;
+    sheet.height = 14;
+    DEProcessMessage(activeView(), set_view_values, &sheet);
+    constexpr double top = 2.3;
+    for (const double height : {0.8, 7.}) {
+        sDEObject* text = textView({5, height, sheet.x + 0.3, sheet.y + top}, L"The rain gutter");
+        useTool(L"expression_tool");
+        double before = 0;
+        for (int i = 0; i < 6; ++i) {
+            typeFormula(L"20+1.17");
+            key(DEReturnKey);
+            DELabelOffset place{};
+            DEProcessMessage(newest(glabel), get_label_offset, &place);
+            const double bottom = sheet.height / 2 - place.y; // from above
+            EXPECT_GT(bottom, before + 0.3);
+            EXPECT_TRUE(bottom < top || bottom > top + height + 0.3) << i << ": " << bottom;
+            before = bottom;
+        }
+        EXPECT_GT(before, top + height);
+        undo(6);
+        DEDestroyObject(text);
     }
-    EXPECT_GT(before, top + height);
 }
 
 TEST_F(Editing, ResultsComeAlongWhenTheirViewGetsSmaller)
