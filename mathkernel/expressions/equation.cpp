@@ -1,5 +1,5 @@
-// A formula is recognised by its values: the coefficients follow from a few chosen or random places, and random places
-// then confirm them. So it doesn't matter how the equation is written.
+// A formula is recognised by its values: the coefficients follow from a few chosen places, and random places then
+// confirm them. So it doesn't matter how the equation is written.
 
 #include "expressions/equation.h"
 
@@ -50,42 +50,20 @@ bool agree(double a, double b, double size, int eps)
     return isZero((a - b) / std::max({1.0, std::fabs(a), std::fabs(b), size}), eps);
 }
 
-// The slope along one axis; nothing when the formula isn't linear there.
-std::optional<double> slope(const Function3& f, int axis, int eps)
+// The slope along one axis, of a formula that is linear or quadratic there. The places are powers of two, so that whole
+// coefficients come out exactly, and thirds so well that what is calculated from them is still known as a fraction.
+// They lie outside of the random places, so that a formula with a kink between them, such as |x - 5|, fits nowhere.
+std::optional<double> slope(const Function3& f, int axis)
 {
-    struct Sample {
-        double x, value;
-    } samples[5];
-    for (Sample& sample : samples) {
-        std::optional<double> value;
-        for (int tries = 0; !value; tries++) {
-            if (tries == 11) return {};
-            Vec3 place{};
-            place[axis] = sample.x = randomPlace();
-            value = f(place);
-        }
-        sample.value = *value;
-    }
-    // The outermost samples give the most exact slope.
-    const auto [first, last] =
-        std::minmax_element(samples, std::end(samples), [](const Sample& a, const Sample& b) { return a.x < b.x; });
-    const double result = (last->value - first->value) / (last->x - first->x);
-    for (const Sample& sample : samples)
-        if (!agree(sample.value - first->value, result * (sample.x - first->x),
-                   std::max(std::fabs(sample.value), std::fabs(first->value)), eps))
-            return {};
-    return result;
-}
-
-// The coefficients are differences of values; what lies behind the tolerance is their noise.
-Vec4 withoutNoise(Vec4 coefficients)
-{
-    for (double& x : coefficients.v) {
-        int exponent;
-        const double mantissa = std::frexp(x, &exponent);
-        x = std::ldexp(std::floor(std::ldexp(mantissa, Epsilon) + 0.5), exponent - Epsilon);
-    }
-    return coefficients;
+    constexpr double reach = 8;
+    static_assert(reach > TWO_PI);
+    Vec3 place{};
+    place[axis] = reach;
+    const auto above = f(place);
+    place[axis] = -reach;
+    const auto below = f(place);
+    if (!above || !below) return {};
+    return (*above - *below) / (2 * reach);
 }
 
 } // namespace
@@ -96,7 +74,7 @@ std::optional<Vec4> isPlane3(Expression equation, int eps)
     Vec4 plane{};
     for (int axis = 0; axis < 3; axis++)
         if (f.depends(axis)) {
-            const auto coefficient = slope(f, axis, eps);
+            const auto coefficient = slope(f, axis);
             if (!coefficient) return {};
             plane[axis] = *coefficient;
         }
@@ -115,7 +93,7 @@ std::optional<Vec4> isPlane3(Expression equation, int eps)
         }
         if (!value || !agree(*value, expected, size, eps)) return {};
     }
-    return withoutNoise(plane);
+    return plane;
 }
 
 std::optional<Vec4> isSphere3(Expression equation, int eps)
@@ -123,20 +101,17 @@ std::optional<Vec4> isSphere3(Expression equation, int eps)
     const Function3 f(equation);
     if (!f.depends(0) || !f.depends(1) || !f.depends(2)) return {};
 
-    const auto atOrigin = f({});
-    if (!atOrigin) return {};
     Vec3 center{};
     for (int axis = 0; axis < 3; axis++) {
-        Vec3 unit{};
-        unit[axis] = 1;
-        const auto value = f(unit);
-        if (!value) return {};
-        center[axis] = (1 + *atOrigin - *value) / 2;
+        const auto coefficient = slope(f, axis);
+        if (!coefficient) return {};
+        center[axis] -= *coefficient / 2;
     }
-    const double size = dot(center, center);
-    double square = size - *atOrigin; // of the radius
+    const auto atCenter = f(center);
+    if (!atCenter) return {};
+    double square = -*atCenter; // of the radius
     if (square < 0) {
-        if (!agree(size, *atOrigin, 0, eps)) return {};
+        if (!agree(square, 0, dot(center, center), eps)) return {};
         square = 0;
     }
     for (int i = 0; i < Confirmations; i++) {
@@ -146,7 +121,7 @@ std::optional<Vec4> isSphere3(Expression equation, int eps)
         const double distance = dot(arm, arm);
         if (!value || !agree(*value, distance - square, std::max(distance, std::fabs(square)), eps)) return {};
     }
-    return withoutNoise({center[0], center[1], center[2], isZero(square, eps) ? 0 : std::sqrt(square)});
+    return Vec4{center[0], center[1], center[2], isZero(square, eps) ? 0 : std::sqrt(square)};
 }
 
 } // namespace mk

@@ -286,6 +286,8 @@ TEST(Equations, Planes)
         {L"x+y-5000", {1, 1, 0, -5000}},
         {L"1000*x-2000*y+500", {1000, -2000, 0, 500}},
         {L"25*x-13*y+60*z-120", {25, -13, 60, -120}},
+        {L"x/4+y/3+z/6-1", {1. / 4, 1. / 3, 1. / 6, -1}},
+        {L"x/7+1000/3-5*(y-z)/9", {1. / 7, -5. / 9, 5. / 9, 1000. / 3}},
     };
     for (const auto& [text, expected] : cases) {
         Expression equation;
@@ -293,11 +295,11 @@ TEST(Equations, Planes)
         for (int round = 0; round < 500; round++) { // the places where it is tested are random
             const auto plane = isPlane3(equation);
             ASSERT_TRUE(plane) << text;
-            for (int i = 0; i < 4; i++) ASSERT_NEAR((*plane)[i], expected[i], 1e-9) << text;
+            for (int i = 0; i < 4; i++) ASSERT_NEAR((*plane)[i], expected[i], 1e-14) << text;
         }
     }
     for (const wchar_t* text :
-         {L"5", L"0*x+1", L"x^2", L"x*y", L"x+t", L"x+0.000001*x*y", L"x+rand()", L"1/0+x", L"2x"}) {
+         {L"5", L"0*x+1", L"x^2", L"x*y", L"x+t", L"x+0.000001*x*y", L"x+rand()", L"1/0+x", L"2x", L"x+abs(y-5)"}) {
         Expression equation;
         equation.initialize(text);
         EXPECT_FALSE(isPlane3(equation)) << text;
@@ -319,6 +321,7 @@ TEST(Equations, Spheres)
         {L"(x-1)^2+(y+2)^2+z^2-9", {1, -2, 0, 3}},
         {L"x^2+y^2+z^2", {0, 0, 0, 0}},
         {L"x*x-2*x+y*y+z*z", {1, 0, 0, 1}},
+        {L"(x-1/3)^2+(y+2/7)^2+(z-5/6)^2-4/9", {1. / 3, -2. / 7, 5. / 6, 2. / 3}},
         {L"(x-100.1)^2+(y-33.3)^2+(z+77.7)^2-0.01", {100.1, 33.3, -77.7, 0.1}},
     };
     for (const auto& [text, expected] : cases) {
@@ -327,7 +330,7 @@ TEST(Equations, Spheres)
         for (int round = 0; round < 500; round++) {
             const auto sphere = isSphere3(equation);
             ASSERT_TRUE(sphere) << text;
-            for (int i = 0; i < 4; i++) ASSERT_NEAR((*sphere)[i], expected[i], 1e-8) << text;
+            for (int i = 0; i < 4; i++) ASSERT_NEAR((*sphere)[i], expected[i], 1e-13) << text;
         }
     }
     for (const wchar_t* text : {L"x^2+y^2+z^2+1", L"x^2+y^2-4", L"2*x^2+2*y^2+2*z^2-8", L"x+y+z", L"x^2+y^2+z^3"}) {
