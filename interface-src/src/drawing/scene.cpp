@@ -431,10 +431,10 @@ class Selection {
                                    {{-1, -1, depth, 1}, {1, -1, depth, 1}, {0, 1, depth, 1}});
         const DERectRef pointer{square.x + square.width / 2, square.y + square.height / 2, 1, 1};
         if (quad.partIn(pointer)) nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
-        // Above and below its letters a text is empty.
+        // A text is empty above its digits and capitals, and below them, where few letters reach.
         ImageQuad letters = quad;
-        letters.y += quad.height / 4;
-        letters.height /= 2;
+        letters.y += quad.height / 6;
+        letters.height *= 0.75;
         if (letters.partIn(pointer)) nearest_[middle].seen = std::min(nearest_[middle].seen, quad.depth);
     }
 

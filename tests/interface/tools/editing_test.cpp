@@ -424,8 +424,14 @@ TEST_F(Editing, ANamedLineIsMeantWhereItRunsAndItsNameOnTheLetters)
     const de::Objects name{newest(glabel)};
     EXPECT_EQ(selectedAt(letters), name);
     EXPECT_EQ(selectedAt(middle), de::Objects{line});
-    drag(letters, middle);
-    EXPECT_EQ(selectedAt(middle), name) << "which stands on the line now";
+    // The name is dragged so that the line runs through the middle of its letters, their heads or their feet.
+    for (const int lower : {0, 3, -7}) {
+        drag(letters, Spot{middle.x, middle.y + lower});
+        select({});
+        EXPECT_EQ(selectedAt(middle), name) << lower;
+        select({});
+        undo();
+    }
 }
 
 TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
