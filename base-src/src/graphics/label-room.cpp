@@ -19,6 +19,16 @@ bool areSame(const DELabelOffset& one, const DELabelOffset& other)
     return std::hypot(one.x - other.x, one.y - other.y) <= same_distance;
 }
 
+// Between a line and the arrow of its length every number seems to be that.
+struct Measured {
+    Stretch line, arrow;
+    bool has(const DELabelOffset& place) const
+    {
+        const double aside = line.placeOf(place).y, width = line.placeOf(arrow.from).y;
+        return arrow.isBeside(place) && aside * width > 0 && std::fabs(aside) < std::fabs(width);
+    }
+};
+
 // What one of the views shows around a label.
 class Surroundings {
   public:
@@ -75,7 +85,9 @@ class Surroundings {
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
         if (home_ && !home_->isSurface) findCorners();
-        canBeLed_ = home_ && !isName_ && showsWhatIsMeant();
+        if (home_ && home_->line) findMeasured();
+        canBeLed_ = home_ && !isName_ && (!home_->isSurface || home_->has(anchor_, drawn));
+        crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
     }
@@ -148,6 +160,21 @@ class Surroundings {
             for (const Stretch& line : lines_)
                 if (!isGiven(line)) corners_.insert(corners_.end(), {line.from, line.to});
             std::erase_if(corners_, [&](const DELabelOffset& point) { return areSame(point, home_->place); });
+        }
+    }
+
+    void findMeasured()
+    {
+        constexpr double beside = 1, same = 0.05;
+        for (const Stretch& arrow : lines_) {
+            if (std::ranges::none_of(anchors_, [&](const auto& anchor) { return areSame(anchor, arrow.middle()); }))
+                continue;
+            for (const Stretch& line : lines_) {
+                const DELabelOffset from = line.placeOf(arrow.from), to = line.placeOf(arrow.to);
+                if (line.isBeside(arrow.middle()) && std::fabs(from.y) > gap && std::fabs(from.y) < beside &&
+                    std::fabs(from.y - to.y) < same)
+                    measured_.push_back({line, arrow});
+            }
         }
     }
 
@@ -273,31 +300,31 @@ class Surroundings {
         return home_->angle && sum < limit ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
     }
 
-    static bool isAt(const Stretch& line, const DELabelOffset& point)
+    static bool isAt(const Stretch& line, const DELabelOffset& point, double near = 0.12)
     {
-        constexpr double near = 0.12;
         return line.isBeside(point) && std::fabs(line.placeOf(point).y) < near;
     }
 
-    // The anchor, unless two lines cross there, or it lies behind the face of something else.
-    bool showsWhatIsMeant() const
+    // Does another line run through the anchor?
+    bool isAtCrossing() const
     {
-        if (home_->isSurface) return home_->has(anchor_, drawn_);
-        return !home_->line || std::ranges::none_of(lines_, [&](const Stretch& line) { return isAt(line, anchor_); });
+        const double near = std::min(0.12, home_->line->length / 4);
+        return std::ranges::any_of(lines_, [&](const Stretch& line) { return isAt(line, anchor_, near); });
     }
 
     // A line that leads to a number leaves no doubt, but there is one more to be seen. It isn't seen where it is too
     // short or runs along another line, and just behind one it seems to end there.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1, crossing = 3;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
         const auto endsBehind = [&](const Stretch& line) {
             return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
         };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost)) return HUGE_VAL;
-        return led + along * leader.length + (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
+        return led + along * leader.length + (crossesAtAnchor_ ? crossing : 0) +
+               (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                hidden * (crossed(names_, leader) + crossed(numbers_, leader));
     }
 
@@ -320,6 +347,7 @@ class Surroundings {
         if (isInPart(middle)) sum += inOther;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
+        if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
         if (!home_->line && !home_->angle && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
         return sum;
     }
@@ -423,8 +451,10 @@ class Surroundings {
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
+    std::vector<Measured> measured_;     // others that have an arrow beside them
     const bool isName_, isOfObject_;     // and not the number of something
-    bool canBeLed_ = false;              // by a line from the anchor
+    bool canBeLed_ = false;              // by a line from the anchor, which isn't behind the face of something else
+    bool crossesAtAnchor_ = false;       // might that line mean another one?
     bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
 };

@@ -2716,6 +2716,18 @@ TEST_F(Existing, WhereADiagonalHasNoRoomForItsNumberALineLeadsToIt)
     EXPECT_EQ(std::ranges::count_if(numbers, de::isLed), 0);
 }
 
+TEST_F(Existing, BetweenASideAndTheArrowOfItsLengthStandsNoOtherNumber)
+{
+    const Vec A{4.1, -1.2, 0}, B{0.5, 5.1, 0}, C{5.2, 3.5, 0}, D = 0.5 * (A + B);
+    build(L"polygon_by_n_coplanar_points3", {A, B, C, A});
+    pointAt(D);
+    for (const Vec& end : {A, B}) build(L"distance_between_two_objects3", {end, D});
+    for (const Vec& end : {A, B}) {
+        sDEObject* number = build(L"distance_between_two_objects3", {end, C}, glabel);
+        EXPECT_GT(spotOfLabel(number).y, spotOf(D).y);
+    }
+}
+
 // The length of OA keeps the place that the one of OB needs, though there is room elsewhere, and not at OC.
 TEST_F(Existing, WhereTwoNumbersNeedTheSamePlaceTheOneThatHasNoOtherGetsIt)
 {
