@@ -24,15 +24,16 @@ struct Pass {
     void clearBatches();
 };
 
-// Whether a place of the picture lies on a surface, or even behind it.
-struct Covered {
-    bool isOn = false, isBehind = false;
+// A place of the picture that a surface may cover.
+struct PicturePlace {
+    Vec place;
+    bool isCovered = false; // by the ground, or by the other solid surfaces
 };
 
 struct LabelLooks {
     Label visible;
-    std::optional<Label> hidden; // as it looks behind a surface
-    Covered anchor{}, text{};    // by the ground, or by all other solid surfaces
+    std::optional<Label> hidden;   // as it looks behind a surface
+    PicturePlace anchor{}, text{}; // which it is when both are covered
     bool isHidden = false;
 };
 

@@ -63,12 +63,12 @@ class Cover {
     }
 
     // The place may lie beside the viewport.
-    void watch(const Vec& inWindow, Covered& covered)
+    void watch(PicturePlace& watched)
     {
-        const Vec place = inSquares(inWindow);
+        const Vec place = inSquares(watched.place);
         forEachSquare(place, place, [&](int column, int row) {
             int& last = watched_[row * columns_ + column];
-            places_.push_back({place, covered, last});
+            places_.push_back({place, watched.isCovered, last});
             last = static_cast<int>(places_.size()) - 1;
             return true;
         });
@@ -87,10 +87,7 @@ class Cover {
                 const double here = p.z + b * (column + 0.5 - p.x) + c * (row + 0.5 - p.y) - rise;
                 nearest_[square] = std::min(nearest_[square], here > shown.least.z ? here : shown.least.z);
                 for (int i = isSolid ? watched_[square] : nobody; i != nobody; i = places_[i].next)
-                    if (const std::optional<double> depth = depthAt(places_[i].place, shown.corners)) {
-                        places_[i].covered.isOn = true;
-                        places_[i].covered.isBehind |= *depth < 0;
-                    }
+                    places_[i].isCovered |= liesBehind(places_[i].place, shown.corners);
                 return false;
             });
         });
@@ -111,9 +108,9 @@ class Cover {
     static constexpr int side = 16; // of a square, in pixels
     static constexpr int nobody = -1;
 
-    struct Watched {
+    struct Place {
         Vec place;
-        Covered& covered;
+        bool& isCovered;
         int next; // in the same square
     };
 
@@ -128,15 +125,14 @@ class Cover {
         return {(inWindow.x - camera_.viewport.x) / side, (inWindow.y - camera_.viewport.y) / side, inWindow.z};
     }
 
-    // How much deeper than the place the triangle lies there, if it does. What lies behind the border of two triangles
-    // must not shine through between them.
-    static std::optional<double> depthAt(const Vec& place, const std::array<Vec, 3>& triangle)
+    // What lies behind the border of two triangles must not shine through between them.
+    static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
     {
         constexpr double tolerance = 1e-9;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        if (std::fabs(whole) <= tolerance || std::min({u / whole, v / whole, w / whole}) <= -tolerance) return {};
-        return (u * a.z + v * b.z + w * c.z) / whole;
+        return std::fabs(whole) > tolerance && std::min({u / whole, v / whole, w / whole}) > -tolerance &&
+               (u * a.z + v * b.z + w * c.z) / whole < 0;
     }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
@@ -179,20 +175,69 @@ class Cover {
     int columns_, rows_;
     std::vector<double> nearest_;
     std::vector<int> watched_; // the last place in each square
-    std::vector<Watched> places_;
+    std::vector<Place> places_;
 };
 
-// A number that is fastened to an edge of a solid behind is that of the whole, and in sight with its front.
-double depthOfFront(sDEObject* label, const Camera& camera)
+// The corners of its faces. None when it reaches behind the viewer.
+std::vector<std::vector<Vec>> facesInWindow(sDEObject* solid, const Camera& camera)
 {
-    double depth = HUGE_VAL;
-    sDEObject* relation = isA(label, glabel) ? DEGetControllingRelation(label) : nullptr;
-    if (!isA(relation, label_of_polynet3)) return depth;
-    for (const std::vector<Vec>& face : facesNow(DEGetAttributeElement(relation, in_object, 0)))
-        for (const Vec& corner : face)
-            if (const std::optional<Vec> place = camera.inWindow(camera.both * corner.homogeneous()))
-                depth = std::min(depth, std::max(place->z, -1.0));
-    return depth;
+    std::vector<std::vector<Vec>> faces = facesNow(solid);
+    for (std::vector<Vec>& face : faces)
+        for (Vec& corner : face) {
+            const std::optional<Vec> place = camera.inWindow(camera.both * corner.homogeneous());
+            if (!place) return {};
+            corner = *place;
+        }
+    return faces;
+}
+
+// Of the nearest face at a place of the window.
+std::optional<double> depthOfFront(const std::vector<std::vector<Vec>>& faces, const Vec& place)
+{
+    std::optional<double> front;
+    for (const std::vector<Vec>& face : faces) {
+        bool isOn = false;
+        for (size_t i = 0; i < face.size(); ++i) {
+            const Vec &a = face[i], &b = face[(i + 1) % face.size()];
+            if ((a.y > place.y) != (b.y > place.y) && place.x < a.x + (place.y - a.y) / (b.y - a.y) * (b.x - a.x))
+                isOn = !isOn;
+        }
+        const Vec normal = normalOf(face), way = place - face[0];
+        if (!isOn || normal.z == 0) continue;
+        const double depth = face[0].z - (normal.x * way.x + normal.y * way.y) / normal.z;
+        front = std::min(front.value_or(depth), depth);
+    }
+    return front;
+}
+
+// The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it. A label that
+// was drawn aside, onto the ground for example, can be read.
+void findPlaces(sDEObject* object, LabelLooks& looks, const Camera& camera)
+{
+    // A text stands before its anchor. A dot or a line reaches that part of the way, and a surface is as thick.
+    constexpr double dot = 1.0 / 3, thickness = 0.1, farthest = 1;
+    const ImageQuad& box = looks.visible.quad;
+    const Vec &anchor = *looks.visible.anchor, way{0, 0, box.depth - anchor.z};
+    looks.anchor.place = anchor + dot * way;
+    looks.text.place = {box.x + box.width / 2, box.y + box.height / 2, farthest};
+
+    // The number or name of a solid is that of the whole, and in sight where one sees its front. The edge to which it
+    // is fastened may lie behind, and belong to the next solid, too. So what counts is a place further inside.
+    sDEObject* relation = isA(object, glabel) ? DEGetControllingRelation(object) : nullptr;
+    if (!isA(relation, label_of_polynet3)) return;
+    const std::vector<std::vector<Vec>> faces = facesInWindow(DEGetAttributeElement(relation, in_object, 0), camera);
+    Vec middle;
+    double corners = 0;
+    for (const std::vector<Vec>& face : faces)
+        for (const Vec& corner : face) middle = middle + 1 / ++corners * (corner - middle);
+    const auto bringToFront = [&](PicturePlace& looked, const Vec& place) {
+        const std::optional<double> front = depthOfFront(faces, place);
+        if (front) looked.place = Vec{place.x, place.y, *front} + thickness * way;
+        return front.has_value();
+    };
+    constexpr double inside = 0.2;
+    if (!bringToFront(looks.anchor, anchor + inside * (middle - anchor))) bringToFront(looks.anchor, anchor);
+    bringToFront(looks.text, looks.text.place);
 }
 
 void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DEGLRenderView& request)
@@ -214,26 +259,16 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         if (shown.dimension != DETextPrimitive) continue;
         const size_t before = drawing.labels.size();
         device.drawLines(shown.object, shown.stateBits);
-        const double front = depthOfFront(shown.object, camera);
         for (LabelLooks& label : std::span(drawing.labels).subspan(before))
-            if (std::optional<Vec>& anchor = label.visible.anchor) {
-                const double behind = std::max(anchor->z - front, 0.0);
-                anchor->z -= behind;
-                label.visible.quad.depth -= behind;
-            }
+            if (label.visible.anchor) findPlaces(shown.object, label, camera);
     }
     Cover cover(camera);
     for (LabelLooks& label : drawing.labels) {
-        const ImageQuad& box = label.visible.quad;
-        if (!label.visible.anchor || !box.partIn(camera.viewport)) continue;
-        const auto ask = [&](const Vec& place, Covered& covered) {
-            camera.reachTo(place);
-            cover.watch(place, covered);
-        };
-        constexpr double dot = 1.0 / 3; // of the way from the anchor to its text, which stands before it
-        const auto& [x, y, depth] = *label.visible.anchor;
-        ask({x, y, depth + dot * (box.depth - depth)}, label.anchor);
-        ask({box.x + box.width / 2, box.y + box.height / 2, box.depth}, label.text);
+        if (!label.visible.anchor || !label.visible.quad.partIn(camera.viewport)) continue;
+        for (PicturePlace* watched : {&label.anchor, &label.text}) {
+            camera.reachTo(watched->place);
+            cover.watch(*watched);
+        }
     }
 
     for (const Shown& shown : objects) {
@@ -250,13 +285,11 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
     // In a large figure hidden parts are drawn while the next are being made.
     constexpr int at_once = 200; // objects
     for (const bool isGround : {true, false}) {
-        for (LabelLooks& label : drawing.labels) label.anchor = label.text = {};
+        for (LabelLooks& label : drawing.labels) label.anchor.isCovered = label.text.isCovered = false;
         for (const auto& [finish, mesh] : drawing.surfaces.batches)
             if (finish.isGround == isGround)
                 cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
-        // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it. A
-        // label that was drawn aside, onto the ground for example, can be read.
-        for (LabelLooks& label : drawing.labels) label.isHidden |= label.anchor.isBehind && label.text.isOn;
+        for (LabelLooks& label : drawing.labels) label.isHidden |= label.anchor.isCovered && label.text.isCovered;
     }
     const auto drawHiddenParts = [&] {
         for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);

@@ -239,6 +239,30 @@ TEST_F(TextsTest, ALabelOfASolidFadesWithTheWholeSolidOnly)
     expectAtEachEdge(false);
 }
 
+TEST_F(TextsTest, TheLabelOfASolidBehindAnotherIsPaleAtEachEdge)
+{
+    lookFromTheFront();
+    const Spot middle = pixelOf({0, -0.2, 1});
+    for (const bool isInFront : {true, false}) {
+        // They share a face that leans, so that one corner comes nearer than much of the solid in front.
+        sDEObject* solid =
+            make(L"tetrahedron_by_four_points3", {{2, -2, 0}, {-1, 2, 0}, {0, 0, 3}, {isInFront ? 3. : -3., 0.3, 1.2}});
+        sDEObject *label = labelOf(solid), *relation = DEGetControllingRelation(label);
+        for (const wchar_t* edge : {L"(0,0)", L"(0,1)", L"(0,2)", L"(1,0)", L"(1,1)", L"(1,2)", L"(2,0)", L"(2,1)"}) {
+            read(relation, position, edge);
+            DEScheduleOperate(relation);
+            DEProcessTasks(0);
+            DELabelAnchor anchor{};
+            DEProcessMessage(relation, get_label_anchor, &anchor);
+            const Spot from = pixelOf({anchor.x, anchor.y, anchor.z});
+            DELabelOffset way{(middle.x - from.x) / resolution, (from.y - middle.y) / resolution};
+            DEProcessMessage(label, set_label_offset, &way);
+            EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel) > 0, isInFront) << std::string(edge, edge + 5);
+        }
+        de::setState(label, DENoDisplay);
+    }
+}
+
 TEST_F(TextsTest, AHiddenLabelCanBeReadWhereHiddenObjectsShow)
 {
     lookFromTheFront();
