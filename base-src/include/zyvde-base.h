@@ -554,6 +554,8 @@ DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEven
 // After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
 // somebody has put it where it is. So does a single one after its caption.
 DE_EXPORT void makeReadableAgain(sDEObject* view, sDEObject* only = nullptr);
+// Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
+DE_EXPORT bool findsRoom(sDEObject* label);
 // Whether a line leads to a label from what it belongs to: where that has no room beside it.
 DE_EXPORT bool isLed(sDEObject* label);
 // Gives a label its text. It grows away from its object: what stands level with the anchor stays there.

@@ -24,8 +24,6 @@ std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label);
 // At a place of its own in a view, and not beside its object?
 bool isFixed(sDEObject* relation);
 
-// Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
-bool findsRoom(sDEObject* label);
 void setFindsRoom(sDEObject* label, bool finds, bool isLed = false);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);

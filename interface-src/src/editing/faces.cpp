@@ -16,6 +16,7 @@
 #include "zyvde-vectors.h"
 
 #include <algorithm>
+#include <functional>
 #include <list>
 #include <map>
 #include <memory>
@@ -602,24 +603,55 @@ Objects pointsAtCorners(const Objects& figures)
     return points;
 }
 
-Objects pickedOut(sDEObject* solid)
+namespace {
+
+Objects facesAndEdgesPickedOf(sDEObject* solid)
 {
     Objects parts;
     for (sDEObject* user : usersOf(solid))
         if (isA(user, face_of_polynet3) || isA(user, edge_of_polynet3))
-            std::ranges::copy_if(outputsOf(user), std::back_inserter(parts),
-                                 [](sDEObject* part) { return !hasState(part, DENoDisplay) && !isOnlyOffered(part); });
+            std::ranges::copy_if(outputsOf(user), std::back_inserter(parts), std::not_fn(isOnlyOffered));
+    return parts;
+}
+
+// What was measured of the object alone, and stands where the program has put it. A number that somebody has put
+// elsewhere is read there.
+Objects numbersAt(sDEObject* object)
+{
+    Objects numbers;
+    for (sDEObject* relation : usersOf(object)) {
+        sDEObject *label = DEGetAttributeElement(relation, out_label, 0),
+                  *number = DEGetAttributeElement(relation, in_target, 0);
+        if (findsRoom(label) && (number == object || inputsOf(DEGetControllingRelation(number)) == Objects{object}))
+            numbers.push_back(label);
+    }
+    return numbers;
+}
+
+} // namespace
+
+Objects pickedOut(sDEObject* solid)
+{
+    Objects parts = facesAndEdgesPickedOf(solid);
+    std::erase_if(parts, [](sDEObject* part) { return hasState(part, DENoDisplay); });
     return parts;
 }
 
 Objects companyOf(sDEObject* object)
 {
-    Objects company{getNameLabel(object)};
-    for (sDEObject* part : pickedOut(object)) {
+    Objects company, numbers = numbersAt(object);
+    company.push_back(getNameLabel(object));
+    for (sDEObject* part : facesAndEdgesPickedOf(object)) {
+        std::ranges::copy(numbersAt(part), std::back_inserter(numbers));
+        if (hasState(part, DENoDisplay)) continue; // it was only measured
         company.push_back(part);
         company.push_back(getNameLabel(part));
     }
     std::erase(company, nullptr);
+    // A number that was hidden or shown by itself stays so.
+    const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
+    std::ranges::copy_if(numbers, std::back_inserter(company),
+                         [&](sDEObject* label) { return layerOf(label) == layerOf(object); });
     return company;
 }
 

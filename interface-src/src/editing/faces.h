@@ -39,7 +39,8 @@ Objects pointsAtCorners(const Objects& figures);
 Objects pickedOut(sDEObject* solid);
 // They give way, like the solid, to those of its part or net, as far as it has them.
 void colourLike(sDEObject* solid, sDEObject* other);
-// What is hidden and shown with an object: its name, and those faces and edges with theirs.
+// What is hidden and shown with an object: its name, the numbers that stand at it, and those faces and edges with
+// theirs.
 Objects companyOf(sDEObject* object);
 // What was drawn on single faces of a solid goes to its net, or back.
 void moveDrawings(sDEObject* from, sDEObject* to);
