@@ -392,13 +392,13 @@ class Surroundings {
 
     Lead leadOfLine(const Box& box) const
     {
-        constexpr double across = 0.3;
+        constexpr double across = 0.3, steep = 0.8; // no letters run along such a line
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
             if ((cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
             lead.compare(own, box.distanceTo(line));
-            lead.compare(alongside(*home_->line, box), alongside(line, box) + across);
+            lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
         }
         for (const DELabelOffset& middle : parts_)
             lead.compare(fromMiddle(box, home_->place), fromMiddle(box, middle) + aside);
