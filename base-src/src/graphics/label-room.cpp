@@ -86,6 +86,7 @@ class Surroundings {
         }
         if (home_ && !home_->isSurface) findCorners();
         if (home_ && home_->line) findMeasured();
+        if (home_ && home_->faces.size() == 1 && !isName_) findDividing();
         canBeLed_ = home_ && !isName_ && (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
@@ -178,6 +179,23 @@ class Surroundings {
         }
     }
 
+    // The lines that cut a polygon in two, such as a diagonal.
+    void findDividing()
+    {
+        constexpr int steps = 20;
+        for (const Stretch& line : lines_) {
+            const auto& [from, to, length, way] = line;
+            const auto hasAt = [&](double along, double left) {
+                return home_->has({from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x},
+                                  drawn_);
+            };
+            bool runsInside = false;
+            for (int i = 1; i < steps; ++i)
+                runsInside |= hasAt(i * length / steps, gap) && hasAt(i * length / steps, -gap);
+            if (runsInside && !hasAt(-gap, 0) && !hasAt(length + gap, 0)) dividing_.push_back(line);
+        }
+    }
+
     bool isInPart(const DELabelOffset& place) const
     {
         return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces);
@@ -260,10 +278,18 @@ class Surroundings {
         return std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
     }
 
+    // Across a diagonal, for example, with a good part of the letters on either side.
+    bool isInBothParts(const Box& box) const
+    {
+        const auto placeAt = [&](double part) { return DELabelOffset{box.x + part * box.width, box.middle().y}; };
+        return std::ranges::any_of(dividing_,
+                                   [&](const Stretch& line) { return line.isBetween(placeAt(0.25), placeAt(0.75)); });
+    }
+
     // Lines fade behind the letters, but a number on a line seems to be about that.
     double againstLines(const Box& box) const
     {
-        constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5;
+        constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5, inPart = 4;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : own_) byOwn = std::max(byOwn, own * cutBy(line, box));
@@ -274,6 +300,8 @@ class Surroundings {
             byArc = std::max(byArc, against * cutBy(piece, box));
         }
         sum += byOwn + byArc;
+        // On one side of a diagonal a number seems to be the area of that part, also with a line to the diagonal.
+        if (!dividing_.empty() && home_->has(box.middle(), drawn_) && !isInBothParts(box)) sum += inPart;
         const auto isHidden = [&](const DELabelOffset& point) { return box.distanceTo(point) < dot; };
         const bool hidesEnd = home_->line && (isHidden(home_->line->from) || isHidden(home_->line->to)); // of an edge
         return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
@@ -316,15 +344,22 @@ class Surroundings {
     // short or runs along another line, and just behind one it seems to end there.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1, crossing = 3;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1, crossing = 3,
+                         taken = 2;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
         const auto endsBehind = [&](const Stretch& line) {
             return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
         };
+        // There the coordinates of that point should stand.
+        const auto isTaken = [&](const DELabelOffset& dot) {
+            return !areSame(dot, home_->place) && box.distanceTo(dot) < close;
+        };
+        const bool isOfPoint = !home_->line && !home_->angle && !home_->isSurface;
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost)) return HUGE_VAL;
         return led + along * leader.length + (crossesAtAnchor_ ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
+               (isOfPoint && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * (crossed(names_, leader) + crossed(numbers_, leader));
     }
 
@@ -344,7 +379,7 @@ class Surroundings {
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
-        if (isInPart(middle)) sum += inOther;
+        if (isInPart(middle) && !isInBothParts(box)) sum += inOther;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
@@ -452,6 +487,7 @@ class Surroundings {
     std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
     std::vector<Measured> measured_;     // others that have an arrow beside them
+    std::vector<Stretch> dividing_;      // others that cut the face of the label in two
     const bool isName_, isOfObject_;     // and not the number of something
     bool canBeLed_ = false;              // by a line from the anchor, which isn't behind the face of something else
     bool crossesAtAnchor_ = false;       // might that line mean another one?

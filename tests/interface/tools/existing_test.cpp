@@ -2853,6 +2853,23 @@ TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
     EXPECT_LT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
 }
 
+TEST_F(Existing, TheAreaOfAPolygonStandsAcrossItsDiagonalAndNotInOneHalf)
+{
+    const Vec A{2, -3, 0}, B{-4, 0.6, 0}, C{-3.5, 4, 0}, D{3.5, 1, 0};
+    for (const Vec& clicked : {Vec{0, -1, 0}, Vec{0, 2, 0}, Vec{-2, 0, 0}}) {
+        build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
+        sDEObject* area = build(L"area_of_object3", {clicked}, glabel);
+        build(L"segment_by_two_points3", {B, D});
+        useTool(L"arrow_tool");
+        drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+        const Spot text = spotOfLabel(area), from = spotOf(B), to = spotOf(D);
+        const int crossing = from.x + (text.y - from.y) * (to.x - from.x) / (to.y - from.y);
+        EXPECT_GT(crossing, text.x + 0.1 * number_width);
+        EXPECT_LT(crossing, text.x + 0.8 * number_width);
+        undo(4);
+    }
+}
+
 // It is that of the whole face, and would be read as that of the section.
 TEST_F(Existing, TheAreaOfAFaceStandsOnWhatACutLeavesOfIt)
 {
