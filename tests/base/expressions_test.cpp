@@ -94,11 +94,22 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         EXPECT_EQ(facet(formula(typed), L"eqn"), facet(formula(typed), L"x") + end);
 
     sDEObject* object = formula(L"2*3");
-    for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00d73", L"\u22122", L"x!"})
+    for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00d73", L"\u22122", L"x!", L"7cm/s", L"5 cm/h", L"7cm*s",
+                                L"3 cm^2/x", L"2*a", L"2/0"})
         EXPECT_EQ(edit(object, slip), 0) << slip;
     EXPECT_EQ(shown(object), L"6.00");
+    for (const wchar_t* equation : {L"x+2*y+a*z-3", L"x-3cm", L"-x^2-y^2-z^2+9"})
+        EXPECT_EQ(edit(object, equation), 1) << equation;
     EXPECT_EQ(edit(object, L"2*4"), 1);
     EXPECT_EQ(shown(object), L"8.00");
+
+    // Of several slips the last one stays to be mended.
+    object = create(expression);
+    for (const wchar_t* slip : {L"7cm/s", L"7cm/h"}) {
+        EXPECT_EQ(edit(object, slip), 0);
+        EXPECT_EQ(offered(object), slip);
+    }
+    EXPECT_EQ(edit(object, L"7"), 1);
 
     // Undo takes the first text away again.
     parse(object, value, nullptr);

@@ -192,17 +192,34 @@ int showFacet(sDEObject* object, const Formula& rep, DETextFacetRequest& request
     return facet == L"x" || facet == L"eqn" ? showValue(object, rep, request) : passOn;
 }
 
-// A formula that can't be computed is refused, so that a slip while typing doesn't destroy what was there. Where
-// nothing was, it stays to be mended.
+// Whether the tools can do something with what was typed: it has a value, or it is an equation in x, y and z, which has
+// one where these are 0. Another name, such as the s in 7cm/s, stands for no number.
+bool isOfUse(sMKExpression* typed)
+{
+    const Real value;
+    MKUnits units{};
+    const int names = mk().MKGetNumberOfVariables(typed);
+    for (int i = 0; i < names; ++i) mk().MKSetVariableValueI(typed, i, value, &units);
+    const auto isIn = [&](const wchar_t* name) { return mk().MKGetVariableIndex(typed, name) >= 0; };
+    return (names == 0 || isIn(L"x") || isIn(L"y") || isIn(L"z")) &&
+           mk().MKEvaluateExpression(typed, value, &units) == 1;
+}
+
+// What is of no use is refused, so that a slip while typing doesn't destroy what was there. Where nothing was, it stays
+// to be mended. What a document holds may be confirmed, whatever it is.
 int setFacet(sDEObject* object, const Formula& rep, DESetTextFacetRequest& request)
 {
     if (DEGetControllingRelation(object)) return askRelation(object, set_text_facet, &request);
     if (!request.facet || std::wstring_view(request.facet) != L"x") return passOn;
     const Expression trial;
-    std::wstring text = withFormerUnits(rep.expression, request.value ? request.value : L"");
-    const bool isFormula = compile(trial, text.c_str()) == 1;
-    if (isFormula || !isDefined(object)) DEProcessMessage(object, set_expression, text.data());
-    return isFormula;
+    const std::wstring typed = request.value ? request.value : L"";
+    std::wstring text = withFormerUnits(rep.expression, typed);
+    const bool isConfirmed = isDefined(object) && typed == typedFormula(rep.expression.text()),
+               isTaken = compile(trial, text.c_str()) == 1 && (isConfirmed || isOfUse(trial));
+    if (!isTaken && isDefined(object)) return false;
+    DEProcessMessage(object, set_expression, text.data());
+    setDefined(object, isTaken);
+    return isTaken;
 }
 
 const Class<Formula> expression_class{
