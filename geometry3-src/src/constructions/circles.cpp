@@ -163,7 +163,7 @@ const Construction circles[] = {
          [](sMKLine3* axis, sMKPoint3* point, DEConic3Info& out) {
              return asCircle(out, mk().MKGetCircleByAxisAndPoint3(axis, point, out.conic));
          },
-     .tool = {.help = {"circle_around_x", "circle_by_x"}, .then = {"around_x", "by_x"}},
+     .tool = {.help = {"circle_around_x", "circle_by_x"}, .then = {"around_x", "by_x"}, .check = isOffTheLine},
      .on = {1},
      .belongs = {sameInputs},
      .moves = {0, 1}},

@@ -210,11 +210,13 @@ int hasImageElsewhere(const Picks& picks)
     return isInMirror ? picks.refuse("own_image") : 0;
 }
 
+// Who points at a line through the first point may mean the second one there.
 int arePointsOffTheAxis(const Picks& picks)
 {
     if (!hasImageElsewhere(picks)) return 0;
     for (const int point : {2, 3})
-        if (picks[1] && picks[point] && isFoundOn(picks[point], picks[1])) return 0;
+        if (picks[1] && picks[point] && isFoundOn(picks[point], picks[1]))
+            return picks.newest == 1 ? 0 : picks.refuse("on_line");
     return 1;
 }
 

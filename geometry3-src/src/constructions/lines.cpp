@@ -83,11 +83,6 @@ int perpendicularToPlane(sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendic
     return mk().MKGetPolarPointAtInfinity3(plane, own.other) > 0 && lineThrough(point, own.other, perpendicular) > 0;
 }
 
-int isOffTheLine(const Picks& picks)
-{
-    return !picks[0] || !picks[1] || !isFoundOn(picks[1], picks[0]);
-}
-
 int isInThePlane(const Picks& picks)
 {
     sDEObject *line = picks[0], *plane = picks[1], *point = picks[2];

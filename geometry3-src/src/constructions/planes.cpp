@@ -110,7 +110,7 @@ const Construction planes[] = {
      .out = {{out_plane, plane3}},
      .compute = [](sMKLine3* line, sMKPoint3* point,
                    sMKPlane3* plane) { return mk().MKGetPlaneByLineAndPoint3(point, line, plane); },
-     .tool = {.help = {"plane_by_x", "plane_by_x"}, .then = {"and_by_x", "and_by_x"}},
+     .tool = {.help = {"plane_by_x", "plane_by_x"}, .then = {"and_by_x", "and_by_x"}, .check = isOffTheLine},
      .on = {1, 0},
      .belongs = {followsInputs<plane3>}},
 

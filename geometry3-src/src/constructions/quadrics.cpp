@@ -171,13 +171,6 @@ int cylinderAlongVector(const DEConic3Info& base, const DEVector3Info& vector, D
            mk().MKGetCylinderProductOfConicByVector3(base.conic, vector.vec, out.quadric) > 0;
 }
 
-int isOffTheAxis(const Picks& picks)
-{
-    if (!picks[0] || !picks[1]) return 1;
-    const int isOn = mk().MKIsPointOnLine3(getMKPoint3(picks[1]), getMKLine3(picks[0]));
-    return isOn < 0 ? -1 : !isOn;
-}
-
 const Construction cones[] = {
     {.id = cone_by_conic_and_point3,
      .key = "cbcap3",
@@ -194,7 +187,7 @@ const Construction cones[] = {
      .in = {{in_line, isAxis}, {in_point, isA<point3>}},
      .out = {{out_quadric, quadric3}},
      .compute = cylinderByAxis,
-     .tool = {.help = {"cylinder_around_x", "cylinder_by_x"}, .then = {"around_x", "by_x"}, .check = isOffTheAxis},
+     .tool = {.help = {"cylinder_around_x", "cylinder_by_x"}, .then = {"around_x", "by_x"}, .check = isOffTheLine},
      .on = {1},
      .belongs = {sameInputs},
      .moves = {0, 1}},

@@ -169,7 +169,7 @@ const Construction about_an_axis{
     .out = {{out_subplane, subplane3}},
     .compute = polygonAboutAxis,
     .tool = {.help = {"regular_polygon_around_x", "by_x"},
-             .check = isNoPlaceInPlane,
+             .check = [](const Picks& picks) { return isNoPlaceInPlane(picks) ? isOffTheLine(picks) : 0; },
              .created = [](const Picks& picks,
                            std::span<sDEObject* const> objects) { takeSymbol<RegularPolygon>(picks, objects[0]); }},
     .on = {1},

@@ -172,6 +172,11 @@ int isApexOffBase(const Picks& picks)
     return isIn < 0 ? -1 : isIn ? picks.refuse("flat_apex") : 1;
 }
 
+int isOffTheLine(const Picks& picks)
+{
+    return picks[0] && picks[1] && isFoundOn(picks[1], picks[0]) ? picks.refuse("on_line") : 1;
+}
+
 namespace {
 
 int takeAnyNumber(Picks& picks)

@@ -157,6 +157,8 @@ int areCoplanar(const Picks& picks);
 int leadsOutOfPlane(const Picks& picks);
 // Whether the second pick, a point, lies outside the plane of the first.
 int isApexOffBase(const Picks& picks);
+// Whether the second input, a point, lies beside the first, a line.
+int isOffTheLine(const Picks& picks);
 
 // The string id of <key>_<text>_string; 0 when no language has it.
 int textId(std::string_view key, std::string_view text);

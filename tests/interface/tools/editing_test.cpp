@@ -1486,7 +1486,9 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                           "a line”.",
                       noDistance = "A distance needs two points, a point and a line or plane, or two lines",
                       round = "This takes solids with flat faces, not spheres, cones or cylinders",
-                      dented = "This takes closed solids without dents";
+                      dented = "This takes closed solids without dents",
+                      onLine = "This point lies on the line. Click one beside it.";
+    const Vec onSegment = 0.5 * (apart + foot);
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
@@ -1502,8 +1504,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
         {L"circle_on_plane_by_center_and_radius3", {M}, apart, outside},
         {L"cube_tool", {M}, apart, outside},
-        {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These don’t meet in a point"},
-        {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, 0.5 * (apart + foot), "These lines don’t lie in one plane"},
+        {L"point_by_two_coplanar_lines3", {0.5 * (B + C)}, onSegment, "These don’t meet in a point"},
+        {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, onSegment, "These lines don’t lie in one plane"},
         {L"object_image_by_plane_reflection3", {Vec{3.5, 3.5, 0}}, 0.5 * (B + C), ownImage},
         {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
         {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"},
@@ -1516,7 +1518,14 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round},
         {L"polynet_free_folding_from_polynet3", {}, onStar, dented},
         {L"polynet_intersection_with_visible_half_space3", {}, onStar, dented},
-        {L"polynet_intersection_with_half_space3", {}, onStar, dented}};
+        {L"polynet_intersection_with_half_space3", {}, onStar, dented},
+        {L"cylinder_by_axis_and_point3", {onSegment}, apart, onLine},
+        {L"cylinder_by_axis_and_point3", {apart}, onSegment, onLine},
+        {L"circle_by_axis_and_point3", {onSegment}, apart, onLine},
+        {L"square_tool", {onSegment}, apart, onLine},
+        {L"plane_by_line_and_point3", {onSegment}, apart, onLine},
+        {L"half_plane_by_line_and_point3", {onSegment}, apart, onLine},
+        {L"object_image_by_axis_and_points_rotation3", {onSegment}, apart, onLine}};
     for (const auto& [tool, before, place, wanted] : cases) {
         SCOPED_TRACE(narrow(tool));
         useTool(tool);
