@@ -54,6 +54,17 @@ inline Vec vec(const double* coordinates)
     return {coordinates[0], coordinates[1], coordinates[2]};
 }
 
+// On whole and half units for a place that moves on the plane with this normal. Along an axis that is at a right angle
+// to the plane it stays as it is.
+inline Vec inSteps(const Vec& place, const Vec& normal)
+{
+    const double size = length(normal);
+    const auto round = [&](double c, double across) {
+        return isZero(size - std::fabs(across), 20) ? c : std::floor(2 * c + 0.5) * 0.5;
+    };
+    return {round(place.x, normal.x), round(place.y, normal.y), round(place.z, normal.z)};
+}
+
 // Three orthonormal vectors. The first `rank` span the given ones, of which there are at most three, each on the side
 // of its own; the whole is right-handed. What remains of a vector adds nothing when it is shorter than 2^-bits.
 struct Basis {

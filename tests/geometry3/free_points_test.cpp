@@ -71,6 +71,22 @@ TEST_F(FreePointsTest, DragsMoveAPointInSpace)
         EXPECT_EQ(drag.hints.size(), 2u);
         EXPECT_EQ(drag.to({{0, 0, 20}, {0.2, 0.3, 4}}), 1);
         EXPECT_AT(at(point), 0.2, 0.3, 4);
+
+        // Alt: in steps from the next movement on, also along an axis that the pointer no longer follows. A height or
+        // depth stays.
+        const struct {
+            Pointer pointer;
+            double x, y, z;
+        } steps[] = {{{{0, 0, 20}, {0.2, 0.3, 4}}, 0.2, 0.3, 4},
+                     {{{0, 0, 20}, {0.2, 1.3, 4}}, 0, 1.5, 4},
+                     {{{0, 0, 20}, {1.2, 0.3, 4}}, 1, 0.5, 4},
+                     {{{0.2, -20, 5.3}, {0.2, 0.3, 5.3}}, 0, 0.3, 5.5},
+                     {{{0.2, -20, 4}, {0.2, 0.3, 4}}, 0.2, 0.3, 4}};
+        for (const auto& [pointer, x, y, z] : steps) {
+            drag.to({{0, 0, 20}, {0.2, 0.3, 4}});
+            EXPECT_EQ(drag.to(pointer, alt), 1);
+            EXPECT_AT(at(point), x, y, z);
+        }
         EXPECT_EQ(drag.to({{0.2, -20, 3.3}, {0.2, 0.3, 3.3}}, shift | alt), 1);
         EXPECT_AT(at(point), 0.2, 0.3, 3.5);
         EXPECT_EQ(drag.to({{0.2, -20, 4.2}, {0.2, 0.3, 4.2}}, shift), 1);

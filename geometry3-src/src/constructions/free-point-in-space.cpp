@@ -24,14 +24,12 @@ struct FreePoint {
 
 // ---------------------------------------------------------------------------------------------- places
 
-// On whole and half units, but only where the point has moved: what rises stays above its foot.
-Vec snap(const Vec& place, const Vec& from)
+// In steps on its way: what rises stays above its foot, and what slides stays at its height or depth.
+Vec snap(const Vec& place, const DEPickVector& ray, bool vertical)
 {
-    constexpr double same = 1e-9;
-    const auto round = [](double c, double before) {
-        return std::fabs(c - before) < same ? before : std::floor(2 * c + 0.5) * 0.5;
-    };
-    return {round(place.x, from.x), round(place.y, from.y), round(place.z, from.z)};
+    const Vec facing{ray.direction[0], ray.direction[1], 0}, level{0, 0, 1};
+    const Vec next = inSteps(place, vertical || isHorizontal(ray) ? facing : level);
+    return vertical ? Vec{place.x, place.y, next.z} : next;
 }
 
 bool isNear(const Vec& place)
@@ -44,7 +42,7 @@ std::optional<Vec> choosePlace(const DEPickVector& ray, const DEFpisCreationInfo
     const std::optional<Vec> place =
         placing.vertical ? placeOnLine(ray, placing.x, placing.y) : placeAtHeight(ray, placing.z);
     if (!place || !isNear(*place)) return {};
-    return placing.snap ? snap(*place, {placing.x, placing.y, placing.z}) : place;
+    return placing.snap ? snap(*place, ray, placing.vertical) : place;
 }
 
 // ---------------------------------------------------------------------------------------------- position
@@ -118,7 +116,9 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
                                                 : placeAtHeight(*ray, guides.height);
     if (isLost) input.tip = textId("from_above", "refusal");
     Vec next = found.value_or(*place);
-    if (input.event->modifiers & DE_MODIFIER_ALT) next = snap(next, {guides.x, guides.y, guides.height});
+    // Whoever presses or lets go a key has not moved the point yet.
+    const bool hasMoved = !isZero(length(next - *place), 30);
+    if (hasMoved && input.event->modifiers & DE_MODIFIER_ALT) next = snap(next, *ray, vertical);
     if (isNear(next)) {
         if (setPosition(rep, next) < 0) return -1;
         place = next;

@@ -39,7 +39,8 @@ bool placeInAir(sDEObject* relation, DEPickVector ray, DEFpisCreationInfo placin
     if ((placing.vertical || meetsLevel) && place()) return true;
     const double way = dot(last, ahead) / dot(ahead, along);
     if (placing.vertical || !ray.rayValid || !(way > 0)) return false;
-    const Vec upright = origin + way * along;
+    Vec upright = origin + way * along;
+    if (std::exchange(placing.snap, 0)) upright = inSteps(upright, ahead); // and not on the level plane
     placing.z = upright.z;
     std::ranges::copy(std::array{upright.x, upright.y, upright.z}, ray.origin);
     std::ranges::copy(std::array{0., 0., -1.}, ray.direction);

@@ -872,6 +872,9 @@ TEST_F(Existing, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
     const Spot onGround = spotOf(Vec{2, 2.5, 0});
     click(Spot{onGround.x, onGround.y + 1});
     EXPECT_NEAR(placeOf(newest(point3)).z, 0, 1e-12); // the ground is a line there, which is easily hit
+    const double depth = placeOf(newest(point3)).x;
+    click(Vec{2, 1.3, 2.7}, DE_MODIFIER_ALT);
+    EXPECT_TRUE(isAt(newest(point3), {depth, 1.5, 2.5}, 1e-9)); // in steps
 }
 
 // Also where the ray misses the plane at the height of the last one, beyond its horizon.
