@@ -53,13 +53,13 @@ struct Cut {
 
     bool isOlderThan(sDEObject* drawn) const { return DEGetID(drawn) < partId; }
     // Whether the places lie beyond a section, which they may touch. Of the part nothing may be left. What stands on
-    // another face, like a post, was outside before.
-    bool removes(const Places& places) const
+    // another face, like a post, was outside before. What has a number keeps it in sight, also beside a net.
+    bool removes(const Places& places, bool isMeasured) const
     {
         if (places.empty()) return false;
         return leavesNothing || std::ranges::any_of(sections, [&](const Section& section) {
                    const auto isInside = [&](const Vec& place) { return section.heightOf(place) <= -Section::least; };
-                   return section.cuts(places) && (isOpened || std::ranges::none_of(places, isInside));
+                   return section.cuts(places) && ((isOpened && !isMeasured) || std::ranges::none_of(places, isInside));
                });
     }
 };
@@ -125,13 +125,14 @@ struct Drawings {
     ObjectSet later{};                                 // what only an older cut takes or ends
 
     // The ways led to all that is seen of the solid.
-    void add(sDEObject* drawn, std::span<const Cuts> ways)
+    void add(sDEObject* drawn, std::span<const Cuts> ways, bool isMeasured = false)
     {
         const Places places = outlineOf(drawn);
         const auto isGone = [&](bool byOlder) {
             return std::ranges::all_of(ways, [&](const Cuts& cuts) {
-                return std::ranges::any_of(
-                    cuts, [&](const Cut& cut) { return cut.removes(places) && (byOlder || !cut.isOlderThan(drawn)); });
+                return std::ranges::any_of(cuts, [&](const Cut& cut) {
+                    return cut.removes(places, isMeasured) && (byOlder || !cut.isOlderThan(drawn));
+                });
             });
         };
         if (isGone(true)) {
@@ -177,11 +178,11 @@ struct Drawings {
 };
 
 // The page of a net shows none.
-bool hasNumber(sDEObject* object, const ObjectSet& shown)
+bool hasNumber(sDEObject* object, const Objects& shown)
 {
     return std::ranges::any_of(usersOf(object), [&](sDEObject* user) {
         return isA(user, label_relation) && DEGetAttributeElement(user, in_target, 0) &&
-               shown.contains(DEGetAttributeElement(user, out_label, 0));
+               std::ranges::count(shown, DEGetAttributeElement(user, out_label, 0));
     });
 }
 
@@ -206,7 +207,7 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
         if (isNet(object)) drawings.addNet(object, std::span(parts).subspan(1));
     }
     for (const auto& [solid, ways] : hidden)
-        for (sDEObject* drawn : drawnOnlyOn(solid)) drawings.add(drawn, ways);
+        for (sDEObject* drawn : drawnOnlyOn(solid)) drawings.add(drawn, ways, hasNumber(drawn, all));
     auto& [beyond, ends, later] = drawings;
     if (beyond.empty() && ends.empty()) return {};
 
@@ -235,7 +236,7 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
             return isA(point, point3) && shown.contains(point) && !isGone(point) &&
                    std::ranges::any_of(sections, [&](const Section& end) { return end.cuts(outlineOf(point)); });
         };
-        return !sections.empty() && (isMeant(object) || hasNumber(object, shown) ||
+        return !sections.empty() && (isMeant(object) || hasNumber(object, all) ||
                                      std::ranges::any_of(inputsOf(DEGetControllingRelation(object)), leadsTo));
     };
     while (std::erase_if(ends, isWhole) + std::erase_if(beyond, isMeant) > 0) {} // which may hold others

@@ -3,7 +3,8 @@
 // The other one gets faces of the same colours, which follow a cut. A net takes along what was drawn on a single side,
 // also before the solid was cut, and gives it back when it is deleted. Each drawing there gets faces, edges and corners
 // of its own, so that it can go alone. A way over several sides goes with them where the net joins them. Otherwise it
-// stays in space with its points, like what passes through the solid, and all on which another solid stands.
+// stays in space with its points, like what passes through the solid, and all on which another solid stands. So does
+// the number of an edge or face of which a cut has left less: it is that of the whole.
 
 #include "faces.h"
 
@@ -367,10 +368,22 @@ struct Way {
     }
 };
 
+// Whether what a cut has left of the part can't stand for it. It lies on the same line or plane, but has another length
+// and another middle.
+bool countsAsWhole(const Part& part)
+{
+    if (!part.user) return !hasState(part.object, DENoDisplay) || !usersOf(part.object).empty();
+    return isA(part.user, point_middle_of_segment3) || isA(part.user, plane_perpendicular_bisector_of_segment3);
+}
+
 // A solid before and after it was unfolded, or folded again.
 struct Folding {
     std::vector<Places> before, after;
 
+    bool carries(const Part& part, const Way& way) const
+    {
+        return !countsAsWhole(part) || !findOn(before[way.face], part.corners).empty();
+    }
     // Of the faces that have all the parts.
     std::vector<Way> waysOf(const std::vector<Places>& parts) const
     {
@@ -386,6 +399,7 @@ struct Folding {
         std::optional<Way> best;
         double shortest = HUGE_VAL;
         for (const Way& way : waysOf(group.corners)) {
+            if (!std::ranges::all_of(group.parts, [&](const Part* part) { return carries(*part, way); })) continue;
             double sum = 0;
             for (const Places& corners : group.corners)
                 for (size_t i = 0; i < corners.size(); ++i) sum += length(way.carry(corners)[i] - corners[i]);
@@ -735,7 +749,7 @@ void moveDrawings(sDEObject* from, sDEObject* to)
         if (part.user || std::ranges::any_of(usersOf(part.object), makesDrawing)) continue;
         const auto known = ways.find(part.object);
         const std::optional<Way> way = known != ways.end() ? known->second : folding.wayOf(group);
-        if (!way) continue;
+        if (!way || !folding.carries(part, *way)) continue;
         DEDestroyObject(DEGetControllingRelation(part.object));
         if (hasState(part.object, DENoDisplay) && usersOf(part.object).empty())
             DEDestroyObject(part.object);

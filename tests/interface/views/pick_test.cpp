@@ -27,6 +27,15 @@ class PickTest : public StudioTest {
         const auto isHit = [&](const DEPickInfo& entry) { return entry.objects[0] == object && !entry.isBeside; };
         return std::ranges::any_of(pick(spot), isHit);
     }
+    // The number stands half a centimetre to the right.
+    sDEObject* measure(const std::wstring& tool, const Vec& place)
+    {
+        sDEObject* number = build(tool, {place}, glabel);
+        read(number, finds_room, L"false");
+        DELabelOffset beside{0.5, 0};
+        DEProcessMessage(number, set_label_offset, &beside);
+        return number;
+    }
     static std::vector<DEPickInfo> decode(const std::vector<de::DEGLPickInfo>& hits, int capacity)
     {
         std::vector<DEPickInfo> entries(capacity);
@@ -71,14 +80,8 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
     sDEObject* measured = line(dot(0.5, 2.5), dot(2.5, 2.7));
     make(L"length_of_object3", {measured});
     for (sDEObject* one : {held, heldToo}) make(L"segment_by_two_points3", {one, {5, 0, -1}});
-    const auto lengthAt = [&](const Vec& place) { // half a centimetre to the right
-        sDEObject* number = build(L"length_of_object3", {place}, glabel);
-        read(number, finds_room, L"false");
-        DELabelOffset beside{0.5, 0};
-        DEProcessMessage(number, set_label_offset, &beside);
-        return number;
-    };
-    sDEObject *lengthOnRight = lengthAt({2, 3, 1.5}), *lengthOnTop = lengthAt({2, -1, 3});
+    sDEObject *lengthOnRight = measure(L"length_of_object3", {2, 3, 1.5}),
+              *lengthOnTop = measure(L"length_of_object3", {2, -1, 3});
     sDEObject* onEdge = build(L"free_point_in_space3", {Vec{2, 3, 1}}, point3);
     make(L"tetrahedron_by_four_points3", {onEdge, {2, 5, 0}, {2, 5, 1}, {1, 5, 0}});
     sDEObject* edge = build(L"segment_by_two_points3", {Vec{2, 3, 0}, Vec{2, 3, 3}}, subline3);
@@ -210,6 +213,41 @@ TEST_F(PickTest, ANetOfACutSolidTakesAlongWhatIsLeftOfADrawing)
     expectAsBefore("whole again");
     for (sDEObject* one : dots) EXPECT_TRUE(finds(one, pixelOf(placeOf(one))));
     EXPECT_TRUE(finds(diagonal, pixelOf(beyond)));
+}
+
+TEST_F(PickTest, WhatWasMeasuredOfAWholeSolidStaysThatOfTheWholeWhenTheRestIsUnfolded)
+{
+    const auto sizeOf = [](sDEObject* number) {
+        double size = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(de::getLabelTarget(number)), &size);
+        return size;
+    };
+    for (const std::vector<double>& cuts : {std::vector{1.}, {1., -1.}}) {
+        clearStage();
+        sDEObject* solid = make(L"box_by_two_points3", {{-1, -3, 0}, {1, 3, 3}});
+        sDEObject* edge = measure(L"length_of_object3", {1, -0.5, 3});
+        sDEObject* middle = build(L"point_middle_of_two_points3", {Vec{1, -0.5, 0}}, point3);
+        build(L"edges_and_faces_tool", {Vec{1, -0.5, 2}});
+        sDEObject* face = measure(L"area_of_object3", {1, -0.5, 1.5});
+        for (const double y : cuts) {
+            sDEObject* plane = make(L"plane_by_three_points3", {{0, y, 0}, {0, y, 1}, {1, y, 0}});
+            sDEObject* part = make(L"polynet_intersection_with_half_space3", {solid, plane, {0, 0, 1}});
+            de::setElement(std::exchange(solid, part), graphic_layers, rep().getHiddenLayer());
+        }
+        const auto expectWhole = [&](const char* when) {
+            EXPECT_NEAR(sizeOf(edge), 6, 1e-9) << cuts.size() << when;
+            EXPECT_NEAR(sizeOf(face), 18, 1e-9) << cuts.size() << when;
+            EXPECT_LT(length(placeOf(middle) - Vec{1, 0, 0}), 1e-9) << cuts.size() << when;
+            EXPECT_TRUE(finds(edge, pixelOf({1, 0.1, 3.1}))) << cuts.size() << when;
+            EXPECT_TRUE(finds(face, pixelOf({1, 0.1, 1.6}))) << cuts.size() << when;
+        };
+        expectWhole(" cut");
+        sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1, -0.5, 1}}, polynet3);
+        ASSERT_NE(net, solid);
+        expectWhole(" unfolded");
+        de::deleteObject(net);
+        expectWhole(" folded again");
+    }
 }
 
 // Such as the height of a pyramid's side.
