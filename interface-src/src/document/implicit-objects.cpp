@@ -106,7 +106,9 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
         sDEObject *part = partOf(entry), *older = other.objects[0];
         if (!part) return;
         sDEObject* figure = inputsOf(DEGetControllingRelation(part)).front();
-        if (other.type != DEPickVertex || DEGetID(older) <= DEGetID(figure) || belongsToPage(older)) continue;
+        // Its corner may have gone over to a still older figure already, but not its edge.
+        const bool hasPart = other.type == DEPickVertex || other.type == DEPickEdge;
+        if (!hasPart || DEGetID(older) <= DEGetID(figure) || belongsToPage(older)) continue;
         DEPickInfo former = entry;
         entry.depth = other.depth;
         std::ranges::replace(entry.objects, figure, older);

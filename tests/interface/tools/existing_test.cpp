@@ -1071,6 +1071,19 @@ TEST_F(Existing, ALineMeetsTheFaceInFrontAlsoWhereSomethingElseShinesThrough)
     }
 }
 
+// Also where an older solid has the nearest corner.
+TEST_F(Existing, AnEdgeOfAPickedOutFaceIsThatOfItsSolid)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0};
+    cube();
+    sDEObject* upper = build(L"cube_tool", {up}, polynet3);
+    sDEObject* face = build(L"edges_and_faces_tool", {0.5 * (left + right) + 1.5 * up}, subplane3);
+    ASSERT_EQ(DEGetAttributeElement(DEGetControllingRelation(face), in_polynet, 0), upper);
+    build(L"length_of_object3", {right + 1.1 * up}, real);
+    sDEObject* edge = DEGetAttributeElement(makerOfNewest(real), in_object, 0);
+    EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(edge), in_polynet, 0), upper);
+}
+
 TEST_F(Existing, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
 {
     const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, corner = top + Vec{1, 1.5, 0}, beside{4, 3, 0};
