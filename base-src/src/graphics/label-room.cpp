@@ -179,21 +179,30 @@ class Surroundings {
         }
     }
 
-    // The lines that cut a polygon in two, such as a diagonal.
+    // The lines that cut a polygon in two, such as a diagonal. Its number is looked for on the nearest of them.
     void findDividing()
     {
         constexpr int steps = 20;
+        constexpr double level = 0.3; // would run through all letters
         for (const Stretch& line : lines_) {
             const auto& [from, to, length, way] = line;
-            const auto hasAt = [&](double along, double left) {
-                return home_->has({from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x},
-                                  drawn_);
+            const auto placeAt = [&](double along, double left) {
+                return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
             };
-            bool runsInside = false;
-            for (int i = 1; i < steps; ++i)
-                runsInside |= hasAt(i * length / steps, gap) && hasAt(i * length / steps, -gap);
-            if (runsInside && !hasAt(-gap, 0) && !hasAt(length + gap, 0)) dividing_.push_back(line);
+            const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
+            if (std::fabs(way.y) < level || hasAt(-gap, 0) || hasAt(length + gap, 0)) continue;
+            std::vector<DELabelOffset> inside;
+            for (int i = 0; i <= steps; ++i)
+                if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap))
+                    inside.push_back(placeAt(along, 0));
+            if (inside.size() > 1) dividing_.push_back({inside.front(), inside.back()});
         }
+        if (dividing_.empty()) return;
+        const Stretch nearest = std::ranges::min(
+            dividing_, {}, [&](const Stretch& line) { return std::fabs(line.placeOf(home_->place).y); });
+        const double along = std::clamp(nearest.placeOf(home_->place).x, 0.25 * nearest.length, 0.75 * nearest.length);
+        home_->place = {nearest.from.x + along * nearest.way.x, nearest.from.y + along * nearest.way.y};
+        first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 
     bool isInPart(const DELabelOffset& place) const

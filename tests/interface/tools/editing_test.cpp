@@ -1410,7 +1410,7 @@ TEST_F(Editing, ResultsGoOnBelowATextBox)
     DEProcessMessage(activeView(), set_view_values, &sheet);
     constexpr double top = 2.3;
     for (const double height : {0.8, 7.}) {
-        sDEObject* text = textView({5, height, sheet.x + 0.3, sheet.y + top}, L"The rain gutter");
+        textView({5, height, sheet.x + 0.3, sheet.y + top}, L"The rain gutter");
         useTool(L"expression_tool");
         double before = 0;
         for (int i = 0; i < 6; ++i) {
@@ -1424,8 +1424,7 @@ TEST_F(Editing, ResultsGoOnBelowATextBox)
             before = bottom;
         }
         EXPECT_GT(before, top + height);
-        undo(6);
-        DEDestroyObject(text);
+        undo(6); // the text box belongs to the first step
     }
 }
 
