@@ -260,6 +260,24 @@ TEST_F(BoundPointsTest, CirclesCanBePickedFromTheSide)
     EXPECT_AT(at(onCircle), 2, 0, 0);
 }
 
+// Also on the half behind, and where the ray meets the circle's plane far from there.
+TEST_F(BoundPointsTest, ANewPointLiesWhereTheCircleIsSeenNearTheClick)
+{
+    constexpr double aside = 0.08, reach = 0.1;
+    const Free point = makeFree(free_point_on_conic3, in_conic,
+                                on(circle_by_three_points3, {{3, 0, 0}, {0, -3, 0}, {-3, 0, 0}}).object);
+    for (const double degrees : {2, 7, 20, 60})
+        for (double turn = 0.1; turn < 2 * std::numbers::pi; turn += 0.1)
+            for (const auto& [right, up] : {std::pair(aside, 0.), {-aside, 0.}, {0., aside}, {0., -aside}}) {
+                const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+                const Place seen{3 * std::cos(turn) + right, 3 * std::sin(turn) + up * sine, up * cosine};
+                ASSERT_EQ(click(point, {{seen[0], seen[1] - 50 * cosine, seen[2] + 50 * sine}, seen}), 1);
+                const Place found = at(point);
+                const double above = (found[1] - seen[1]) * sine + (found[2] - seen[2]) * cosine;
+                ASSERT_LT(std::hypot(found[0] - seen[0], above), reach) << degrees << " degrees, at " << turn;
+            }
+}
+
 // Only a view that is nearly edge-on picks from the side, wherever the pointer is.
 TEST_F(BoundPointsTest, PointsDraggedAlongCirclesAndArcsDoNotJump)
 {
@@ -268,9 +286,14 @@ TEST_F(BoundPointsTest, PointsDraggedAlongCirclesAndArcsDoNotJump)
             const Free point =
                 makeFree(free_point_on_conic3, in_conic, on(classId, {{3, 0, 0}, {0, -3, 0}, {-3, 0, 0}}).object);
             const double angle = degrees * std::numbers::pi / 180;
+            const auto pointerAt = [&](double x) {
+                return Pointer({x, -2.1 - 50 * std::cos(angle), 50 * std::sin(angle)}, {x, -2.1, 0});
+            };
             Place last{0, -3, 0};
+            click(point, pointerAt(0));
+            Drag drag(*this, point, pointerAt(0));
             for (double x = 0; x < 3.25; x += 0.002) {
-                ASSERT_EQ(click(point, {{x, -2.1 - 50 * std::cos(angle), 50 * std::sin(angle)}, {x, -2.1, 0}}), 1);
+                ASSERT_EQ(drag.to(pointerAt(x)), 1);
                 const Place now = at(point);
                 ASSERT_LT(std::hypot(now[0] - last[0], now[1] - last[1]), 0.15) << degrees << " degrees, at " << x;
                 last = now;

@@ -27,7 +27,13 @@ template <class Place>
 int setFromPick(sDEObject* relation, const Construction& construction, Place& place, const DEPickVector* picked)
 {
     const DEPickVector* ray = rayOf(picked);
-    return ray ? pickPlace(supportOf(relation, construction), place, *ray) : 0;
+    if (!ray) return 0;
+    sDEObject* support = supportOf(relation, construction);
+    if constexpr (requires { &Place::pickNearest; })
+        return choosePlace(support, place,
+                           [&](Place& found, const auto& conic) { return found.pickNearest(conic, pickingRay(*ray)); });
+    else
+        return pickPlace(support, place, *ray);
 }
 
 template <class Place>

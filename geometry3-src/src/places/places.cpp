@@ -226,6 +226,56 @@ bool PlaceOnConic::pickFromTheSide(const Support& conic, const Vec& normal, sMKP
     return best.has_value();
 }
 
+// A ray that only just misses a conic meets its plane far from there when the view is from a low angle. So a new point
+// lies where the conic is seen nearest to the pointer, and on the half behind only where the one in front is out of
+// reach. A drag keeps to `pick`, or the point would jump whenever the pointer crosses the inside.
+int PlaceOnConic::pickNearest(const Support& conic, const sMKPickingRay& ray)
+{
+    constexpr double reach = 0.1;
+    sMKPickingRay probe = ray;
+    const int found = pick(conic, probe);
+    if (found <= 0) return found;
+    const double distance = comeNearer(conic, ray);
+    PlaceOnConic behind;
+    behind.isFarther = true;
+    probe = ray;
+    if (distance > reach && behind.pick(conic, probe) > 0 && behind.comeNearer(conic, ray) < distance) pos = behind.pos;
+    return found;
+}
+
+// Goes along the tangents to where the ray passes the conic most closely, and returns how closely.
+double PlaceOnConic::comeNearer(const Support& conic, const sMKPickingRay& ray)
+{
+    constexpr double shortest = 0.01, clearly = 0.99;
+    const Line3 tangent;
+    const LineParameter3 foot;
+    const auto placeAt = [&](const ConicParameter3& place) {
+        const bool isFound = mk().MKGetPointFromConicParameter3(place, conic.conic, first.get()) > 0;
+        return isFound ? placeOf(first.get()) : std::nullopt;
+    };
+    const auto distanceTo = [&](const std::optional<Vec>& place) {
+        return place ? length(cross(*place - vec(ray.origin), vec(ray.direction))) : HUGE_VAL;
+    };
+    for (double stride = 1; stride > shortest;) {
+        sMKPickingRay probe = ray;
+        const std::optional<Vec> here = placeAt(pos);
+        const bool isFound = here && mk().MKGetPolarLineByPointAndConic3(first.get(), conic.conic, tangent) > 0 &&
+                             mk().MKPickPointOnLine3(tangent, &probe, foot) > 0 &&
+                             mk().MKGetPointFromLineParameter3(foot, tangent, first.get()) > 0;
+        const std::optional<Vec> ahead = isFound ? placeOf(first.get()) : std::nullopt;
+        if (!ahead) break;
+        const auto next = (*here + stride * (*ahead - *here)).homogeneous();
+        const bool isNearer = mk().MKSetPointDoubleCoordinates3(next.data(), first.get()) >= 0 &&
+                              mk().MKGetParameterFromConicPoint3(first.get(), conic.conic, other.get()) > 0 &&
+                              distanceTo(placeAt(other.get())) < clearly * distanceTo(here);
+        if (isNearer)
+            pos = other.get();
+        else
+            stride /= 2;
+    }
+    return distanceTo(placeAt(pos));
+}
+
 int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
 {
     return mk().MKGetParameterFromConicPoint3(point, conic.conic, pos);

@@ -56,6 +56,8 @@ struct PlaceOnConic {
 
     int pick(const Support& conic, sMKPickingRay& ray);
     bool pickFromTheSide(const Support& conic, const Vec& normal, sMKPickingRay& ray);
+    int pickNearest(const Support& conic, const sMKPickingRay& ray);
+    double comeNearer(const Support& conic, const sMKPickingRay& ray);
     int moveTo(const Support& conic, sMKPoint3* point);
     int settle(const Support& conic);
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);

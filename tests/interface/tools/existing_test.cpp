@@ -702,6 +702,26 @@ TEST_F(Existing, ANewDotThatTouchesALineLiesOnIt)
     EXPECT_EQ(behind, (std::vector<std::string>{"a new point (on the plane)", "a new point (in space)"}));
 }
 
+// On one of the spheres it would only look as if it lay on both.
+TEST_F(Existing, ANewPointBesideTheCircleOfTwoSpheresLiesOnIt)
+{
+    const Vec A{0, -1, 0}, B{-1, 1.5, 0}, way = *de::direction(B - A);
+    constexpr double radius = 2;
+    for (const Vec& centre : {A, B}) build(L"sphere_by_center_and_point3", {centre, centre + Vec{radius, 0, 0}});
+    build(L"line_by_two_planes3", {A - way, B + way});
+    ASSERT_TRUE(newest(conic3));
+    const double half = length(B - A) / 2, height = std::sqrt(radius * radius - half * half);
+    useTool(L"free_point_in_space3");
+    for (const double turn : {0.3, 0.6, 0.9, 1.2}) {
+        const Vec forward{way.y, -way.x, 0}, onCircle = A + half * way + height * std::cos(turn) * forward;
+        const Spot spot = spotOf(onCircle + Vec{0, 0, height * std::sin(turn)});
+        for (const int beside : {-3, 0, 3}) {
+            move(Spot{spot.x + beside, spot.y});
+            EXPECT_EQ(tip(), "a new point (on the circle)") << turn << ", " << beside;
+        }
+    }
+}
+
 TEST_F(Existing, WhereALineStandsOnTheGroundIsAPointAlready)
 {
     const Vec foot{2, -1, 0};
