@@ -238,7 +238,7 @@ class Surroundings {
     }
 
     // A segment may lie on a longer line, which is no other one there. What runs beside it, as a side does beside the
-    // arrow of its length, is as long.
+    // arrow of its length, is as long, but has an equation and a name of its own.
     bool isOwn(const Stretch& line) const
     {
         constexpr double beside = 1, same = 0.15;
@@ -247,8 +247,8 @@ class Surroundings {
             const double right = start.x - from.x, up = start.y - from.y;
             return std::hypot(right, up) < beside && std::hypot(end.x - to.x - right, end.y - to.y - up) < same;
         };
-        return home_->line->isPartOf(line) || line.isPartOf(*home_->line) || isAlong(line.from, line.to) ||
-               isAlong(line.to, line.from);
+        return home_->line->isPartOf(line) || line.isPartOf(*home_->line) ||
+               (!isOfObject_ && (isAlong(line.from, line.to) || isAlong(line.to, line.from)));
     }
 
     bool isGiven(const Stretch& line) const

@@ -2752,6 +2752,20 @@ TEST_F(Existing, WhereADiagonalHasNoRoomForItsNumberALineLeadsToIt)
     EXPECT_EQ(std::ranges::count_if(numbers, de::isLed), 0);
 }
 
+TEST_F(Existing, OfParallelLinesEachHasItsEquationBesideIt)
+{
+    const Vec along{0, 5, 0}, apart{0.9, 0, 0};
+    for (const double i : {-1., 0., 1.}) build(L"line_by_two_points3", {i * apart - along, i * apart + along});
+    for (const double i : {-1., 0., 1.}) {
+        sDEObject* equation = build(L"coordinates_tool", {i * apart + Vec{0, 1 + i, 0}}, glabel);
+        for (const double other : {-1., 0., 1.})
+            EXPECT_TRUE(de::isLed(equation) ||
+                        distanceToLine(equation, i * apart - along, i * apart + along) <=
+                            distanceToLine(equation, other * apart - along, other * apart + along))
+                << i << " " << other;
+    }
+}
+
 TEST_F(Existing, BetweenASideAndTheArrowOfItsLengthStandsNoOtherNumber)
 {
     const Vec A{4.1, -1.2, 0}, B{0.5, 5.1, 0}, C{5.2, 3.5, 0}, D = 0.5 * (A + B);
