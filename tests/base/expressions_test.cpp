@@ -98,7 +98,7 @@ TEST_F(ExpressionsTest, ShowTheirValue)
                                 L"3 cm^2/x", L"2*a", L"2/0"})
         EXPECT_EQ(edit(object, slip), 0) << slip;
     EXPECT_EQ(shown(object), L"6.00");
-    for (const wchar_t* equation : {L"x+2*y+a*z-3", L"x-3cm", L"-x^2-y^2-z^2+9"})
+    for (const wchar_t* equation : {L"x+2*y+a*z-3", L"2*x+3y-z-2", L"x-3cm", L"-x^2-y^2-z^2+9"})
         EXPECT_EQ(edit(object, equation), 1) << equation;
     EXPECT_EQ(edit(object, L"2*4"), 1);
     EXPECT_EQ(shown(object), L"8.00");
@@ -336,6 +336,8 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
         {L"1-0.2rad^2/2", L"0.98"},
         {L"360deg/60deg", L"6.00"},
         {L"x/4cm", L"x/4cm"},
+        {L"2x+3,5 y-4²z", L"2*x+3,5*y-4^2*z", L"2*x+3,5*y-4^2*z"},
+        {L"2 (1-4)²-3(1+1)", L"12.00", L"2*(1-4)^2-3*(1+1)"},
         {L"3*10^-1deg", L"0.30&#176;"},
         {L"-x^2-y^2-z^2+9", L"-x^2-y^2-z^2+9"},
         {L"(-x)^2-(5cm)^2*y", L"(-x)^2-(5cm)^2*y"},

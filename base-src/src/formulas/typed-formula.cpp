@@ -1,4 +1,5 @@
-// 1. Signs that no formula has are replaced: roots and π get their names, and raised digits come down.
+// 1. Signs that no formula has are replaced: roots and π get their names, and raised digits come down. Products get the
+//    sign that 2x leaves out.
 // 2. One walk splits what stands in each pair of brackets into terms, and the terms at their "^".
 // 3. The terms are put together again from the inside, with the brackets that the other language needs. Where a unit
 //    belongs to more than the number in front of it, the kernel gets it as a factor of its own, such as 1cm.
@@ -52,6 +53,18 @@ void lowerPowers(std::wstring& text)
         const bool isSum = text[at] != L'(' && text.find_first_of(L"+-", at + 1) < end;
         if (isSum) text.insert(end, 1, L')');
         text.insert(at, isSum ? L"^(" : L"^");
+    }
+}
+
+// A number may stand right before a bracket, and before the letters of an equation. The digits of a name are no number.
+void writeProducts(std::wstring& text)
+{
+    constexpr const wchar_t* digits = L"0123456789.,";
+    for (size_t at = 0; (at = text.find_first_of(digits, at)) != text.npos;) {
+        const bool isNumber = !at || !(std::iswalnum(text[at - 1]) || std::wcschr(L"$_", text[at - 1]));
+        at = std::min(text.find_first_not_of(digits, at), text.size());
+        const size_t factor = text.find_first_not_of(blanks, at);
+        if (isNumber && factor != text.npos && std::wcschr(L"xyz(", text[factor])) text.replace(at, factor - at, L"*");
     }
 }
 
@@ -231,6 +244,7 @@ std::wstring kernelFormula(std::wstring typed)
     namePi(typed);
     nameRoots(typed);
     lowerPowers(typed);
+    writeProducts(typed);
     return translate(typed, true);
 }
 

@@ -2,8 +2,8 @@
 // before a unit, powers of powers go from the right, and a unit may stand behind a bracket or a fraction. The kernel,
 // and with it every document, reads from the left, and takes signs and units for a part of their number:
 //
-//     typed     -x^2      (-x)^2    2^3^2      5cm^2      (5cm)^2    2√3          x²     3/4cm        3/(4cm)
-//     kernel    -(x^2)    -x^2      2^(3^2)    5*1cm^2    5cm^2      2*sqrt(3)    x^2    3/4*1cm      3/(4cm)
+//     typed     -x^2      (-x)^2    2^3^2      5cm^2      (5cm)^2    2√3          3x²      3/4cm        3/(4cm)
+//     kernel    -(x^2)    -x^2      2^(3^2)    5*1cm^2    5cm^2      2*sqrt(3)    3*x^2    3/4*1cm      3/(4cm)
 #pragma once
 
 #include "zyvde-base.h"

@@ -150,7 +150,7 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
     static const QRegularExpression words(u"^[\\p{L}\\p{M}\\p{N}\\s'’′″(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
-        sign_at_end(u"\\s*=\\s*$"_s), product(u"(?<=\\d)\\s*(?=[xyz(])"_s);
+        sign_at_end(u"\\s*=\\s*$"_s);
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;
     const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();
@@ -158,8 +158,8 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
     const QString term = left.mid(name).trimmed();
     if (!words.match(term).hasMatch() || axis.match(term).hasMatch()) {
         const bool isSum = right.contains(u'+') || right.contains(u'-');
-        QString equation = right == "0" ? term : term + (isSum ? "-(" + right + ")" : "-" + right);
-        if (right.isEmpty() || !keepPart(text, id, part, equation.replace(product, u"*"_s))) return false;
+        const QString equation = right == "0" ? term : term + (isSum ? "-(" + right + ")" : "-" + right);
+        if (right.isEmpty() || !keepPart(text, id, part, equation)) return false;
         const QString markup = toQString(text.markup()).replace("facet=x", "facet=eqn");
         text.setMarkup((name ? labelMarkup(left.left(name) + " " + labelTail(markup)) : markup).toStdWString());
         return true;

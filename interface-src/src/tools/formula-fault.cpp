@@ -70,10 +70,10 @@ std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, cons
 std::optional<FormulaFault> findFaultOfWord(const std::wstring& word, const Objects& inputs, InputNames names)
 {
     if (word[0] == L'$') return findFaultOfInput(word, inputs, names);
-    if (isKnown(word) || word == L"x" || word == L"y" || word == L"z") return {}; // the letters of equations
+    const std::wstring rest = word.substr(std::min(word.find_first_not_of(digits), word.size()));
+    if (isKnown(word) || rest == L"x" || rest == L"y" || rest == L"z") return {}; // the letters of equations
     if (isKnown(word + L"(1)")) return FormulaFault{L"formula_function_fault_string", word};
     if (isKnown(L'1' + word)) return FormulaFault{L"formula_value_fault_string", word};
-    const std::wstring rest = word.substr(std::min(word.find_first_not_of(digits), word.size()));
     if (rest.empty() || isKnown(L"1 " + rest)) return {}; // the number itself is wrong
     if (rest.size() < word.size() && isOtherLength(rest)) return FormulaFault{L"formula_unit_fault_string", rest};
     if (rest.size() < word.size()) return FormulaFault{L"formula_operator_fault_string", userText(rest, names)};

@@ -1114,8 +1114,8 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
     }
     EXPECT_TRUE(all(expression_instance).empty());
     for (const wchar_t* formula :
-         {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*π", L"rand()+a", L"x²+a*y-z",
-          L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)",
+         {L"2*-3", L"-(-a)^-2", L"a - 1e-3", L"5 cm² + 2.5cm^2", L"2√3*√(a)", L"sin (30 °)*π", L"rand()+a",
+          L"x²+a*y-3z", L"b_x+c", L"b_y-3", L"c/3cm+1", L"c*-3", L"2*(-3)*c", L"c-2*3cm", L"180deg-acos(c/9cm)",
           L"60°/180°*pi - sin(60°)", L"acos(c/9cm)+a", L"a*acos(c/9cm)-3deg", L"c-(3+√2) cm*cos((a+1)°)"}) {
         typeFormula(formula);
         EXPECT_TRUE(isEnabled) << narrow(formula) << ": " << result;
