@@ -36,16 +36,20 @@ bool movesPoints(sDEObject* object)
                                [=](sDEObject* other) { return other != object && isA<point3>(other); });
 }
 
-// The two points may be picked in any order; which is which shows when both are there.
+// The two points may be picked in any order; which is which shows when both are there. A point that moves on a segment
+// is the driver also before there is another point to move: the corner of a figure becomes one when it is picked.
 bool canBe(const Picks& picks, int place, sDEObject* point)
 {
-    if (picks.count() == 1)
-        return place == driver ? DELocusGraph::isDriverCandidate(point) && movesPoints(point)
-                               : DELocusGraph::isTracerCandidate(point) || picks.refuse("no_driver");
-    sDEObject* const all[] = {DEDereference(picks.input.objects[0]), DEDereference(picks.input.objects[1])};
-    sDEObject* other = all[point == all[0]];
-    return place == driver ? DELocusGraph::isDrivenByDriver(other, point)
-                           : DELocusGraph::isDrivenByDriver(point, other);
+    if (picks.count() == 1) {
+        const bool isTracer = DELocusGraph::isTracerCandidate(point);
+        return place == driver ? DELocusGraph::isDriverCandidate(point) && (!isTracer || movesPoints(point))
+                               : isTracer || picks.refuse("no_driver");
+    }
+    sDEObject *first = DEDereference(picks.input.objects[0]), *second = DEDereference(picks.input.objects[1]);
+    sDEObject* other = point == first ? second : first;
+    if (place == driver) return DELocusGraph::isDrivenByDriver(other, point);
+    return DELocusGraph::isDrivenByDriver(point, other) ||
+           (DELocusGraph::isDriverCandidate(first) && isA<point3>(second) && picks.refuse("not_driven"));
 }
 
 const Construction loci[] = {
@@ -58,7 +62,7 @@ const Construction loci[] = {
               .then = {"driven_by_x", "of_x"},
               .order = {driver, tracer},
               .fits = canBe,
-              .events = DE_ACCEPT_POINTER | DE_ACCEPT_PICKED_OBJECT}},
+              .events = DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT}},
 };
 
 } // namespace

@@ -1487,7 +1487,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                       round = "This takes solids with flat faces, not spheres, cones or cylinders",
                       dented = "This takes closed solids without dents",
                       onLine = "This point lies on the line. Click one beside it.";
-    const Vec onSegment = 0.5 * (apart + foot);
+    const Vec onSegment = 0.5 * (apart + foot), runner = 0.25 * apart + 0.75 * foot;
+    build(L"free_point_in_space3", {runner});
     const struct {
         const wchar_t* tool;
         std::vector<Vec> before;
@@ -1513,6 +1514,8 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
          {},
          apart,
          "A locus needs a point that moves on a segment. For lines and curves, use Trace."},
+        {L"locus_of_point_driven_by_object3", {runner}, onFace, ""},
+        {L"locus_of_point_driven_by_object3", {runner}, apart, "This point doesn’t move with the first one"},
         {L"polynet_free_folding_from_polynet3", {}, onSphere, round},
         {L"polynet_intersection_with_visible_half_space3", {}, onSphere, round},
         {L"polynet_free_folding_from_polynet3", {}, onStar, dented},

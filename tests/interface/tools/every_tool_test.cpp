@@ -231,6 +231,12 @@ std::vector<Use> curvesAndSurfaces()
           point(on(A, B)),
           {L"point_middle_of_two_points3", {on(A, B), up(S)}},
           {L"locus_of_point_driven_by_object3", {on(A, B), on(on(A, B), S, 0.5)}}}},
+        {locus_of_point_driven_by_object3, // of a corner that is no point yet
+         {segment(D, E),
+          point(on(D, E)),
+          aTriangle,
+          {L"object_image_by_translation3", {D, on(D, E), M}},
+          {L"locus_of_point_driven_by_object3", {on(D, E), C + on(D, E) - D}}}},
         {trace_of_object3, {segment(A, B), {L"trace_of_object3", {on(A, B)}}}},
 
         {sphere_by_center_and_point3, {aSphere}},
