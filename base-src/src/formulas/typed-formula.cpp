@@ -59,7 +59,7 @@ void lowerPowers(std::wstring& text)
 // A number may stand right before a bracket, and before the letters of an equation. The digits of a name are no number.
 void writeProducts(std::wstring& text)
 {
-    constexpr const wchar_t* digits = L"0123456789.,";
+    constexpr const wchar_t* digits = L"0123456789.";
     for (size_t at = 0; (at = text.find_first_of(digits, at)) != text.npos;) {
         const bool isNumber = !at || !(std::iswalnum(text[at - 1]) || std::wcschr(L"$_", text[at - 1]));
         at = std::min(text.find_first_not_of(digits, at), text.size());
