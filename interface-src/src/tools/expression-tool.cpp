@@ -189,20 +189,20 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
-// The numbers in sight that a caption such as "r = " gives a name.
-std::map<std::wstring, Objects> numbersWithNames(sDEObject* document)
+// What has its number or coordinates in sight, with a caption such as "r = " that gives it a name.
+std::map<std::wstring, Objects> valuesWithNames(sDEObject* document)
 {
-    std::map<std::wstring, Objects> numbers;
+    std::map<std::wstring, Objects> values;
     for (sDEObject* label : membersOf(document, glabel)) {
-        sDEObject* number = getLabelTarget(label);
+        sDEObject* value = DEGetAttributeElement(DEGetControllingRelation(label), in_target, 0);
         std::wstring shown;
-        if ((!isA(number, real) && !isA(number, expression)) || !documentOf(document)->isInSight(label) ||
+        if (!value || !documentOf(document)->isInSight(label) ||
             TKGetLabelText(getTextHandle(label), DEOutStreamToString(shown)) != 1)
             continue;
         const std::wstring name = nameInCaption(shown.substr(0, shown.find(L"<zvobject")));
-        if (!name.empty() && !isOfFormulas(name)) numbers[name].push_back(number);
+        if (!name.empty() && !isOfFormulas(name)) values[name].push_back(value);
     }
-    return numbers;
+    return values;
 }
 
 constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
@@ -210,9 +210,9 @@ constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMN
 // The one in the object's caption, else the first letter that means nothing else. Empty when all letters are taken.
 std::wstring nameFor(const Formula& formula, sDEObject* object)
 {
-    const auto captioned = numbersWithNames(formula.document);
-    for (const auto& [name, numbers] : captioned)
-        if (std::ranges::count(numbers, object) && formula.isFree(name)) return name;
+    const auto captioned = valuesWithNames(formula.document);
+    for (const auto& [name, values] : captioned)
+        if (std::ranges::count(values, object) && formula.isFree(name)) return name;
     for (const bool isOfCaption : {false, true})
         for (const wchar_t letter : letters)
             if (const std::wstring name{letter}; formula.isFree(name) && captioned.contains(name) == isOfCaption)
@@ -235,14 +235,14 @@ int takeIn(Formula& formula, sDEObject* object)
     return place;
 }
 
-// A name that is typed means the number which has it in its caption.
+// A name that is typed means the value which has it in its caption.
 void takeTypedNames(Formula& formula)
 {
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
-    for (const auto& [name, numbers] : numbersWithNames(formula.document))
-        if (formula.isFree(name) && numbers.size() == 1 && !later.contains(numbers[0]) &&
+    for (const auto& [name, values] : valuesWithNames(formula.document))
+        if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) &&
             kernelText(formula.formula(), {&name, 1}) != formula.formula())
-            addInput(formula, numbers[0], name);
+            addInput(formula, values[0], name);
 }
 
 // The relation gets only those inputs that the formula uses.

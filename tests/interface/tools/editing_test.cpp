@@ -1235,6 +1235,30 @@ TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
     }
 }
 
+TEST_F(Editing, CoordinatesHaveTheLetterOfTheirCaptionInFormulas)
+{
+    std::wstring formula;
+    readCalculator(formula);
+    const auto showCoordinates = [&](const Vec& place, const std::wstring& caption) {
+        pointAt(place);
+        sDEObject* label = build(L"coordinates_tool", {place}, glabel);
+        TKTextParse(de::getTextHandle(label), (caption + textOf(label)).c_str());
+        return label;
+    };
+    sDEObject *a = showCoordinates({1, -2, 0}, L"a = "), *b = showCoordinates({3, 2, 0}, L"b = ");
+    write(L"5", {100, 100});
+    useTool(L"expression_tool");
+    for (const Spot& spot : {Spot{100, 100}, spotOfLabel(b), spotOfLabel(a)}) click(spot);
+    EXPECT_EQ(formula, L"c*b_x*a_x");
+
+    typeFormula(L"");
+    useTool(L"arrow_tool"); // which forgets what was clicked
+    useTool(L"expression_tool");
+    typeFormula(L"a_x-b_y");
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "-1.0");
+}
+
 TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
 {
     std::wstring formula;
