@@ -232,7 +232,7 @@ bool Drawn::hasFaceAt(const DELabelOffset& place) const
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
-    return depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
+    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const

@@ -354,7 +354,7 @@ class Surroundings {
     double againstLeader(const Box& box) const
     {
         constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1, crossing = 3,
-                         taken = 2;
+                         taken = 2, misleading = 1.5;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
         const auto endsBehind = [&](const Stretch& line) {
@@ -365,11 +365,14 @@ class Surroundings {
             return !areSame(dot, home_->place) && box.distanceTo(dot) < close;
         };
         const bool isOfPoint = !home_->line && !home_->angle && !home_->isSurface;
-        if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost)) return HUGE_VAL;
+        const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
+        if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
+            std::ranges::any_of(angles_, isOfAnother))
+            return HUGE_VAL;
         return led + along * leader.length + (crossesAtAnchor_ ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (isOfPoint && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
-               hidden * (crossed(names_, leader) + crossed(numbers_, leader));
+               hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
 
     double againstPlace(const Box& box) const
@@ -444,6 +447,7 @@ class Surroundings {
             lead.compare(own, box.distanceTo(line));
             lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
         }
+        for (const Stretch& piece : drawn_.arcs) lead.compare(own, box.distanceTo(piece) - aside);
         for (const DELabelOffset& middle : parts_)
             lead.compare(fromMiddle(box, home_->place), fromMiddle(box, middle) + aside);
         if (isOfObject_) {
