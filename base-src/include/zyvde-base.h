@@ -566,8 +566,8 @@ DE_EXPORT bool buriesText(sDEObject* name, sDEObject* view);
 // as a line can't be seen there. Such a number is left to the other views of the page, if one of them shows more.
 DE_EXPORT bool isLeftToOtherViews(sDEObject* label, sDEObject* view);
 // Names that would cover each other stand in a row, in the order of their points and the nearest first where these lie
-// behind each other. Names of lines come last. Numbers stand above each other. How far each of the labels goes for
-// that.
+// behind each other. Names of lines come last. A long name leaves the points of others in sight. Numbers stand above
+// each other. How far each of the labels goes for that.
 DE_EXPORT std::vector<DELabelOffset> makeWay(const std::vector<sDEObject*>& labels, sDEObject* view);
 // Labels at a fixed place come back into their view, when that is smaller than before, and not on top of each other.
 DE_EXPORT void keepInView(std::vector<sDEObject*> labels, sDEObject* view);

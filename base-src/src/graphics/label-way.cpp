@@ -19,6 +19,35 @@ struct Text {
     bool isCrowded = false;
 };
 
+// A name of several letters may hide the dot of another one, whose name would then seem to belong to a third. It goes
+// to the left of its own dot or below it, where there is room, but stays where somebody has put it.
+Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, const DEViewValues& sheet)
+{
+    constexpr double gap = 0.15;
+    const auto& [anchor, text, isWhole, depth] = name.place;
+    const auto isApart = [](const DELabelOffset& one, const DELabelOffset& other) {
+        return std::hypot(one.x - other.x, one.y - other.y) > same_distance;
+    };
+    const auto hidesDot = [&](const Box& box) {
+        return std::ranges::any_of(names, [&](const Text& other) {
+            const DELabelOffset& dot = other.place.anchor;
+            return !other.isLast && isApart(dot, anchor) && box.distanceTo(dot) < same_distance;
+        });
+    };
+    const auto hasRoom = [&](const Box& box) {
+        const auto covers = [&](const Text& other) { return other.index != name.index && other.box->meets(box, 0); };
+        return !hidesDot(box) && std::ranges::none_of(names, covers) && (!isWhole || box.isIn(sheet));
+    };
+    const Box& box = *name.box;
+    if (name.isLast || isApart(text, anchor) || !hidesDot(box)) return box;
+    std::wstring letters;
+    TKGetLabelText(getTextHandle(label), DEOutStreamToString(letters));
+    if (letters.size() < 2) return box;
+    const Box left{anchor.x - box.width, anchor.y, box.width, box.height},
+        below{anchor.x - box.width / 2, anchor.y - gap - box.height, box.width, box.height};
+    return hasRoom(left) ? left : hasRoom(below) ? below : box;
+}
+
 // Of names that would cover each other the one of the nearest point stays. The others go to the left of it if their
 // points are there, or if that is much shorter, and else to the right. The name of a line or plane makes way for those
 // of points.
@@ -31,6 +60,8 @@ void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues&
         name.box = ruler.boxOf(labels[name.index], name.place.text);
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
+    const std::vector<Text> alone = names;
+    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], sheet);
     const auto covers = [&](const Text& name) {
         const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
         return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };

@@ -2375,6 +2375,30 @@ TEST_F(Existing, ANameStandsAtItsOwnPointHoweverNearOtherNamesAre)
     }
 }
 
+TEST_F(Existing, ALongNameLeavesTheNextPointAndItsNameInSight)
+{
+    const auto placeOf = [&](sDEObject* label) {
+        DELabelPosition place{activeView(), {}};
+        EXPECT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
+        return place.position;
+    };
+    const auto nameAt = [&](Spot spot, const wchar_t* name) {
+        useTool(L"free_point_in_space3");
+        click(spot);
+        type(name);
+        return newest(glabel);
+    };
+    for (const bool isBetween : {false, true}) {
+        const Spot dot = spotOf({3, isBetween ? 2. : -2., 0});
+        sDEObject* next = nameAt(dot, L"S");
+        if (isBetween) nameAt({dot.x - 41, dot.y + 12}, L"P");
+        const DELabelOffset before = placeOf(next), word = placeOf(nameAt({dot.x - 19, dot.y + 8}, L"Rex"));
+        EXPECT_NEAR(placeOf(next).x, before.x, 0.01);
+        EXPECT_LT(word.x, before.x - 0.8);
+        EXPECT_EQ(word.y < before.y - 0.5, isBetween) << "below its point";
+    }
+}
+
 TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLast)
 {
     const Vec A{3, -4, 0}, B{-3, 1, 0}, C{3, 4, 0};
