@@ -202,6 +202,7 @@ Drawn::Drawn(sDEObject* view)
         std::ranges::copy(own, std::back_inserter(outlines));
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
+        if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
         if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }
@@ -243,7 +244,8 @@ bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outli
     double own = largest; // what a cut has left of it
     for (const Outline& face : these)
         if (depthAt(face, place) < depth + same_depth) own = std::min(own, sizeOf(face));
-    return smallest < clearly * own;
+    const auto isThere = [&](const Outline& face) { return std::fabs(depthAt(face, place) - depth) < same_depth; };
+    return smallest < clearly * own || (these.size() > 1 && std::ranges::any_of(sheets, isThere));
 }
 
 bool Angle::has(const DELabelOffset& place) const

@@ -25,6 +25,7 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
+    std::vector<Outline> sheets; // polygons, and what is picked out of a solid
     std::vector<Outline> covers; // of these, those through which nothing is seen
     std::vector<Stretch> lines;  // but those behind a face, which are faint
     std::vector<Stretch> arcs;   // likewise, in pieces
@@ -34,7 +35,7 @@ struct Drawn {
     bool hasFaceAt(const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
-    // Whether a part of the one that is there is a figure of its own, like half a sheet.
+    // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
 };
 

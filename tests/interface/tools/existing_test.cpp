@@ -2981,6 +2981,26 @@ TEST_F(Existing, TheAreaOfAFaceStandsOnWhatACutLeavesOfIt)
         }
 }
 
+TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
+{
+    const Vec half{1, 1.5, 0}, left{1.5, -1, 0}, up{0, 0, std::sqrt(2) * length(half)};
+    for (const auto& [from, to] : {std::pair{half, left}, std::pair{left, -1 * half}}) {
+        const Vec middle = 0.5 * (from + to + up);
+        cube();
+        sDEObject* whole = build(L"area_of_object3", {middle}, glabel);
+        build(L"edges_and_faces_tool", {middle}, subplane3);
+        sDEObject* part = build(L"area_of_object3", {middle}, glabel);
+        useTool(L"arrow_tool");
+        drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+        const auto isOnFace = [&](sDEObject* number) {
+            return isMiddleIn({from, to, to + up}, number) || isMiddleIn({from, from + up, to + up}, number);
+        };
+        EXPECT_TRUE(isOnFace(part));
+        EXPECT_FALSE(isOnFace(whole)) << from.x;
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
