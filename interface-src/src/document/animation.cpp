@@ -82,6 +82,18 @@ bool tick(Document& document)
     return moved;
 }
 
+// Numbers go with what they belong to, in steps, or they would tremble.
+bool turnViews(Document& document)
+{
+    constexpr double step = 1000;
+    if (!sendToAll(membersOf(document.object, view), perform_auto_rotate)) return false;
+    if (const double now = DEGetTimeInMS(); now - document.lastRoomMade > step) {
+        document.makeRoomForLabels();
+        document.lastRoomMade = now;
+    }
+    return true;
+}
+
 sDEObject* selectedRunner(const Document& document)
 {
     sDEObject* selected = document.onlySelected();
@@ -157,7 +169,7 @@ DocumentAnswers animationAnswers()
         {perform_animation, tick},
         {support_animation,
          [](Document& d) { return sendToAll(pointsOfPage(d, pageInfoOf(d.getActivePage())), support_animation); }},
-        {perform_auto_rotate, [](Document& d) { return sendToAll(membersOf(d.object, view), perform_auto_rotate); }},
+        {perform_auto_rotate, turnViews},
         {get_selection_animation_data, getSelectionData},
         {set_selection_animation_data, setSelectionData},
         {notify_document_activated,

@@ -248,6 +248,7 @@ struct DE_EXPORT Document : Uncopied {
     sDEObject* manipulatorOwner = nullptr;
     void* manipulationData = nullptr;
     unsigned long long eventSerial = 0;
+    double lastRoomMade = 0; // when, while a view turns by itself
 
     // ------------------------------------------------------------------------------------------ sight.cpp
 

@@ -2604,6 +2604,13 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
         DEDocumentAnimationData page{state};
         send(set_document_animation_data, &page);
     };
+    const auto turn = [&](const wchar_t* speed) {
+        DEViewAttributes turning{{}, 0, nullptr, named(speed)};
+        send(set_view_attributes, &turning);
+    };
+    const auto exchange = [&] {
+        for (int i = 0; i < 2; ++i) DEProcessMessage(numbers[i], set_label_offset, &exchanged[i]);
+    };
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"a drag",
          [&] {
@@ -2620,12 +2627,15 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
              DEAnimationData frozen{0, 1, DECentimetresPerSecond, 0, 0, 0};
              send(set_selection_animation_data, &frozen);
          }},
-        {"a view that turns", [&] {
-             DEViewAttributes still{{}, 0, nullptr, named(L"no_auto_rotate")};
-             send(set_view_attributes, &still);
-         }}};
+        {"a view on its way",
+         [&] {
+             turn(L"slow_auto_rotate");
+             exchange();
+             send(perform_auto_rotate);
+         }},
+        {"a view that has turned", [&] { turn(L"no_auto_rotate"); }}};
     for (const auto& [end, reach] : ends) {
-        for (int i = 0; i < 2; ++i) DEProcessMessage(numbers[i], set_label_offset, &exchanged[i]);
+        exchange();
         for (int i = 0; i < 2; ++i) {
             ASSERT_NEAR(spotOfLabel(numbers[i]).x, places[1 - i].x, 2);
             ASSERT_NEAR(spotOfLabel(numbers[i]).y, places[1 - i].y, 2);
