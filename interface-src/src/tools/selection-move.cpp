@@ -271,12 +271,17 @@ std::optional<Vec> centroid(const Objects& roots)
     return (1.0 / count) * sum;
 }
 
-// By what a copy hangs: its point on the origin, so that a click there puts all where it was, or else its middle.
+// By what a copy hangs: its point on the origin, so that a click there puts all where it was, or else the middle of its
+// foot, so that it stands on the ground that is clicked.
 std::optional<Vec> hookOf(const Objects& roots)
 {
     const bool isOnOrigin = std::ranges::any_of(
         roots, [](sDEObject* root) { return definedPlace(root) == Vec{} && !hasState(root, DENoDisplay); });
-    return isOnOrigin ? Vec{} : centroid(roots);
+    if (isOnOrigin) return Vec{};
+    std::optional<Vec> hook = centroid(roots);
+    for (sDEObject* root : roots)
+        if (const auto place = definedPlace(root)) hook->z = std::min(hook->z, place->z);
+    return hook;
 }
 
 } // namespace

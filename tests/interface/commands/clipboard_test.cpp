@@ -274,6 +274,20 @@ TEST_F(Clipboard, TheGroundIsNotPastedTwice)
     EXPECT_TRUE(isDefined(copy));
 }
 
+TEST_F(Clipboard, ACopyStandsOnTheGroundLineThatIsClickedInAFrontView)
+{
+    choose(addPointsInSpace(std::array{a, b, c, Vec{1, 1, 4}}));
+    run(L"edit_copy");
+    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
+    send(change_view_definition, &front);
+    run(L"edit_paste");
+    for (const Vec& place : {Vec{0, 0, 3}, Vec{0, 2, 0}}) move(place);
+    key(DEReturnKey);
+    double lowest = HUGE_VAL;
+    for (sDEObject* point : selection()) lowest = std::min(lowest, placeOf(point).z);
+    EXPECT_NEAR(lowest, 0, 0.05);
+}
+
 TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged)
 {
     const Vec center{0, 0, 0}, corners[] = {{1.5, 0, 0}, {0, 1.5, 0}, {-1.5, 0, 0}, {0, -1.5, 0}};
