@@ -205,6 +205,8 @@ class Surroundings {
         first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 
+    bool isOfPoint() const { return !home_->line && !home_->angle && !home_->isSurface; }
+
     bool isInPart(const DELabelOffset& place) const
     {
         return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces);
@@ -331,10 +333,10 @@ class Surroundings {
     // Nobody needs to know exactly how much it is beyond the limit.
     double againstReading(const Box& box, double limit) const
     {
-        constexpr double behind = 1.5; // another number, which seems to be that of the angle
+        constexpr double behind = 1.5; // another number, which seems to be that of the angle or point
         double sum = againstPlace(box);
         if (sum < limit) sum += againstRivals(box);
-        return home_->angle && sum < limit ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
+        return (home_->angle || isOfPoint()) && sum < limit ? sum + behind * crossed(numbers_, leaderTo(box)) : sum;
     }
 
     static bool isAt(const Stretch& line, const DELabelOffset& point, double near = 0.12)
@@ -364,28 +366,29 @@ class Surroundings {
         const auto isTaken = [&](const DELabelOffset& dot) {
             return !areSame(dot, home_->place) && box.distanceTo(dot) < close;
         };
-        const bool isOfPoint = !home_->line && !home_->angle && !home_->isSurface;
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
             std::ranges::any_of(angles_, isOfAnother))
             return HUGE_VAL;
         return led + along * leader.length + (crossesAtAnchor_ ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
-               (isOfPoint && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
+               (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
 
     double againstPlace(const Box& box) const
     {
         const DELabelOffset middle = box.middle();
-        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75;
+        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75,
+                         fromDot = 0.9;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         // The end of its line, or outside its angle, or further out than one looks for it.
-        const bool isBeyond =
-            !home_->has(middle, drawn_) || (home_->angle && Stretch{home_->place, middle}.length > farthest);
+        const bool isBeyond = !home_->has(middle, drawn_) ||
+                              (home_->angle && Stretch{home_->place, middle}.length > farthest) ||
+                              (isOfPoint() && box.distanceTo(home_->place) > fromDot);
         double sum = isBeyond ? beyond : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
@@ -395,7 +398,7 @@ class Surroundings {
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
-        if (!home_->line && !home_->angle && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
+        if ((home_->isSurface || isOfPoint()) && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
         return sum;
     }
 

@@ -1988,6 +1988,26 @@ TEST_F(Existing, TheCoordinatesOfAPointInsideAFigureStandBesideItOrALineLeadsToT
     EXPECT_TRUE(de::isLed(text) || isMiddleIn({A, B, C}, text));
 }
 
+TEST_F(Existing, WhereAPointHasNoRoomForItsCoordinatesALineLeadsToThem)
+{
+    const Vec point{3, -2, 0};
+    build(L"free_point_in_space3", {point}, point3);
+    sDEObject* coordinates = build(L"coordinates_tool", {point}, glabel);
+    DEViewValues sheet{};
+    DELabelPosition place{activeView(), {}};
+    DEProcessMessage(activeView(), get_view_values, &sheet);
+    DEProcessMessage(coordinates, get_label_pos, &place);
+    const double left = sheet.x + sheet.width / 2 + place.position.x,
+                 top = sheet.y + sheet.height / 2 - place.position.y;
+    constexpr double width = 4, height = 0.6;
+    for (int row = -2; row < 2; ++row)
+        textView({width, height, left - width / 2, top + row * height}, L"a road along the river");
+    EXPECT_FALSE(de::isLed(coordinates));
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_TRUE(de::isLed(coordinates));
+}
+
 TEST_F(Existing, TheCoordinatesOfAVectorArentThoseOfItsEnd)
 {
     const Vec from{1, -1, 0}, to{1, 1, 0};
