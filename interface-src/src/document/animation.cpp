@@ -78,20 +78,24 @@ bool tick(Document& document)
     document.eventSerial += isReady;
     const bool moved = isReady && sendToAll(points, perform_animation);
     if (moved) setState(document.object, DEInMotion);
+    document.hasStrayingLabels |= moved;
     document.setAnimationState(DEAnimationRunning);
     return moved;
 }
 
-// Numbers go with what they belong to, in steps, or they would tremble.
-bool turnViews(Document& document)
+// Numbers go with what has moved, in steps, or they would tremble. Answers 2 while they wait for that, or for a figure
+// that is still being computed.
+int followMotion(Document& document)
 {
-    constexpr double step = 1000;
-    if (!sendToAll(membersOf(document.object, view), perform_auto_rotate)) return false;
-    if (const double now = DEGetTimeInMS(); now - document.lastRoomMade > step) {
-        document.makeRoomForLabels();
-        document.lastRoomMade = now;
-    }
-    return true;
+    constexpr double step = 1000, budget = 20;
+    const bool turned = sendToAll(membersOf(document.object, view), perform_auto_rotate);
+    document.hasStrayingLabels |= turned;
+    if (!document.hasStrayingLabels) return 0;
+    bool isInterrupted = DEGetTimeInMS() - document.lastRoomMade < step;
+    if (!isInterrupted) DEProcessTasksEx(budget, &isInterrupted);
+    if (isInterrupted) return turned ? 1 : 2;
+    document.makeRoomForLabels();
+    return 1;
 }
 
 sDEObject* selectedRunner(const Document& document)
@@ -169,7 +173,7 @@ DocumentAnswers animationAnswers()
         {perform_animation, tick},
         {support_animation,
          [](Document& d) { return sendToAll(pointsOfPage(d, pageInfoOf(d.getActivePage())), support_animation); }},
-        {perform_auto_rotate, turnViews},
+        {perform_auto_rotate, followMotion},
         {get_selection_animation_data, getSelectionData},
         {set_selection_animation_data, setSelectionData},
         {notify_document_activated,

@@ -91,7 +91,9 @@ struct DE_EXPORT Document : Uncopied {
     // active one. Turning to it makes it active and shows it.
     sDEObject* getSpaceView();
     sDEObject* turnToSpaceView();
-    void makeRoomForLabels(); // where the figure has moved and stands still now
+    void makeRoomForLabels();       // where the figure has moved
+    bool hasStrayingLabels = false; // in the middle of a motion
+    double lastRoomMade = 0;        // in milliseconds
     int setActivePage(sDEObject* page, bool keepsTool = false);
     void turnToPage(sDEObject* page); // in passing, by a click or a key: the tool stays, and undo doesn't lead back
     sDEObject* pageInSight() const;   // null without a window
@@ -248,7 +250,6 @@ struct DE_EXPORT Document : Uncopied {
     sDEObject* manipulatorOwner = nullptr;
     void* manipulationData = nullptr;
     unsigned long long eventSerial = 0;
-    double lastRoomMade = 0; // when, while a view turns by itself
 
     // ------------------------------------------------------------------------------------------ sight.cpp
 

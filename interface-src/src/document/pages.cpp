@@ -149,6 +149,8 @@ void Document::makeRoomForLabels()
 {
     DEProcessTasks(0);
     makeReadableAgain(getSpaceView());
+    hasStrayingLabels = false;
+    lastRoomMade = DEGetTimeInMS();
 }
 
 void Document::setActiveLayout(const DEBoxHierarchy* box)

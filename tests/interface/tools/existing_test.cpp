@@ -2631,11 +2631,21 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
     const auto exchange = [&] {
         for (int i = 0; i < 2; ++i) DEProcessMessage(numbers[i], set_label_offset, &exchanged[i]);
     };
+    const auto waitAWhile = [&] {
+        rep().lastRoomMade = 0;
+        send(perform_auto_rotate);
+    };
+    const Vec end{4, 5, 0};
     const std::pair<const char*, std::function<void()>> ends[] = {
-        {"a drag",
+        {"a point that is held",
          [&] {
-             useTool(L"arrow_tool"), drag(placeOf(other), {4, 5, 0});
+             useTool(L"arrow_tool");
+             pointer(DEDragStartEvent, placeOf(other));
+             pointer(DEDragMoveEvent, end);
+             exchange();
+             waitAWhile();
          }},
+        {"a drag", [&] { pointer(DEDragEndEvent, end); }},
         {"another definition",
          [&] {
              build(L"redefinition_tool", {placeOf(other), {4, 4, 0}});
@@ -2651,10 +2661,10 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
          [&] {
              turn(L"slow_auto_rotate");
              exchange();
-             send(perform_auto_rotate);
+             waitAWhile();
          }},
         {"a view that has turned", [&] { turn(L"no_auto_rotate"); }}};
-    for (const auto& [end, reach] : ends) {
+    for (const auto& [name, reach] : ends) {
         exchange();
         for (int i = 0; i < 2; ++i) {
             ASSERT_NEAR(spotOfLabel(numbers[i]).x, places[1 - i].x, 2);
@@ -2662,7 +2672,7 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
         }
         reach();
         for (int i = 0; i < 2; ++i)
-            EXPECT_NEAR(spotOfLabel(numbers[i]).y, places[i].y, 0.3 * resolution) << i << " after " << end;
+            EXPECT_NEAR(spotOfLabel(numbers[i]).y, places[i].y, 0.3 * resolution) << i << " after " << name;
     }
 }
 
