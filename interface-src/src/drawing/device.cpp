@@ -301,12 +301,16 @@ void DEGraphicDeviceToGL::addPadlock(const Point4& point)
 std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceData& data, const Coat& coat)
 {
     const bool anchored = data.anchored && data.anchor;
-    std::optional<Vec> anchor = camera_.inWindow(
-        anchored
-            ? camera_.both * normalised({data.anchor[0], data.anchor[1], data.anchor[2], data.anchor[3]}).homogeneous()
-            : camera_.projection * Point4{0, 0, 0, 1});
-    if (!anchor) return std::nullopt;
-    if (!anchored) anchor->z = 0;
+    const Matrix& lens = camera_.projection;
+    Point4 home{0, 0, 0, 1};
+    if (anchored)
+        home = camera_.modelview *
+               normalised({data.anchor[0], data.anchor[1], data.anchor[2], data.anchor[3]}).homogeneous();
+    const std::optional<Vec> anchor = camera_.inWindow(lens * home);
+    // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
+    home[2] += DE_PICKING_DISTANCE3;
+    const std::optional<Vec> front = camera_.inWindow(lens * home);
+    if (!anchor || !front) return std::nullopt;
 
     const DEGraphicAttributesValues& values = coat.values;
     Label label{.ink = {data.text, values.labelFont, record.zoom * values.pointSize * (1 + (coat.swelling() - 1) / 4),
@@ -317,7 +321,6 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
         TKGetTextBoundingRect(data.text, ruler_.get(), &width, &height) < 0)
         return std::nullopt;
 
-    const Matrix& lens = camera_.projection;
     const double across = lens.at(0, 0) * camera_.viewport.width / 2, up = lens.at(1, 1) * camera_.viewport.height / 2;
     double x = anchor->x + data.x * across, y = anchor->y + data.y * up;
     // A text whose place the view shows is there as a whole, as get_label_pos knows.
@@ -327,9 +330,7 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
         x = std::max(std::min(x, middle->x + right - width), middle->x - right);
         y = std::max(std::min(y, middle->y + top - height), middle->y - top);
     }
-    // A label stands a little in front of its anchor, so that the surface on which that lies doesn't cover it.
-    label.quad = {pixelAt(x), pixelAt(y), double(width), double(height),
-                  anchor->z + DE_PICKING_DISTANCE3 * lens.at(2, 2)};
+    label.quad = {pixelAt(x), pixelAt(y), double(width), double(height), anchored ? front->z : 0};
     constexpr int faded = 128; // still to be read from the last row of a class
     label.quad.opacity = (coat.hiddenParts ? faded : values.labelColor[3]) / (coat.isHalfTone() ? 510.0 : 255.0);
     label.isLed = data.isLed;

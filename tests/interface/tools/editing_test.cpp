@@ -377,7 +377,7 @@ TEST_F(Editing, InASphereADotIsMeantBeforeTheNameOfAnotherOne)
     offset.y -= (onDot.y - there.y) / resolution;
     DEProcessMessage(name, set_label_offset, &offset);
     for (const bool isInside : {false, true}) {
-        if (isInside) build(L"sphere_by_center_and_point3", {Vec{0, 2, 0}, Vec{0, 4.5, 0}});
+        if (isInside) build(L"sphere_by_center_and_point3", {Vec{0, 0.5, 0}, Vec{0, 1.7, 0}});
         useTool(L"arrow_tool");
         click(onDot);
         EXPECT_EQ(selection(), de::Objects{dot}) << isInside;

@@ -310,8 +310,12 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     // A wall that recedes to the right, so that the text would stand before it.
     clearStage();
     make(L"triangle_by_three_points3", {{4, -3, -2}, {4, -3, 5}, {-5, 3, 1.5}});
-    EXPECT_EQ(shades({-0.8, 0, 1.5}), (Shades{0, 24 * 8})) << "close behind it";
-    EXPECT_EQ(shades({-0.5, 0, 1}), (Shades{24 * 8, 0})) << "on it";
+    for (const wchar_t* lens : {L"parallel_orthographic_lens", L"central_heavy_lens"}) {
+        de::setElement(activeView(), optics, named(lens));
+        EXPECT_EQ(shades({-0.8, 0, 1.5}), (Shades{0, 24 * 8})) << "close behind it";
+        EXPECT_EQ(shades({-0.5, 0, 1}), (Shades{24 * 8, 0})) << "on it";
+        for (sDEObject* label : all(glabel)) de::setState(label, DENoDisplay);
+    }
 }
 
 TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
