@@ -3,6 +3,7 @@
 #include "zyvde-drawing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -17,6 +18,62 @@ Vec shownAt(sDEObject* view, const DELabelAnchor& point)
     DEProjectLabelAnchor place{point, {}};
     DEProcessMessage(view, calculate_label_offset, &place);
     return {place.position.x, place.position.y, place.depth};
+}
+
+// The convex one around these places.
+Outline outlineAround(Outline places)
+{
+    std::ranges::sort(places, {}, [](const Vec& one) { return std::pair(one.x, one.y); });
+    Outline outline;
+    for (int side = 0; side < 2; ++side) {
+        const size_t start = outline.size();
+        for (const Vec& place : places) {
+            const auto turnsBack = [&] {
+                const Vec &last = outline.back(), way = last - outline[outline.size() - 2], next = place - last;
+                return way.x * next.y - way.y * next.x <= 0;
+            };
+            while (outline.size() > start + 1 && turnsBack()) outline.pop_back();
+            outline.push_back(place);
+        }
+        outline.pop_back(); // the other side begins there
+        std::ranges::reverse(places);
+    }
+    outline.push_back(outline.front());
+    return outline;
+}
+
+// A sphere, cone or cylinder as one flat face between its front and its middle. Nothing for other objects.
+std::vector<Outline> silhouetteOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object)
+{
+    int kind = 0, rims = 0;
+    std::optional<std::array<double, 4>> first; // the middle and the radius of a sphere, the tip of a cone
+    readDrawing(object, volume, MK_DEVICE_SURFACES, [&](const MKGraphicDeviceData& data) {
+        if (data.command == MK_BEGIN_PRIMITIVE) kind = data.kind;
+        if (data.command == MK_VERTEX && !first) first = {data.point[0], data.point[1], data.point[2], data.point[3]};
+    });
+    if (!first || (kind != MK_SPHERE && kind != MK_CONE && kind != MK_CYLINDER)) return {};
+
+    Outline places;
+    const auto add = [&](const Vec& place) { places.push_back(shownAt(view, {place.x, place.y, place.z, 1})); };
+    readDrawing(object, volume, MK_DEVICE_CURVES, [&](const MKGraphicDeviceData& data) {
+        rims += data.command == MK_BEGIN_PRIMITIVE;
+        for (int i = 0; data.command == MK_VERTEX && i < data.kind; ++i) add(vec(data.point + 9 * i));
+    });
+    if (kind == MK_CONE && rims == 1) add(vec(first->data()));
+    for (const double x : {-1, 0, 1})
+        for (const double y : {-1, 0, 1})
+            for (const double z : {-1, 0, 1})
+                if (const Vec way{x, y, z}; kind == MK_SPHERE && length(way) > 0)
+                    add(vec(first->data()) + (*first)[3] / length(way) * way);
+    if (places.size() < 3) return {};
+
+    double nearest = HUGE_VAL, sum = 0;
+    for (const Vec& place : places) {
+        nearest = std::min(nearest, place.z);
+        sum += place.z;
+    }
+    for (Vec& place : places) place.z = (nearest + sum / places.size()) / 2;
+    return {outlineAround(places)};
 }
 
 std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
@@ -203,10 +260,11 @@ Drawn::Drawn(sDEObject* view)
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
         if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
-        if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
+        const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, volume, shown) : own;
+        std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
+        if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
         std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
     }
-    std::ranges::copy_if(outlines, std::back_inserter(faces), isFace);
     const auto isCovered = [&](const Vec& place) { return depthAt(covers, {place.x, place.y}) < place.z - same_depth; };
     const auto isFaint = [&](const Outline& outline) { return isCovered(middleOf(outline)); };
     for (const Outline& outline : outlines)
@@ -300,7 +358,7 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
     Home home{place->anchor, dimension == DESurfacePrimitive};
     home.angle = findAngle(label, view, place->anchor);
     if (dimension != DESurfacePrimitive && dimension != DECurvePrimitive) return home;
-    const std::vector<Outline> outlines = outlinesOf(view, centreOf(view).volume, labelled);
+    std::vector<Outline> outlines = outlinesOf(view, centreOf(view).volume, labelled);
     if (!home.isSurface) {
         for (const Outline& outline : outlines)
             if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
@@ -318,6 +376,11 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
             }
             return largest > 0;
         };
+        if (outlines.empty()) {
+            const Transfo3 volume;
+            mk().MKSetTransfoDoubleMatrix3(centreOf(view).volume, volume);
+            outlines = silhouetteOf(view, volume, labelled);
+        }
         if (!lookOn(outlines)) lookOn(drawn.faces); // such as what a cut has left
         home.faces = outlines;
     }

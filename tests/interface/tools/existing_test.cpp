@@ -3100,6 +3100,29 @@ TEST_F(Existing, TheVolumesOfNeighboursAreOnTheirOwnSolidsAlsoAfterATurn)
     }
 }
 
+TEST_F(Existing, TheVolumeOfARoundTowerStandsOnItAndNotBesideIt)
+{
+    const Vec up{0, 0, 2.5}, out{0.5, 0, 0};
+    std::vector<std::pair<sDEObject*, Vec>> towers;
+    for (const Vec& middle : {Vec{4, -3, 0}, Vec{-3, -3, 0}, Vec{4, 4, 0}}) {
+        useTool(L"segment_by_two_points3");
+        click(middle);
+        for (const Vec& way : {middle, middle + up}) move(way, DE_MODIFIER_SHIFT);
+        click(middle + up, DE_MODIFIER_SHIFT);
+        build(L"cylinder_by_axis_and_point3", {middle + 0.5 * up, middle + out});
+        towers.emplace_back(build(L"volume_of_object3", {middle + out + 0.5 * up}, glabel), middle);
+    }
+    useTool(L"arrow_tool");
+    for (int turn = 0; turn < 4; ++turn) {
+        drag(Spot{100, 600}, Spot{160, 600}, DE_MODIFIER_SECONDARY);
+        for (const auto& [number, middle] : towers) {
+            ASSERT_TRUE(number);
+            const int text = spotOfLabel(number).x + int(number_width / 2);
+            EXPECT_LT(std::abs(text - spotOf(middle + 0.5 * up).x), 0.3 * resolution) << turn << ' ' << middle.x;
+        }
+    }
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
