@@ -130,18 +130,6 @@ DEProjectLabelAnchor centreOf(sDEObject* view)
     return centre;
 }
 
-// All but what runs towards the viewer.
-std::vector<Stretch> linesOf(const Outline& outline)
-{
-    constexpr double least = 1e-3;
-    std::vector<Stretch> lines;
-    for (size_t i = 1; i < outline.size(); ++i) {
-        const Stretch line{{outline[i - 1].x, outline[i - 1].y}, {outline[i].x, outline[i].y}};
-        if (line.length > least) lines.push_back(line);
-    }
-    return lines;
-}
-
 bool isFace(const Outline& outline)
 {
     return outline.size() > 2;
@@ -216,6 +204,17 @@ std::pair<double, double> sizesAt(const std::vector<Outline>& faces, const DELab
 }
 
 } // namespace
+
+std::vector<Stretch> linesOf(const Outline& outline)
+{
+    constexpr double least = 1e-3;
+    std::vector<Stretch> lines;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Stretch line{{outline[i - 1].x, outline[i - 1].y}, {outline[i].x, outline[i].y}};
+        if (line.length > least) lines.push_back(line);
+    }
+    return lines;
+}
 
 std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle)
 {

@@ -12,6 +12,9 @@ namespace de {
 // A line, or the border of a polygon or of a face, as a view shows it: to the right, upwards and into the depth.
 using Outline = std::vector<Vec>;
 
+// All but what runs towards the viewer.
+std::vector<Stretch> linesOf(const Outline& outline);
+
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
 

@@ -86,7 +86,10 @@ class Surroundings {
         }
         if (home_ && !home_->isSurface) findCorners();
         if (home_ && home_->line) findMeasured();
-        if (home_ && home_->faces.size() == 1 && !isName_) findDividing();
+        if (home_ && home_->faces.size() == 1 && !isName_) {
+            findOpen();
+            findDividing();
+        }
         canBeLed_ = home_ && !isName_ && (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
@@ -179,6 +182,14 @@ class Surroundings {
         }
     }
 
+    // A side of a polygon that lies there. It has an area of its own.
+    bool isOfSheet(const Stretch& line) const
+    {
+        return std::ranges::any_of(drawn_.sheets, [&](const Outline& sheet) {
+            return std::ranges::any_of(linesOf(sheet), [&](const Stretch& side) { return side.isSame(line); });
+        });
+    }
+
     // The lines that cut a polygon in two, such as a diagonal. Its number is looked for on the nearest of them.
     void findDividing()
     {
@@ -190,7 +201,7 @@ class Surroundings {
                 return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
             };
             const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
-            if (std::fabs(way.y) < level || hasAt(-gap, 0) || hasAt(length + gap, 0)) continue;
+            if (std::fabs(way.y) < level || hasAt(-gap, 0) || hasAt(length + gap, 0) || isOfSheet(line)) continue;
             std::vector<DELabelOffset> inside;
             for (int i = 0; i <= steps; ++i)
                 if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap))
@@ -202,6 +213,33 @@ class Surroundings {
             dividing_, {}, [&](const Stretch& line) { return std::fabs(line.placeOf(home_->place).y); });
         const double along = std::clamp(nearest.placeOf(home_->place).x, 0.25 * nearest.length, 0.75 * nearest.length);
         home_->place = {nearest.from.x + along * nearest.way.x, nearest.from.y + along * nearest.way.y};
+        first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
+    }
+
+    // A smaller figure may lie where the label would stand. Then it is looked for beside that, where most of its
+    // letters have room.
+    void findOpen()
+    {
+        if (!isInPart(home_->place)) return;
+        constexpr double step = 0.25, crowded = 100;
+        double left = HUGE_VAL, right = -HUGE_VAL, low = HUGE_VAL, high = -HUGE_VAL, least = HUGE_VAL;
+        for (const Outline& face : home_->faces)
+            for (const Vec& corner : face) {
+                left = std::min(left, corner.x), right = std::max(right, corner.x);
+                low = std::min(low, corner.y), high = std::max(high, corner.y);
+            }
+        const DELabelOffset middle = home_->place;
+        for (double x = left; x < right; x += step)
+            for (double y = low; y < high; y += step) {
+                double sum = std::hypot(x - middle.x, y - middle.y);
+                for (const double part : {-0.4, 0., 0.4}) {
+                    const DELabelOffset letter{x + part * first_.width, y};
+                    if (!home_->has(letter, drawn_) || isInPart(letter)) sum += crowded;
+                }
+                if (sum >= least) continue;
+                least = sum;
+                home_->place = {x, y};
+            }
         first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 
