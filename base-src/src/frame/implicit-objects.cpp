@@ -62,7 +62,10 @@ bool isBehindAnother(const DEProcessConstructorInput& input)
     return std::ranges::any_of(picks.first(input.pickIndex), [&](const DEPickInfo& other) {
         sDEObject* object = other.objects[0];
         const bool isOwnName = other.type == DEPickText && other.objects[1] == surface;
-        if (isImplicitPickType(other.type) || other.isBeside || !object || object == surface || isOwnName) return false;
+        // A number is where its text is, which is picked as well.
+        const bool isNumber = other.type == DEPickReal || other.type == DEPickExpression;
+        if (isImplicitPickType(other.type) || isNumber || other.isBeside || !object || object == surface || isOwnName)
+            return false;
         return !isSurface(object) || DEProcessMessage(object, does_belong_to, surface) != 1;
     });
 }

@@ -51,6 +51,8 @@ std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& 
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether a surface of the figure that is pointed at hides the place.
 bool isInsideFigure(const Vec& place, const DEPickVector& picks);
+// Whether the entry is a label that shines through a surface that is pointed at.
+bool isCoveredText(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view);
 // Whether the solid has a corner at this point.
 bool isCornerOf(sDEObject* solid, sDEObject* point);
 // Whether the middle of the figure lies within a solid that is pointed at, and not only behind it.

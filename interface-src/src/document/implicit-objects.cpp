@@ -244,11 +244,27 @@ template <class IsCover> bool isCovered(const Vec& place, const DEPickVector& pi
     });
 }
 
+bool isBehindBall(const DEPickInfo& entry, const DEPickVector& picks)
+{
+    return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& other) {
+        return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
+    });
+}
+
 } // namespace
 
 bool isInsideFigure(const Vec& place, const DEPickVector& picks)
 {
     return isCovered(place, picks, std::not_fn(belongsToPage));
+}
+
+bool isCoveredText(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
+{
+    sDEObject* relation = isA(entry.objects[0], glabel) ? DEGetControllingRelation(entry.objects[0]) : nullptr;
+    DELabelAnchor anchor{};
+    if (!relation || !findShownLabelAnchor(relation, view, anchor) || anchor.w == 0) return false;
+    const Vec place = 1 / anchor.w * Vec{anchor.x, anchor.y, anchor.z};
+    return isBehindBall(entry, picks) || isCovered(place, picks, [](sDEObject*) { return true; });
 }
 
 bool isCornerOf(sDEObject* solid, sDEObject* point)
@@ -334,14 +350,11 @@ bool isHiddenOnAxis(const DEPickInfo& entry, const DEPickVector& picks)
 {
     if (!entry.objects[1]) return false;
     const bool isOnFace = entry.type == DEPickFaceAndCurve || entry.type == DEPickCurveAndSurface;
-    const auto isCurvedCover = [&](const DEPickInfo& other) {
-        return other.type == DEPickSurface && isA(other.objects[0], quadric3) && other.depth < entry.depth;
-    };
     if (isOnFace ? std::ranges::none_of(entry.objects, isAxis)
                  : !belongsToPage(entry.objects[0]) || !belongsToPage(entry.objects[1]))
         return false;
     const std::optional<Vec> place = placeOfPoint(entry.implicit[0]);
-    return place && (std::ranges::any_of(entriesOf(&picks), isCurvedCover) || isInsideFigure(*place, picks));
+    return place && (isBehindBall(entry, picks) || isInsideFigure(*place, picks));
 }
 
 // The objects that lie under the pointer now.

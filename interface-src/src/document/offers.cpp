@@ -320,6 +320,7 @@ class Turn {
         if (!event_.pickVector || event_.kind == DECommitEvent || isBlocked || !document_.getActiveView()) return false;
         const std::span entries = entriesOf(event_.pickVector);
         preferFrontCorners(entries, *event_.pickVector);
+        putCoveredTextsLast(entries);
         bindToPlane(entries);
         goOnInPlane(entries);
         beginLifting(entries);
@@ -423,6 +424,16 @@ class Turn {
             });
             if (corner != entries.end()) std::rotate(std::prev(entry.base()), entry.base(), std::next(corner));
         }
+    }
+
+    // The arrow finds a text also where it shines through a wall. Who constructs there means the wall.
+    void putCoveredTextsLast(std::span<DEPickInfo> entries) const
+    {
+        Objects covered;
+        for (const DEPickInfo& entry : entries)
+            if (isCoveredText(entry, *event_.pickVector, viewAt(event_))) covered.push_back(entry.objects[0]);
+        std::ranges::stable_partition(
+            entries, [&](const DEPickInfo& entry) { return !std::ranges::count(covered, entry.objects[0]); });
     }
 
     static auto findInAir(std::span<DEPickInfo> entries)

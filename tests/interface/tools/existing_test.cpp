@@ -2033,6 +2033,48 @@ TEST_F(Existing, APlaneCanBeMeasuredAndWrittenDownByItsName)
     EXPECT_EQ(all(glabel).size(), 3u);
 }
 
+// A tool that takes numbers still finds them there.
+TEST_F(Existing, ATextThatShinesThroughASurfaceDoesntKeepAClickFromThat)
+{
+    const Vec apart{3, 3, 0}, low{-2, -1, 0}, top{-2, 1, 3};
+    const struct {
+        std::wstring tool;
+        std::vector<Vec> corners;
+        std::string equation;
+        bool hasDistance;
+    } covers[] = {{L"plane_by_three_points3", {{0, -5, 0}, {0, 5, 0}, {0, 0, 6}}, "Equation of this plane", true},
+                  {L"triangle_by_three_points3",
+                   {{0, -5, 0}, {0, 5, 0}, {0, 0, 6}},
+                   "Equation of a new plane (that extends the triangle)",
+                   false},
+                  {L"sphere_by_center_and_point3", {{0, 0, 0}, {0, 4, 0}}, "Equation of this sphere", false}};
+    for (const auto& [tool, corners, equation, hasDistance] : covers)
+        for (const std::wstring text : {L"coordinates_tool", L"length_of_object3"}) {
+            SCOPED_TRACE(narrow(tool + L" " + text));
+            for (const Vec& place : {apart, top, corners.back()}) pointAt(place);
+            build(L"segment_by_two_points3", {low, top});
+            sDEObject* label = build(text, {0.5 * (low + top)}, glabel);
+            useTool(tool);
+            for (const Vec& place : corners) click(place);
+            leave();
+            const Spot covered = spotOfLabel(label);
+            useTool(L"coordinates_tool");
+            move(covered);
+            EXPECT_EQ(tip(), equation);
+            if (hasDistance) {
+                useTool(L"distance_between_two_objects3");
+                click(apart);
+                EXPECT_EQ(click(covered), DEInputEdited);
+            }
+            if (text == L"length_of_object3") {
+                useTool(L"sphere_by_center_and_radius3");
+                click(apart);
+                EXPECT_EQ(click(covered), DEInputEdited);
+            }
+            undo(undoSteps());
+        }
+}
+
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
 {
     const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
