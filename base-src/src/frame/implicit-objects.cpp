@@ -57,17 +57,18 @@ bool isBehindAnother(const DEProcessConstructorInput& input)
     };
     if (input.count < 1 || input.pickIndex < 0 || input.pickIndex >= std::ssize(picks)) return false;
     if (!isSurface(input.objects[input.count - 1])) return false;
-    // What is meant first comes first. A polygon on a plane is a part of it.
-    sDEObject* surface = picks[input.pickIndex].objects[0];
-    return std::ranges::any_of(picks.first(input.pickIndex), [&](const DEPickInfo& other) {
-        sDEObject* object = other.objects[0];
-        const bool isOwnName = other.type == DEPickText && other.objects[1] == surface;
-        // A number is where its text is, which is picked as well.
-        const bool isNumber = other.type == DEPickReal || other.type == DEPickExpression;
-        if (isImplicitPickType(other.type) || isNumber || other.isBeside || !object || object == surface || isOwnName)
-            return false;
-        return !isSurface(object) || DEProcessMessage(object, does_belong_to, surface) != 1;
+    // What is meant first comes first. A number is where its text is, which is picked as well.
+    const DEPickInfo& offered = picks[input.pickIndex];
+    const DEPickInfo& meant = *std::ranges::find_if(picks, [&](const DEPickInfo& one) {
+        const bool isNumber = one.type == DEPickReal || one.type == DEPickExpression;
+        return &one == &offered || (one.objects[0] && !isImplicitPickType(one.type) && !isNumber && !one.isBeside);
     });
+    // All readings of one surface have its depth, also a plane that stands for a polygon. A polygon on a plane is a
+    // part of that, and a name stands for its object.
+    const bool isOwnName = meant.type == DEPickText && meant.objects[1] == offered.objects[0];
+    return meant.depth != offered.depth && !isOwnName &&
+           (!isSurface(meant.objects[0]) ||
+            DEProcessMessage(meant.objects[0], does_belong_to, offered.objects[0]) != 1);
 }
 
 int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick)

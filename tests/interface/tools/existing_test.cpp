@@ -2075,6 +2075,26 @@ TEST_F(Existing, ATextThatShinesThroughASurfaceDoesntKeepAClickFromThat)
         }
 }
 
+// It is clicked again by somebody who doesn't see the equation, and finds it that way.
+TEST_F(Existing, ThePlaneOfAPolygonCanBeWrittenDownAlsoBehindThePatternOfAnotherPlane)
+{
+    const Vec low{-2, -2, 0}, right{-2, 2, 0}, top{-2, 0, 4}, within{-2, 0.3, 0.6};
+    for (const bool isBehind : {false, true}) {
+        SCOPED_TRACE(isBehind);
+        for (const Vec& place : {top, Vec{0, 0, 5}}) pointAt(place);
+        build(L"triangle_by_three_points3", {low, right, top});
+        if (isBehind) build(L"plane_by_three_points3", {Vec{0, -3, 0}, Vec{0, 3, 0}, Vec{0, 0, 5}});
+        useTool(L"coordinates_tool");
+        move(within);
+        EXPECT_EQ(tip(), "Equation of a new plane (that extends the triangle)");
+        for (int time = 0; time < 2; ++time) {
+            EXPECT_EQ(click(within), DEInputEdited) << time;
+            EXPECT_EQ(all(glabel).size(), 1u);
+        }
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, CoordinatesDontReadAsThoseOfTheOrigin)
 {
     const Vec top{1, 2, 4}, middle{0, 0, 2}, low{-1, -2, 0};
