@@ -106,6 +106,23 @@ std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* obj
     return pieces;
 }
 
+// The lines that lead from the arrow of a distance to what it measures.
+std::vector<Outline> uprightsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object, const Outline& arrow)
+{
+    const Stretch line{{arrow[0].x, arrow[0].y}, {arrow[1].x, arrow[1].y}};
+    const auto isOn = [&](const Vec& end) { return std::fabs(line.placeOf({end.x, end.y}).y) < same_distance; };
+    Outline ends;
+    readDrawing(object, volume, MK_DEVICE_CURVES, [&, kind = 0](const MKGraphicDeviceData& data) mutable {
+        if (data.command == MK_BEGIN_PRIMITIVE) kind = data.kind;
+        if (data.command == MK_VERTEX && kind == MK_SEGMENTS)
+            ends.push_back(shownAt(view, {data.point[0], data.point[1], data.point[2], data.point[3]}));
+    });
+    std::vector<Outline> uprights;
+    for (size_t i = 1; i < ends.size(); i += 2)
+        if (!isOn(ends[i - 1]) || !isOn(ends[i])) uprights.push_back({ends[i - 1], ends[i]});
+    return uprights;
+}
+
 // Such as a hatched plane or a solid of edges only, behind which lines are as dark as before it.
 bool isSeenThrough(sDEObject* object)
 {
@@ -259,6 +276,11 @@ Drawn::Drawn(sDEObject* view)
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
         if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
+        if (own.size() == 1 && !isFace(own[0]))
+            for (const Outline& upright : uprightsOf(view, volume, shown, own[0])) {
+                outlines.push_back(upright);
+                std::ranges::copy(linesOf(upright), std::back_inserter(given));
+            }
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, volume, shown) : own;
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);

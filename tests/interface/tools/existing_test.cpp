@@ -3048,6 +3048,23 @@ TEST_F(Existing, NumbersOfASheetDontStandAtItsParts)
     EXPECT_LT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
 }
 
+TEST_F(Existing, OfPolygonsThatLieInEachOtherEachHasItsAreaWhereItIsSeen)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const std::vector<Vec> outer{{4, 4, 0}, {4, -4, 0}, {-4, -4, 0}, {-4, 4, 0}},
+        inner{{4, 0, 0}, {0, -4, 0}, {-4, 0, 0}, {0, 4, 0}};
+    for (const std::vector<Vec>& c : {outer, inner})
+        build(L"polygon_by_n_coplanar_points3", {c[0], c[1], c[2], c[3], c[0]});
+    sDEObject* ofOuter = build(L"area_of_object3", {Vec{3.5, 3.5, 0}}, glabel);
+    sDEObject* ofInner = build(L"area_of_object3", {Vec{1, 1, 0}}, glabel);
+    useTool(L"arrow_tool");
+    drag(outer[0], outer[0] + Vec{0.1, 0.1, 0});
+    EXPECT_TRUE(isMiddleIn(outer, ofOuter));
+    EXPECT_FALSE(isMiddleIn(inner, ofOuter));
+    EXPECT_TRUE(isMiddleIn(inner, ofInner));
+}
+
 TEST_F(Existing, TheAreaOfAPolygonStandsAcrossItsDiagonalAndNotInOneHalf)
 {
     const Vec A{2, -3, 0}, B{-4, 0.6, 0}, C{-3.5, 4, 0}, D{3.5, 1, 0};
