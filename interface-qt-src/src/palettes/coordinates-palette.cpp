@@ -120,6 +120,13 @@ class CoordinatesPalette : public Panel {
         return tell(query_set_affine_double_coordinates_values, values.data()) == 1;
     }
 
+    // A new point there doesn't show, and would be typed again.
+    bool isOutsideView(const Coordinates& values) const
+    {
+        DEProjectLabelAnchor shown{{values[0], values[1], values[2], 1}, {}};
+        return DEProcessMessage(ask(get_active_view), calculate_label_offset, &shown) == 1 && !shown.isInView;
+    }
+
     void enableButtons()
     {
         const std::optional<Coordinates> values = typed();
@@ -131,7 +138,9 @@ class CoordinatesPalette : public Panel {
         const char* refusal = mode_ >= NewPoint && !values ? "coordinate_number_refusal_string"
                               : liftsOffGround             ? "level_refusal_string"
                                                            : nullptr;
-        setTextKey(new_, refusal ? refusal : "coordinates_new_button_string");
+        const char* offer =
+            good && isOutsideView(*values) ? "coordinates_new_outside_button_string" : "coordinates_new_button_string";
+        setTextKey(new_, refusal ? refusal : offer);
         setTextKey(commit_, refusal ? refusal : "coordinates_commit_button_string");
     }
 

@@ -478,6 +478,8 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
         EXPECT_FALSE(button->isEnabled()) << wrong;
         EXPECT_EQ(button->text().contains("without a unit"), wrong != std::string("1001")) << wrong;
     }
+    type("50");
+    EXPECT_EQ(button->text(), "New Point – outside the picture");
     type("2");
     EXPECT_EQ(button->text(), "New Point");
     // A click that brings the keys replaces the number, the next one sets the caret in it.
