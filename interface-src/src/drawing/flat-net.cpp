@@ -14,7 +14,6 @@
 
 #include <list>
 #include <numbers>
-#include <tuple>
 
 using namespace names;
 
@@ -23,6 +22,8 @@ namespace de {
 namespace {
 
 using Face = std::vector<Vec>;
+
+constexpr int border = 8; // the flag of an edge that is cut, not folded
 
 // An opening of 0 closes the solid, and 1 lays it flat.
 bool fold(sMKNet3* net, double opening)
@@ -83,7 +84,7 @@ struct Turned {
     Vec right, up;
     double x, y, width, height;
 
-    Turned(const Store2DMKDevice& net, int degrees)
+    Turned(const Store2DMKDevice& net, double degrees)
     {
         const double angle = degrees * std::numbers::pi / 180;
         right = {std::cos(angle), std::sin(angle)};
@@ -119,8 +120,23 @@ int bestTurn(const Store2DMKDevice& net, const DEViewValues& size)
     return best;
 }
 
+// So that most folds lie along the sides of the paper, and the longer side of the net along its longer one.
+double turnAlongFolds(const Store2DMKDevice& net, double width, double height)
+{
+    std::map<long, double> folds{{0, 0}}; // their length by their direction, in thousandths of a degree
+    for (size_t i = 0; i + 1 < net.edges.size(); i += 2) {
+        if (net.edges[i].flags & border) continue;
+        const Vec fold = net.edges[i + 1].place - net.edges[i].place;
+        const double degrees = std::atan2(fold.y, fold.x) * 180 / std::numbers::pi + 180;
+        folds[std::lround(1000 * degrees) % 90000] += length(fold);
+    }
+    const double turn = std::ranges::max_element(folds, {}, &std::pair<const long, double>::second)->first / 1000.0;
+    const Turned turned(net, turn);
+    return (turned.width > turned.height) == (width > height) ? turn : turn + 90;
+}
+
 // In the middle of the view.
-Matrix placementOf(const Store2DMKDevice& net, int turn, const DEViewValues& size)
+Matrix placementOf(const Store2DMKDevice& net, double turn, const DEViewValues& size)
 {
     if (net.edges.empty()) return {};
     const bool fits = turn >= 0 && Turned(net, turn).fitsInto(size.width, size.height);
@@ -138,7 +154,6 @@ Mesh meshOfFaces(const Store2DMKDevice& net, const DEGraphicAttributesValues& va
 
 Mesh meshOfEdges(const Store2DMKDevice& net, const DEGraphicAttributesValues& values)
 {
-    constexpr int border = 8; // the flag of an edge that is cut, not folded
     Mesh mesh;
     const Brush lines{mesh, std::to_array(values.curveColor1.colors[0])};
     for (size_t i = 0; i + 1 < net.edges.size(); i += 2)
@@ -245,21 +260,22 @@ void enlargeToNet(sDEObject* net, double& width, double& height)
     Net3 flat;
     Store2DMKDevice outline;
     if (!layFlat(net, true, flat, outline) || outline.edges.empty()) return;
-    Turned smallest(outline, 0);
-    for (int degrees = 0; degrees < 180; degrees += turn_step) {
-        const Turned turned(outline, degrees);
-        if (turned.fitsInto(width, height)) return;
-        if (turned.width * turned.height < smallest.width * smallest.height) smallest = turned;
-    }
+    for (int degrees = 0; degrees < 180; degrees += turn_step)
+        if (Turned(outline, degrees).fitsInto(width, height)) return;
     // Upright, as paper lies in printers.
-    std::tie(width, height) = std::minmax({smallest.width + margins, smallest.height + margins});
+    const Turned upright(outline, turnAlongFolds(outline, 0, 1));
+    width = upright.width + margins;
+    height = upright.height + margins;
 }
 
+// Askew only if it doesn't fit otherwise.
 NetView layOnPage(sDEObject* net, const DEViewValues& size)
 {
     Net3 flat;
     Store2DMKDevice outline;
-    return {layFlat(net, true, flat, outline) ? bestTurn(outline, size) : -1, true};
+    if (!layFlat(net, true, flat, outline)) return {-1, true};
+    const double turn = turnAlongFolds(outline, size.width, size.height);
+    return {Turned(outline, turn).fitsInto(size.width, size.height) ? turn : bestTurn(outline, size), true};
 }
 
 bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const NetView& laid, const DEGLRenderView& request)

@@ -16,7 +16,7 @@ bool renderGView3(sDEObject* view, const DEGLRenderView& request);
 bool canRenderGView3(sDEObject* view); // not without a lens, a camera or a layer, which a damaged file may lack
 // How a net lies on its page.
 struct NetView {
-    int turn = -1;             // in degrees, if it fits then; -1: as it fits best now, as in older documents
+    double turn = -1;          // in degrees, if it fits then; -1: as it fits best now, as in older documents
     bool showsOutside = false; // older documents show the side where the corners run counter-clockwise
 };
 bool renderGNetView3(sDEObject* view, sDEObject* net, const NetView& laid, const DEGLRenderView& request);

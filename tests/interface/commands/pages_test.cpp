@@ -409,7 +409,7 @@ TEST_F(Pages, ANetPageIsOfTheNetThatTheUserMeans)
     EXPECT_EQ(askObject(doc, get_target_net), secondNet);
 }
 
-// The net of a cube, 3 squares wide and 4 high, takes a little less room when it is tilted.
+// The net of a cube is 3 squares wide and 4 high.
 TEST_F(Pages, ANetIsWholeAlsoBehindASmallPage)
 {
     build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
