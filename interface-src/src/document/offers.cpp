@@ -768,6 +768,7 @@ class Turn {
             inheritLooks(solid, made);
             if (!isClick_ || answer_ != DEConstructionComplete || !document_.getHiddenLayer()) continue;
             sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
+            copyName(solid, result);
             putOnLayer(solid, document_.getHiddenLayer());
             if (isA(made, polynet_free_folding_from_polynet3)) moveDrawings(solid, result);
             colourLike(solid, result);

@@ -488,22 +488,6 @@ sDEObject* homeOf(sDEObject* drawn, sDEObject* solid)
     return home == solids.end() ? solid : *home;
 }
 
-// The name stands at the same place, as far as that is left.
-void copyName(sDEObject* from, sDEObject* to)
-{
-    sDEObject* name = getNameLabel(from);
-    if (!name) return;
-    const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
-    DESetClone(clones.get(), from, to);
-    const ObjectSet label(Objects{name, DEGetControllingRelation(name)});
-    DECloneObjects(label, clones.get(), DEGetOwner(to), 0);
-    for (sDEObject* original : label.objects()) {
-        sDEObject* copy = DEGetClone(clones.get(), original);
-        setState(copy, DENoDisplay | DENoPicking, false); // as copies are made
-        DEAssignID(copy);
-    }
-}
-
 } // namespace
 
 bool isNet(sDEObject* solid)
@@ -667,6 +651,21 @@ Objects companyOf(sDEObject* object)
     std::ranges::copy_if(numbers, std::back_inserter(company),
                          [&](sDEObject* label) { return layerOf(label) == layerOf(object); });
     return company;
+}
+
+void copyName(sDEObject* from, sDEObject* to)
+{
+    sDEObject* name = getNameLabel(from);
+    if (!name) return;
+    const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
+    DESetClone(clones.get(), from, to);
+    const ObjectSet label(Objects{name, DEGetControllingRelation(name)});
+    DECloneObjects(label, clones.get(), DEGetOwner(to), 0);
+    for (sDEObject* original : label.objects()) {
+        sDEObject* copy = DEGetClone(clones.get(), original);
+        setState(copy, DENoDisplay | DENoPicking, false); // as copies are made
+        DEAssignID(copy);
+    }
 }
 
 void colourLike(sDEObject* solid, sDEObject* other)

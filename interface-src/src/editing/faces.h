@@ -28,6 +28,9 @@ std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 // Of that, what leads nowhere else, like the dots of a die, and is hidden or carries no other solid.
 Objects drawnOnlyOn(sDEObject* solid);
 
+// The name stands at the same place, as far as that is left.
+void copyName(sDEObject* from, sDEObject* to);
+
 // A face or edge that becomes an object of its own has the edges of its figure. Thinner ones would be lost in them,
 // whatever their colour.
 void inheritEdges(sDEObject* figure, sDEObject* part);

@@ -3100,6 +3100,27 @@ TEST_F(Existing, TheAreaOfAFaceStandsOnWhatACutLeavesOfIt)
         }
 }
 
+TEST_F(Existing, ASolidThatIsOpenedOrCutKeepsItsName)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, kept{1, 1.5, 0};
+    for (const bool isCut : {false, true}) {
+        cube();
+        useTool(L"arrow_tool");
+        click(up);
+        type(L"Q");
+        if (isCut) {
+            build(L"plane_by_three_points3", {left + up, up - left, left});
+            build(L"polynet_intersection_with_half_space3", {up + 0.5 * kept, 2 * left, up + kept});
+        } else
+            build(L"polynet_free_folding_from_polynet3", {up});
+        sDEObject *part = newest(polynet3), *name = de::getNameLabel(part);
+        ASSERT_TRUE(name);
+        EXPECT_EQ(textOf(name), L"Q");
+        EXPECT_TRUE(rep().isInSight(name));
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
 {
     const Vec half{1, 1.5, 0}, left{1.5, -1, 0}, up{0, 0, std::sqrt(2) * length(half)};
