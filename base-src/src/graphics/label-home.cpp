@@ -402,6 +402,14 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
             mk().MKSetTransfoDoubleMatrix3(centreOf(view).volume, volume);
             outlines = silhouetteOf(view, volume, labelled);
         }
+        // An equation may be that of a plane which only a face shows.
+        if (DELabelAnchor point{};
+            outlines.empty() && findShownLabelAnchor(DEGetControllingRelation(label), view, point)) {
+            const Vec anchor = shownAt(view, point);
+            std::ranges::copy_if(drawn.faces, std::back_inserter(outlines), [&](const Outline& face) {
+                return std::fabs(depthAt(face, {anchor.x, anchor.y}) - anchor.z) < same_depth;
+            });
+        }
         if (!lookOn(outlines)) lookOn(drawn.faces); // such as what a cut has left
         home.faces = outlines;
     }
