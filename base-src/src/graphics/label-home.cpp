@@ -284,7 +284,13 @@ Drawn::Drawn(sDEObject* view)
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, volume, shown) : own;
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
-        std::ranges::copy(arcsOf(view, volume, shown), std::back_inserter(curves));
+        const std::vector<Outline> arcs = arcsOf(view, volume, shown);
+        std::ranges::copy(arcs, std::back_inserter(curves));
+        if (seen.empty() && !arcs.empty() && length(arcs.front().front() - arcs.back().back()) < same_distance) {
+            Outline& circle = circles.emplace_back();
+            for (const Outline& piece : arcs) circle.push_back(piece.front());
+            circle.push_back(circle.front());
+        }
     }
     const auto isCovered = [&](const Vec& place) { return depthAt(covers, {place.x, place.y}) < place.z - same_depth; };
     const auto isFaint = [&](const Outline& outline) { return isCovered(middleOf(outline)); };
@@ -307,6 +313,11 @@ Drawn::Drawn(sDEObject* view)
 bool Drawn::hasFaceAt(const DELabelOffset& place) const
 {
     return depthAt(faces, place) < HUGE_VAL;
+}
+
+bool Drawn::hasCircleAround(const DELabelOffset& place) const
+{
+    return depthAt(circles, place) < HUGE_VAL;
 }
 
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const

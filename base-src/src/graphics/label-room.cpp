@@ -217,10 +217,13 @@ class Surroundings {
     }
 
     // A smaller figure may lie where the label would stand. Then it is looked for beside that, where most of its
-    // letters have room.
+    // letters have room. A circle is no figure of its own unless it is measured, and gives way only to all of them.
     void findOpen()
     {
-        if (!isInPart(home_->place)) return;
+        const DELabelOffset middle = home_->place;
+        const auto isInCircle = [&](const DELabelOffset& place) { return drawn_.hasCircleAround(place); };
+        const bool isPart = isInPart(middle);
+        if (!isPart && !isInCircle(middle)) return;
         constexpr double step = 0.25, crowded = 100;
         double left = HUGE_VAL, right = -HUGE_VAL, low = HUGE_VAL, high = -HUGE_VAL, least = HUGE_VAL;
         for (const Outline& face : home_->faces)
@@ -228,18 +231,18 @@ class Surroundings {
                 left = std::min(left, corner.x), right = std::max(right, corner.x);
                 low = std::min(low, corner.y), high = std::max(high, corner.y);
             }
-        const DELabelOffset middle = home_->place;
         for (double x = left; x < right; x += step)
             for (double y = low; y < high; y += step) {
                 double sum = std::hypot(x - middle.x, y - middle.y);
                 for (const double part : {-0.4, 0., 0.4}) {
                     const DELabelOffset letter{x + part * first_.width, y};
-                    if (!home_->has(letter, drawn_) || isInPart(letter)) sum += crowded;
+                    if (!home_->has(letter, drawn_) || isInPart(letter) || isInCircle(letter)) sum += crowded;
                 }
                 if (sum >= least) continue;
                 least = sum;
                 home_->place = {x, y};
             }
+        if (!isPart && least >= crowded) home_->place = middle;
         first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 

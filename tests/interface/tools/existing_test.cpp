@@ -3065,6 +3065,27 @@ TEST_F(Existing, OfPolygonsThatLieInEachOtherEachHasItsAreaWhereItIsSeen)
     EXPECT_TRUE(isMiddleIn(inner, ofInner));
 }
 
+TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    constexpr double half = 4.5;
+    const Vec A{half, half, 0}, B{half, -half, 0}, C{-half, -half, 0}, D{-half, half, 0};
+    build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
+    build(L"circle_by_three_points3", {Vec{half, 0, 0}, Vec{0, half, 0}, Vec{-half, 0, 0}});
+    sDEObject* area = build(L"area_of_object3", {0.95 * A}, glabel);
+    const Spot before = spotOfLabel(area), middle = spotOf(Vec{});
+    DELabelOffset offset{};
+    DEProcessMessage(area, get_label_offset, &offset);
+    offset.x += (middle.x - before.x) / resolution;
+    offset.y -= (middle.y - before.y) / resolution;
+    DEProcessMessage(area, set_label_offset, &offset);
+    useTool(L"arrow_tool");
+    drag(A, A + Vec{0.1, 0.1, 0});
+    const Spot text = spotOfLabel(area);
+    EXPECT_GT(std::hypot(text.x + number_width / 2 - middle.x, text.y - middle.y), half * resolution);
+}
+
 TEST_F(Existing, TheAreaOfAPolygonStandsAcrossItsDiagonalAndNotInOneHalf)
 {
     const Vec A{2, -3, 0}, B{-4, 0.6, 0}, C{-3.5, 4, 0}, D{3.5, 1, 0};
