@@ -45,25 +45,11 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------- corners
 
-int countCorners(const DESubplane3Info& polygon)
-{
-    int count = 0;
-    const bool isPolygon = polygon.type >= DETriangle && polygon.type <= DEGeneralPolygon;
-    if (!isPolygon || mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count) <= 0) return 0;
-    return count < 3 ? 0 : count;
-}
-
 bool addCorners(const DESubplane3Info& polygon, Corners& corners)
 {
     const int count = countCorners(polygon);
     return count &&
            mk().MKGetCoordinatesOfSubplaneVertices3(count, polygon.plane, polygon.subset, corners.add(count)) > 0;
-}
-
-bool isPolygon(sDEObject* object)
-{
-    DESubplane3Info info{};
-    return getSubplane3Info(object, &info) && countCorners(info);
 }
 
 // The border of a base as one line. A star such as {6/2} has none: it consists of two triangles.

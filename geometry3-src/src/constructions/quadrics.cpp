@@ -101,17 +101,6 @@ const Construction spheres[] = {
 
 // ---------------------------------------------------------------------------------------------- cones and cylinders
 
-bool isClosed(const DEConic3Info& conic)
-{
-    return conic.type == DECircle || conic.type == DECircularConic || conic.type == DEEllipse;
-}
-
-bool isClosedConic(sDEObject* object)
-{
-    DEConic3Info conic{};
-    return isA<conic3>(object) && DEProcessMessage(object, get_conic3_info, &conic) > 0 && isClosed(conic);
-}
-
 // The axis lies between the apex and the centre of the base, which stands in for the apex for a moment.
 int cone(const DEConic3Info& base, sMKPoint3* apex, DEQuadric3Info& out)
 {
@@ -120,17 +109,6 @@ int cone(const DEConic3Info& base, sMKPoint3* apex, DEQuadric3Info& out)
            mk().MKGetCenterOfConic3(base.conic, out.vertex) > 0 &&
            mk().MKGetSegmentByTwoPoints3(apex, out.vertex, out.axis, out.subset) > 0 &&
            mk().MKCopyPlane3(base.plane, out.plane) >= 0 && mk().MKCopyPoint3(apex, out.vertex) >= 0;
-}
-
-// Who clicks a circle where a point lies on it means the circle.
-int isOffTheBase(const Picks& picks)
-{
-    sDEObject* apex = picks[1];
-    if (!apex || picks[0]) return isApexOffBase(picks);
-    const DEPickVector* pointed = picks.input.event ? picks.input.event->pickVector : nullptr;
-    return !pointed || std::none_of(pointed->entries, pointed->entries + pointed->count, [&](const DEPickInfo& entry) {
-        return isClosedConic(entry.objects[0]) && isFoundOn(apex, entry.objects[0]);
-    });
 }
 
 // A cylinder is as long as its axis: endless about a whole line.
@@ -177,7 +155,7 @@ const Construction cones[] = {
      .in = {{in_conic, isClosedConic}, {in_point, isA<point3>}},
      .out = {{out_quadric, quadric3}},
      .compute = cone,
-     .tool = {.help = {"cone_by_x", "cone_with_vertex_x"}, .then = {"by_x", "with_vertex_x"}, .check = isOffTheBase},
+     .tool = {.help = {"cone_by_x", "cone_with_vertex_x"}, .then = {"by_x", "with_vertex_x"}, .check = isApexOffBase},
      .on = {1, 0},
      .belongs = {sameInputs},
      .moves = {1, 0}},

@@ -69,21 +69,10 @@ int isSameTransfer(const Question& question)
 
 // ---------------------------------------------------------------------------------------------- the tool
 
-int lineTypeOf(sDEObject* object)
-{
-    DESubline3Info line{};
-    return getSubline3Info(object, &line) ? line.type : DEUndefinedSubline;
-}
-
 bool hasBeginning(sDEObject* object)
 {
-    const int type = lineTypeOf(object);
-    return type == DERay || type == DEVector;
-}
-
-bool takesLengths(sDEObject* object)
-{
-    return lineTypeOf(object) == DEGeneralSubline || hasBeginning(object);
+    DESubline3Info line{};
+    return getSubline3Info(object, &line) && (line.type == DERay || line.type == DEVector);
 }
 
 // An origin is picked after what it lies on.

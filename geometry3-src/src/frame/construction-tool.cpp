@@ -165,9 +165,20 @@ int leadsOutOfPlane(const Picks& picks)
     return leaves ? 1 : picks.refuse("along_base");
 }
 
+// Who clicks the border of a base means the base. But a corner may be the apex on another polygon.
+static bool meansBase(const Picks& picks)
+{
+    const Takes isBase = roleOf(picks.construction, 0).takes;
+    const bool isNew = isPickedObjectImplicit(&picks.input);
+    return std::ranges::any_of(picks.below(), [&](sDEObject* one) {
+        return isBase(one) && (isNew || !isPolygon(one)) && isFoundOn(picks[1], one);
+    });
+}
+
 int isApexOffBase(const Picks& picks)
 {
-    if (!picks[0] || !picks[1]) return 1;
+    if (!picks[1]) return 1;
+    if (!picks[0]) return !meansBase(picks);
     const int isIn = mk().MKIsPointOnPlane3(getMKPoint3(picks[1]), planeOfBase(picks[0]));
     return isIn < 0 ? -1 : isIn ? picks.refuse("flat_apex") : 1;
 }
@@ -223,9 +234,20 @@ sDEObject* planeAround(sDEObject* picked)
 }
 
 // What has to be there already, as no click on a place makes it.
-constexpr std::pair<Takes, std::string_view> made_before[] = {{hasLine, "line"},        {isAxis, "line"},
-                                                              {isA<vector3>, "vector"}, {hasPlane, "plane"},
-                                                              {isRadius, "radius"},     {isFinite, "number"}};
+constexpr std::pair<Takes, std::string_view> made_before[] = {{hasLine, "line"},
+                                                              {isAxis, "line"},
+                                                              {isA<vector3>, "vector"},
+                                                              {hasPlane, "plane"},
+                                                              {isRadius, "radius"},
+                                                              {isFinite, "number"},
+                                                              {isPolygon, "polygon"},
+                                                              {isClosedConic, "ellipse"},
+                                                              {isA<conic3>, "conic"},
+                                                              {isA<quadric3>, "quadric"},
+                                                              {isSphere, "sphere"},
+                                                              {isConvexSolid, "solid"},
+                                                              {takesLengths, "line_or_circle"},
+                                                              {isWholeCircle, "line_or_circle"}};
 
 void tellWhatComesNext(const Picks& picks)
 {

@@ -57,6 +57,13 @@ bool isAxis(sDEObject* object)
     return isSegment(object) || (getSubline3Info(object, &axis) && axis.type == DEGeneralSubline);
 }
 
+bool takesLengths(sDEObject* object)
+{
+    DESubline3Info line{};
+    return getSubline3Info(object, &line) &&
+           (line.type == DEGeneralSubline || line.type == DERay || line.type == DEVector);
+}
+
 bool isRadius(sDEObject* object)
 {
     double value = -1;
@@ -97,6 +104,26 @@ bool isCircle(sDEObject* object)
 bool isWholeCircle(sDEObject* object)
 {
     return isA<conic3>(object) && isCircle(object);
+}
+
+bool isClosedConic(sDEObject* object)
+{
+    DEConic3Info conic{};
+    return isA<conic3>(object) && DEProcessMessage(object, get_conic3_info, &conic) > 0 && isClosed(conic);
+}
+
+int countCorners(const DESubplane3Info& figure)
+{
+    int count = 0;
+    const bool isPolygon = figure.type >= DETriangle && figure.type <= DEGeneralPolygon;
+    if (!isPolygon || mk().MKGetNumberOfSubplaneVertices3(figure.plane, figure.subset, &count) <= 0) return 0;
+    return count < 3 ? 0 : count;
+}
+
+bool isPolygon(sDEObject* object)
+{
+    DESubplane3Info info{};
+    return getSubplane3Info(object, &info) && countCorners(info);
 }
 
 bool isSphere(sDEObject* object)

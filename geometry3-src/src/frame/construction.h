@@ -155,7 +155,7 @@ bool areDistinct(sDEObject* a, sDEObject* b);
 int areCoplanar(const Picks& picks);
 // Another one: whether the second input, a line or vector, leads out of the plane of the first, which is a base.
 int leadsOutOfPlane(const Picks& picks);
-// Whether the second pick, a point, lies outside the plane of the first.
+// Whether the second input, a point, lies outside the plane of the first, a base, which the user doesn't mean instead.
 int isApexOffBase(const Picks& picks);
 // Whether the second input, a point, lies beside the first, a line.
 int isOffTheLine(const Picks& picks);

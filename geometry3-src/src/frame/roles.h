@@ -29,6 +29,14 @@ inline bool isRound(const DESubconic3Info& conic)
 }
 bool isCircle(sDEObject* object); // a circle or an arc of one
 bool isWholeCircle(sDEObject* object);
+inline bool isClosed(const DEConic3Info& conic)
+{
+    return conic.type == DECircle || conic.type == DECircularConic || conic.type == DEEllipse;
+}
+bool isClosedConic(sDEObject* object);
+bool takesLengths(sDEObject* object);            // a line, ray or vector, along which a distance can be laid off
+int countCorners(const DESubplane3Info& figure); // 0 for all but polygons
+bool isPolygon(sDEObject* object);
 bool isSphere(sDEObject* object);
 bool isConvexSolid(sDEObject* object); // closed, as cuts and nets need it
 inline bool isConvexSolid(const DEPolynet3Info& solid)

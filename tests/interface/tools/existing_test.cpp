@@ -218,6 +218,22 @@ TEST_F(Existing, AConeStandsOnTheCircleAlsoWhereAPointLiesOnThat)
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(quadric3), in_point, 0), top);
 }
 
+TEST_F(Existing, APyramidStandsOnThePolygonWhoseSideWasClicked)
+{
+    const Vec a{-1, -1, 0}, b{2, -1, 0}, c{0, 2, 0}, apex{1, 1, 4};
+    sDEObject* top = pointAt(apex);
+    sDEObject* base = build(L"triangle_by_three_points3", {a, b, c}, subplane3);
+    build(L"polynet_by_polygon_and_point3", {0.3 * a + 0.7 * b, apex});
+    ASSERT_EQ(all(polynet3).size(), 1u);
+    sDEObject* relation = makerOfNewest(polynet3);
+    EXPECT_EQ(DEGetAttributeElement(relation, in_subplane, 0), base);
+    EXPECT_EQ(DEGetAttributeElement(relation, in_point, 0), top);
+
+    useTool(L"polynet_by_polygon_and_point3");
+    move(c); // may belong to a face of the figure
+    EXPECT_EQ(tip(), "Pyramid with its apex at this point...");
+}
+
 TEST_F(Existing, AnApexIsRaisedWithShift)
 {
     build(L"square_tool", {{-3, -3, 0}, {0, 0, 0}, {2, 0, 0}});
@@ -242,9 +258,10 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
                       vector = "A vector comes next. The tool “Vector” draws one.",
                       radius = "A segment, vector or number comes next, as the radius",
                       number = "A number comes next. The tool “Number or equation” writes one.";
+    write(L"2", Spot{100, 100});
     const struct {
         std::wstring tool;
-        std::vector<Vec> clicks;
+        std::vector<Place> clicks;
         std::string awaited;
     } cases[] = {{L"object_image_by_line_reflection3", {inSquare}, line},
                  {L"object_image_by_axis_and_angle_rotation3", {inSquare}, line},
@@ -252,10 +269,17 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
                  {L"cylinder_by_axis_and_point3", {{-2, 3, 0}}, line},
                  {L"polynet_product_of_subplane_and_vector3", {inSquare}, vector},
                  {L"sphere_by_center_and_radius3", {{-2, 3, 0}}, radius},
-                 {L"circle_on_plane_by_center_and_radius3", {ground, {-2, 3, 0}}, radius}};
+                 {L"circle_on_plane_by_center_and_radius3", {ground, {-2, 3, 0}}, radius},
+                 {L"polynet_by_polygon_and_point3", {{-2, 3, 0}}, "A polygon comes next, as the base"},
+                 {L"cone_by_conic_and_point3", {{-2, 3, 0}}, "A circle or ellipse comes next, as the base"},
+                 {L"polar_line_by_point_and_conic3", {{-2, 3, 0}}, "A circle or other conic comes next"},
+                 {L"polar_plane_by_point_and_quadric3", {{-2, 3, 0}}, "A sphere, cone or cylinder comes next"},
+                 {L"object_image_by_reference_sphere_inversion3", {{3, 0, 0}}, "A sphere comes next"},
+                 {L"polynet_intersection_with_half_space3", {inSquare}, "A convex polyhedron comes next"},
+                 {L"point_by_real_and_line3", {Spot{100, 100}}, "A line, ray, vector or circle comes next"}};
     for (const auto& [tool, clicks, awaited] : cases) {
         useTool(tool);
-        for (const Vec& place : clicks) click(place);
+        for (const Place& place : clicks) click(place);
         for (const Vec& place : {ground, dot}) {
             move(place);
             EXPECT_EQ(tip(), awaited) << narrow(tool) << ", " << place.y;
