@@ -478,7 +478,7 @@ struct DEProcessConstructorInput {
     int help, helpArg; // written: string ids of the help for the next step
     int flags;         // written; bit 0: the candidate is used but not kept as an input
     int refusal = 0;   // written: the string id of the reason why the candidate is refused, if the user should know it
-    int awaited = 0;   // written: the string id of what comes next, when the candidate is refused since it isn't that
+    int awaited = 0;   // written: the string id of what is missing here, to be said if the tool takes nothing at all
 };
 
 // Answers of process_constructor_input. The entry is the candidate.

@@ -99,6 +99,20 @@ int readMethod(sDEObject* relation, Method& method, const wchar_t* text)
 
 const Class<Method, Construction> with_method{.id = 0, .stored = {{computation_method, writeMethod, readMethod}}};
 
+// Who clicks something endless hears why it has no such measure, unless there is something behind it that has one. Of
+// a whole plane, such as the ground, everybody knows.
+template <int target, int... endless> bool mayHave(sDEObject* object)
+{
+    return has<target>(object) || isA<endless...>(object);
+}
+
+template <int target> int hasEnds(const Picks& picks)
+{
+    if (has<target>(picks[0])) return 1;
+    picks.input.awaited = textId("endless", target == query_length3_target ? "no_length" : "no_area");
+    return 0;
+}
+
 // Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.
 bool isBody(sDEObject* object)
 {
@@ -125,9 +139,11 @@ Construction ofObject(const Measure& measure, std::string_view key, Takes takes,
 }
 
 const Construction lengths =
-    ofObject(measures[0], "loo3", has<query_length3_target>, length, "length_of_object", L"length3");
-const Construction areas = ofObject(measures[1], "aoo3", has<query_area3_target>,
-                                    size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3");
+    ofObject(measures[0], "loo3", mayHave<query_length3_target, line3, subline3, conic3, subplane3>, length,
+             "length_of_object", L"length3", hasEnds<query_length3_target>);
+const Construction areas =
+    ofObject(measures[1], "aoo3", mayHave<query_area3_target, subplane3, conic3, quadric3>,
+             size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasEnds<query_area3_target>);
 const Construction volumes = ofObject(measures[2], "voo3", isBody, size<query_volume3_target, compute_volume3, 3>,
                                       "volume_of_object", L"volume3", hasVolume);
 

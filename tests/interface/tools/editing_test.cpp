@@ -1579,6 +1579,27 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     EXPECT_EQ(tip(), "A volume needs a closed solid, not a face or a net");
 }
 
+TEST_F(Editing, WhatIsEndlessIsntMeasuredAndTheToolSaysSo)
+{
+    const Vec corner{-3, -3, 0}, inSector{-1, -1, 0}, onRay{0, -3, 0}, onLine{3, 0, 0};
+    build(L"line_by_two_points3", {Vec{3, -2, 0}, Vec{3, 2, 0}});
+    build(L"sector_by_three_points3", {Vec{2, -3, 0}, corner, Vec{-3, 2, 0}});
+    const std::string noLength = "This is endless, and has no length", noArea = "This is endless, and has no area";
+    for (const auto& [tool, place, wanted] : {std::tuple{L"area_of_object3", inSector, noArea},
+                                              {L"length_of_object3", inSector, noLength},
+                                              {L"length_of_object3", onRay, noLength},
+                                              {L"length_of_object3", onLine, noLength}}) {
+        useTool(tool);
+        move(place);
+        EXPECT_EQ(tip(), wanted);
+        EXPECT_EQ(click(place), DEInputNotTaken);
+    }
+    build(L"triangle_by_three_points3", {Vec{-2, -2, 0}, {1, -2, 0}, {-2, 1, 0}});
+    useTool(L"area_of_object3");
+    move(inSector);
+    EXPECT_EQ(tip(), "Area of this triangle");
+}
+
 TEST_F(Editing, ParallelsMeetNowhere)
 {
     const Vec onLine{-2, 1, 0}, onOther{2, 1, 0}, ground{3.5, 3.5, 0}, above{0, -3.5, 3}, inAir{-2, 1, 2};
