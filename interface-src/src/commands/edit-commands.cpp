@@ -271,6 +271,7 @@ int hideOrShow(Document& document, const DEMenuActivated&)
         DEProcessMessage(selected, set_graphic_attributes_info, &moved);
     }
     clearDocumentSet(document.object, DESelectionSet);
+    document.makeRoomForLabels();            // the view may have been turned since a number was hidden
     document.send(request_mouse_move_event); // the tip at the pointer may be that of a hidden object
     return finish(document);
 }

@@ -2743,6 +2743,12 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
              DEAnimationData frozen{0, 1, DECentimetresPerSecond, 0, 0, 0};
              send(set_selection_animation_data, &frozen);
          }},
+        {"something that is hidden",
+         [&] {
+             select({newest(point3)});
+             DEMenuActivated chosen{named(L"edit_hide_show_menu"), nullptr};
+             send(notify_menu_activated, &chosen);
+         }},
         {"a view on its way",
          [&] {
              turn(L"slow_auto_rotate");
