@@ -276,11 +276,13 @@ Drawn::Drawn(sDEObject* view)
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
         if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
-        if (own.size() == 1 && !isFace(own[0]))
+        if (own.size() == 1 && !isFace(own[0])) {
+            segments.push_back(own[0]);
             for (const Outline& upright : uprightsOf(view, volume, shown, own[0])) {
                 outlines.push_back(upright);
                 std::ranges::copy(linesOf(upright), std::back_inserter(given));
             }
+        }
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, volume, shown) : own;
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
@@ -324,6 +326,12 @@ bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& thes
 {
     const double depth = depthAt(these, place);
     return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
+}
+
+bool Drawn::isOn(const Outline& line, const std::vector<Outline>& these) const
+{
+    const Vec middle = middleOf(line);
+    return std::fabs(depthAt(these, {middle.x, middle.y}) - middle.z) < same_depth;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const

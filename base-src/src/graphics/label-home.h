@@ -32,6 +32,7 @@ struct Drawn {
     std::vector<Outline> covers; // of these, those through which nothing is seen
     std::vector<Stretch> lines;  // but those behind a face, which are faint
     std::vector<Stretch> arcs;   // likewise, in pieces
+    std::vector<Outline> segments; // and what is seen of lines
     std::vector<Outline> circles; // whole ones that lie there by themselves
     std::vector<Stretch> given;  // the border of the ground and the axes, which nobody measures
     std::vector<Box> texts;      // the words of text boxes, which lie over the view
@@ -40,6 +41,8 @@ struct Drawn {
     bool hasCircleAround(const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
+    // Whether the line is drawn on these, and not before them.
+    bool isOn(const Outline& line, const std::vector<Outline>& these) const;
     // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
 };
