@@ -161,17 +161,36 @@ bool hasCenterOn(sDEObject* solid, sDEObject* curve)
     return isFreePoint(center) && std::ranges::count(inputsOf(DEGetControllingRelation(center)), curve) > 0;
 }
 
-// A solid in front of a dot that doesn't belong to it. A corner of the solid there comes before the dot.
+// The corner of the figure that a reading as a corner stands for.
+std::optional<Vec> cornerAt(sDEObject* figure, DEPickVector ray)
+{
+    DEPickInfo corner{DEPickVertex, 0, {figure}, {}, 0, 0};
+    ray.count = ray.capacity = 1;
+    ray.entries = &corner;
+    DECreateImplicitObjects request{&ray, 0, DEGetOwner(figure)};
+    DEProcessMessage(figure, create_implicit_objects, &request);
+    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
+    destroyImplicitObjects(corner);
+    return place;
+}
+
+// A solid with a corner in front of a dot that doesn't belong to it. The corner comes before the dot.
 struct Cover {
     sDEObject* solid;
     std::uint32_t dot; // its depth
 };
 
-void findCovers(const Hit& dot, std::span<const Hit> hits, std::vector<Cover>& covers)
+void findCovers(const Hit& dot, std::span<const Hit> hits, const DEPickVector& ray, std::vector<Cover>& covers)
 {
+    const std::optional<Vec> place = dot.isPoint() ? placeOfPoint(dot.object) : std::nullopt;
+    // A dot that is at the corner itself is partly covered, too, by the faces and edges that end there.
+    const auto hasCornerInFront = [&](sDEObject* solid) {
+        const std::optional<Vec> corner = cornerAt(solid, ray);
+        return corner && de::dot(*place - *corner, vec(ray.direction)) > same_place;
+    };
     for (const Hit& hit : hits)
-        if (dot.isPoint() && hit.dimension == DESurfacePrimitive && hit.atPointer < dot.atPointer &&
-            isOfFigure(hit.object) && !isBuiltOn(hit.object, dot.object) && !isBuiltOn(dot.object, hit.object))
+        if (place && hit.dimension == DESurfacePrimitive && hit.atPointer < dot.atPointer && isOfFigure(hit.object) &&
+            !isBuiltOn(hit.object, dot.object) && !isBuiltOn(dot.object, hit.object) && hasCornerInFront(hit.object))
             covers.push_back({hit.object, dot.zmin});
 }
 
@@ -379,7 +398,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         // The dots of a trace are no points that could be meant.
         if (hit.dimension == DEPointPrimitive) readings.add({hit.isPoint() ? DEPickPoint : DEPickCurve}, hit);
         if (isUnderText(hit, hits)) underText.push_back(hit.object);
-        findCovers(hit, hits, covers);
+        findCovers(hit, hits, pick, covers);
         // A new point beside the origin isn't meant to stay on one of the short arrows there.
         if (hit.dimension == DECurvePrimitive) readings.add(isAxis(hit.object) ? axis_readings : curve_readings, hit);
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);

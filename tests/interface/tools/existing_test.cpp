@@ -1290,6 +1290,43 @@ TEST_F(Existing, ACornerIsMeantAndNotADotBehindItsSolid)
     }
 }
 
+TEST_F(Existing, ADotAtTheCornerOfAFigureIsMeantAllOverItself)
+{
+    const auto dotAt = [&](const Vec& place) {
+        sDEObject* dot = pointAt({-3, 3, 1});
+        DEProcessMessage(dot, set_affine_double_coordinates, place.homogeneous().data());
+        DEProcessTasks(0);
+        return dot;
+    };
+    const auto expectDotAt = [&](const Vec& place) {
+        sDEObject* dot = dotAt(place);
+        const Spot middle = spotOf(place);
+        for (const auto& [x, y] : {Spot{0, 0}, {0, 1}, {0, 2}, {0, 3}, {0, -3}, {3, 0}, {-3, 0}, {2, 2}, {-2, 2}}) {
+            const Spot spot{middle.x + x, middle.y + y};
+            const auto where = testing::Message()
+                               << place.x << ", " << place.y << ", " << place.z << " at " << x << ", " << y;
+            useTool(L"arrow_tool");
+            click(spot);
+            EXPECT_EQ(selection(), de::Objects{dot}) << where;
+            useTool(L"segment_by_two_points3");
+            click(spot);
+            EXPECT_EQ(rep().inputs, de::Objects{dot}) << where;
+            leave();
+        }
+        de::deleteObject(dot);
+    };
+    const Vec middle{0.5, 0.5, 0}, low{-1, -1, 0}, high{2, 2, 3}, beside{0.03, -0.03, 0};
+    dotAt(middle);
+    dotAt(low);
+    dotAt(high);
+    ASSERT_TRUE(build(L"square_tool", {Vec{-3, -3, 0}, middle, low}, subplane3));
+    for (const Vec& corner : {Vec{2, -1, 0}, Vec{-1, 2, 0}, Vec{2, 2, 0}})
+        for (const Vec& place : {corner, corner + beside}) expectDotAt(place);
+    ASSERT_TRUE(build(L"box_by_two_points3", {low, high}, polynet3));
+    for (const Vec& corner : {Vec{2, -1, 0}, Vec{-1, 2, 0}, Vec{2, 2, 0}, Vec{-1, -1, 3}, Vec{2, -1, 3}, Vec{-1, 2, 3}})
+        for (const Vec& place : {corner, corner + beside}) expectDotAt(place);
+}
+
 TEST_F(Existing, AConeIsTakenThroughTheSphereAroundItAndTheGroundIsNot)
 {
     const Vec centre{0, 0, 0}, apex{0, 0, 2.5}, beside{0, 2.5, 0.5};
