@@ -364,8 +364,13 @@ void Document::followShift(const DEInputEvent& event)
     // Only the pointer tells which keys are down.
     const bool isKey = event.kind == DEKeyInputEvent, wasDown = lifting != NoLifting && lifting != Glides;
     const bool isDown = isKey ? wasDown : event.modifiers & DE_MODIFIER_SHIFT;
-    // Many desktops take Alt and a click for themselves, unless Shift is down too. With Control it is for a shortcut.
-    const bool helps = event.modifiers & DE_MODIFIER_ALT || (isDown && event.modifiers & DE_MODIFIER_SECONDARY);
+    // Many desktops take Alt and a click for themselves, unless Shift is down too. But a point that is in the air goes
+    // on in steps with Alt, unless something is meant there. With Control, Shift is for a shortcut.
+    const bool isMeant = std::ranges::any_of(entriesOf(event.pickVector), [](const DEPickInfo& entry) {
+        return entry.type == DEPickPoint || entry.type == DEPickCurve;
+    });
+    const bool helps = (event.modifiers & DE_MODIFIER_ALT && (!isDown || isMeant || !hasLifted())) ||
+                       (isDown && event.modifiers & DE_MODIFIER_SECONDARY);
     const auto strays = [&] {
         constexpr int rest = 4; // pixels, which a hand strays in a click
         return std::max(std::abs(event.x - liftedAtX), std::abs(event.y - liftedAtY)) > rest;

@@ -428,6 +428,19 @@ TEST_F(Construction, ShiftLiftsNothingWhileAltIsDown)
     EXPECT_EQ(DEGetAttributeElement(perpendicular, in_line, 0), ray);
 }
 
+TEST_F(Construction, APointThatIsInTheAirGoesOnInStepsWithAlt)
+{
+    const Vec place{-2, 2, 0}, up{0, 0, 2.2};
+    const unsigned both = DE_MODIFIER_SHIFT | DE_MODIFIER_ALT;
+    useTool(L"free_point_in_space3");
+    for (const Vec& way : {place, place + up}) move(way, DE_MODIFIER_SHIFT);
+    move(place + up, both);
+    click(place + up, both);
+    const Vec made = placeOf(newest(point3));
+    EXPECT_NEAR(made.z, 2, 1e-9);
+    EXPECT_LT(length(made - place - up), 0.5);
+}
+
 TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
 {
     sDEObject* segment = build(L"segment_by_two_points3", {{2, 2, 0}, {2, -2, 0}}, subline3);
