@@ -409,11 +409,16 @@ class Surroundings {
         const auto isTaken = [&](const DELabelOffset& dot) {
             return !areSame(dot, home_->place) && box.distanceTo(dot) < close;
         };
+        // Beside another corner a number seems to be that of the angle there, and one whose line runs through it.
+        const auto isAtCorner = [&](const DELabelOffset& corner) {
+            return !areSame(corner, home_->angle->corner) && (box.distanceTo(corner) < close || isAt(leader, corner));
+        };
+        const bool misleads = home_->angle && std::ranges::any_of(corners_, isAtCorner);
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
             std::ranges::any_of(angles_, isOfAnother))
             return HUGE_VAL;
-        return led + along * leader.length + (crossesAtAnchor_ ? crossing : 0) +
+        return led + along * leader.length + (crossesAtAnchor_ || misleads ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
