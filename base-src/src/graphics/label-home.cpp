@@ -43,8 +43,10 @@ Outline outlineAround(Outline places)
 }
 
 // A sphere, cone or cylinder as one flat face between its front and its middle. Nothing for other objects.
-std::vector<Outline> silhouetteOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object)
+std::vector<Outline> silhouetteOf(sDEObject* view, const double* shownVolume, sDEObject* object)
 {
+    const Transfo3 volume;
+    mk().MKSetTransfoDoubleMatrix3(shownVolume, volume);
     int kind = 0, rims = 0;
     std::optional<std::array<double, 4>> first; // the middle and the radius of a sphere, the tip of a cone
     readDrawing(object, volume, MK_DEVICE_SURFACES, [&](const MKGraphicDeviceData& data) {
@@ -233,6 +235,12 @@ std::vector<Stretch> linesOf(const Outline& outline)
     return lines;
 }
 
+bool isDrawnOn(const Outline& line, const std::vector<Outline>& faces)
+{
+    const Vec middle = middleOf(line);
+    return std::fabs(depthAt(faces, {middle.x, middle.y}) - middle.z) < same_depth;
+}
+
 std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle)
 {
     DEMarkedAngle marked{};
@@ -283,7 +291,7 @@ Drawn::Drawn(sDEObject* view)
                 std::ranges::copy(linesOf(upright), std::back_inserter(given));
             }
         }
-        const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, volume, shown) : own;
+        const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, centre.volume, shown) : own;
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
@@ -326,12 +334,6 @@ bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& thes
 {
     const double depth = depthAt(these, place);
     return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
-}
-
-bool Drawn::isOn(const Outline& line, const std::vector<Outline>& these) const
-{
-    const Vec middle = middleOf(line);
-    return std::fabs(depthAt(these, {middle.x, middle.y}) - middle.z) < same_depth;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const
@@ -398,7 +400,8 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
     Home home{place->anchor, dimension == DESurfacePrimitive};
     home.angle = findAngle(label, view, place->anchor);
     if (dimension != DESurfacePrimitive && dimension != DECurvePrimitive) return home;
-    std::vector<Outline> outlines = outlinesOf(view, centreOf(view).volume, labelled);
+    const DEProjectLabelAnchor centre = centreOf(view);
+    std::vector<Outline> outlines = outlinesOf(view, centre.volume, labelled);
     if (!home.isSurface) {
         for (const Outline& outline : outlines)
             if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
@@ -416,18 +419,13 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
             }
             return largest > 0;
         };
-        if (outlines.empty()) {
-            const Transfo3 volume;
-            mk().MKSetTransfoDoubleMatrix3(centreOf(view).volume, volume);
-            outlines = silhouetteOf(view, volume, labelled);
-        }
+        if (outlines.empty()) outlines = silhouetteOf(view, centre.volume, labelled);
         // An equation may be that of a plane which only a face shows.
         if (DELabelAnchor point{};
             outlines.empty() && findShownLabelAnchor(DEGetControllingRelation(label), view, point)) {
-            const Vec anchor = shownAt(view, point);
-            std::ranges::copy_if(drawn.faces, std::back_inserter(outlines), [&](const Outline& face) {
-                return std::fabs(depthAt(face, {anchor.x, anchor.y}) - anchor.z) < same_depth;
-            });
+            const Outline anchor{shownAt(view, point)};
+            std::ranges::copy_if(drawn.faces, std::back_inserter(outlines),
+                                 [&](const Outline& face) { return isDrawnOn(anchor, {face}); });
         }
         if (!lookOn(outlines)) lookOn(drawn.faces); // such as what a cut has left
         home.faces = outlines;

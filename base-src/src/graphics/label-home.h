@@ -15,6 +15,9 @@ using Outline = std::vector<Vec>;
 // All but what runs towards the viewer.
 std::vector<Stretch> linesOf(const Outline& outline);
 
+// Whether the line is drawn on these faces, and not before them.
+bool isDrawnOn(const Outline& line, const std::vector<Outline>& faces);
+
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
 
@@ -28,21 +31,19 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
-    std::vector<Outline> sheets; // polygons, and what is picked out of a solid
     std::vector<Outline> covers; // of these, those through which nothing is seen
-    std::vector<Stretch> lines;  // but those behind a face, which are faint
-    std::vector<Stretch> arcs;   // likewise, in pieces
-    std::vector<Outline> segments; // and what is seen of lines
-    std::vector<Outline> circles; // whole ones that lie there by themselves
-    std::vector<Stretch> given;  // the border of the ground and the axes, which nobody measures
-    std::vector<Box> texts;      // the words of text boxes, which lie over the view
+    std::vector<Outline> sheets; // and figures of their own: polygons, and what is picked out of a solid
+    std::vector<Outline> circles;  // whole ones that lie there by themselves
+    std::vector<Outline> segments; // and what the view shows of lines
+    std::vector<Stretch> lines;    // these and the sides of faces, but for those behind a face, which are faint
+    std::vector<Stretch> arcs;     // likewise, in pieces
+    std::vector<Stretch> given;    // the border of the ground and the axes, which nobody measures
+    std::vector<Box> texts;        // the words of text boxes, which lie over the view
 
     bool hasFaceAt(const DELabelOffset& place) const;
     bool hasCircleAround(const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
-    // Whether the line is drawn on these, and not before them.
-    bool isOn(const Outline& line, const std::vector<Outline>& these) const;
     // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
 };

@@ -196,7 +196,7 @@ class Surroundings {
         constexpr int steps = 20;
         constexpr double level = 0.3; // would run through all letters
         for (const Outline& segment : drawn_.segments) {
-            if (!drawn_.isOn(segment, home_->faces)) continue;
+            if (!isDrawnOn(segment, home_->faces)) continue;
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
             const auto& [from, to, length, way] = line;
             const auto placeAt = [&](double along, double left) {

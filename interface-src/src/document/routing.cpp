@@ -282,7 +282,9 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
     if (event.kind == DEDragEndEvent && DEFails(!manipulationData)) return -1;
     // A drag that changed something ends with its step, which needs to know.
     if (event.kind == DEDragEndEvent && answer < DEInputEdited) setState(object, DEInMotion, false);
-    hasStrayingLabels |= event.kind == DEDragMoveEvent && !isA(input.target, glabel);
+    // What a drag that moves nothing leaves behind stands where it was.
+    if (!isKey)
+        hasStrayingLabels = event.kind == DEDragMoveEvent && answer >= DEInputTaken && !isA(input.target, glabel);
 
     if (input.target) {
         insertInDocumentSet(DEHighlightedSet, input.target);
