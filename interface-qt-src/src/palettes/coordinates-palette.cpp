@@ -155,6 +155,9 @@ class CoordinatesPalette : public Panel {
         handKeysBack();
     }
 
+    // Among greyed fields Tab has nowhere to go, and must not lead to the figure.
+    bool focusNextPrevChild(bool next) override { return mode_ < NewPoint || Panel::focusNextPrevChild(next); }
+
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const auto field = std::ranges::find(fields_, watched);

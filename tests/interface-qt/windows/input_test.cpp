@@ -539,6 +539,8 @@ TEST_F(Input, WhatIsTypedIntoGreyedCoordinatesIsNoName)
     ASSERT_FALSE(field->isEnabled());
     click(field, field->rect().center());
     type("3");
+    key(Qt::Key_Tab);
+    type("5");
     EXPECT_EQ(nameOfPoint(middle), "M");
     click(spotOf(placeOf(middle)));
     type("4");
