@@ -336,7 +336,7 @@ class Turn {
                 continue;
             document_.inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) != DEEntryRefused) {
-                take(offer);
+                take(isMeasured(offer) ? findUnmeasured(offer, entries) : offer);
                 return true;
             }
             document_.inputs.pop_back();
@@ -344,6 +344,35 @@ class Turn {
         }
         if (!refusal_) refusal_ = refusalInside_ ? refusalInside_ : refusalOfNew_;
         return false;
+    }
+
+    // Whether the answer is a number that is there already.
+    bool isMeasured(const Offer& offer) const
+    {
+        return answer_ == DEConstructionComplete && offer.kind == DESurfacePrimitive && made_.empty() &&
+               !existing_.empty() && isA(existing_[0], glabel);
+    }
+
+    // The pyramids in which a box falls cover all its faces. It has its turn at a place where they have been measured.
+    Offer findUnmeasured(const Offer& measured, std::span<DEPickInfo> entries)
+    {
+        const auto placeOn = [&](sDEObject* figure) { return getPointFromPickingRay(figure, *event_.pickVector); };
+        const std::optional<Vec> place = placeOn(measured.candidate);
+        const auto askAt = [&](DEPickInfo& entry) {
+            discard();
+            document_.inputs.back() = entry.implicit[0];
+            return ask(static_cast<int>(&entry - entries.data())) != DEEntryRefused;
+        };
+        for (DEPickInfo& entry : entries.subspan(&measured.entry - entries.data() + 1)) {
+            sDEObject* candidate = entry.implicit[0];
+            if (!candidate || DEGetClass(candidate) != DEGetClass(measured.candidate)) continue;
+            const std::optional<Vec> other = placeOn(candidate);
+            const Offer offer{entry, candidate, {}, measured.kind};
+            if (place && other && length(*other - *place) < same_place && askAt(entry) && !isMeasured(offer))
+                return offer;
+        }
+        askAt(measured.entry);
+        return measured;
     }
 
     bool isInAir(const Offer& offer) const { return offer.entry.type == DEPickNothing || &offer.entry == bound_; }

@@ -12,6 +12,12 @@ namespace {
 class Existing : public ToolTest {
   protected:
     sDEObject* ground() const { return all(plane3).front(); }
+    double valueOf(sDEObject* number) const
+    {
+        double value = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(number), &value);
+        return value;
+    }
     void hide(sDEObject* object) { de::setElement(object, graphic_layers, rep().getHiddenLayer()); }
     sDEObject* makerOfNewest(int classId) const { return DEGetControllingRelation(newest(classId)); }
     bool isInAngle(sDEObject* number, const Vec& first, const Vec& middle, const Vec& last)
@@ -694,12 +700,7 @@ TEST_F(Existing, TheWidthOfABoxIsMeasuredAtItsFront)
     click(top, DE_MODIFIER_SHIFT);
     DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
     ASSERT_EQ(send(change_view_definition, &front), 1);
-    const auto width = [&] {
-        sDEObject* distance = build(L"distance_between_two_objects3", {back, Vec{-2, 1, 0}}, real);
-        double value = 0;
-        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(distance), &value);
-        return value;
-    };
+    const auto width = [&] { return valueOf(build(L"distance_between_two_objects3", {back, Vec{-2, 1, 0}}, real)); };
     EXPECT_NEAR(width(), 3, 0.1);
 }
 
@@ -1705,11 +1706,7 @@ TEST_F(Existing, EachCornerAtTheBaseOfAFlatNetChangesItsSize)
     const Vec corners[] = {{1.6, -0.3, 0}, {0.3, 1.6, 0}, {-1.6, 0.3, 0}, {-0.3, -1.6, 0}};
     build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, corners[0]});
     sDEObject* edge = de::getLabelTarget(build(L"length_of_object3", {0.5 * (corners[0] + corners[1])}, glabel));
-    const auto size = [&] {
-        double value = 0;
-        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(edge), &value);
-        return value;
-    };
+    const auto size = [&] { return valueOf(edge); };
     const double whole = size();
     build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}});
     useTool(L"arrow_tool");
@@ -3309,6 +3306,28 @@ TEST_F(Existing, TheVolumeOfARoundTowerStandsOnItAndNotBesideIt)
             EXPECT_LT(std::abs(text - spotOf(middle + 0.5 * up).x), 0.3 * resolution) << turn << ' ' << middle.x;
         }
     }
+}
+
+// The faces of a cube are covered by the pyramids in which it falls.
+TEST_F(Existing, ASolidUnderOthersIsMeasuredOnceTheseAreMeasured)
+{
+    build(L"cube_tool", {Vec{4, 6, 0}, Vec{1, 0, 0}, Vec{2, 1, 0}});
+    const Vec middle{1, 0, 1}, faces[] = {{2, 0.5, 1}, {1, 0.5, 2}, {1.5, 1, 1}};
+    build(L"point_middle_of_two_points3", {Vec{2, 1, 0}, Vec{0, -1, 2}});
+    for (const Vec& face : faces) build(L"polynet_by_polygon_and_point3", {face, middle});
+    const auto measure = [&](const Vec& face) {
+        sDEObject* number = de::getLabelTarget(build(L"volume_of_object3", {face}, glabel));
+        return std::pair(all(glabel).size(), valueOf(number));
+    };
+    size_t numbers = 0;
+    const auto expectNew = [&](const Vec& face, double volume) {
+        const auto [count, value] = measure(face);
+        EXPECT_EQ(count, ++numbers);
+        EXPECT_NEAR(value, volume, 0.05 * volume);
+    };
+    for (const Vec& face : faces) expectNew(face, 8 / 6.);
+    expectNew(faces[0], 8);
+    for (const Vec& face : faces) EXPECT_EQ(measure(face).first, numbers);
 }
 
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
