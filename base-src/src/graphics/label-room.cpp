@@ -682,8 +682,8 @@ double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
 
 } // namespace
 
-// In the order in which they were made, or two numbers that have changed places would keep each other there. But one
-// that would be misread goes first, if that is better for all.
+// In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
+// few that found the worst places each one goes first if that is better for all.
 void makeReadableAgain(sDEObject* view, sDEObject* only)
 {
     std::vector<Placed> labels;
@@ -696,11 +696,12 @@ void makeReadableAgain(sDEObject* view, sDEObject* only)
     const Drawings drawings = drawingsBeside(view);
     double least = findRoomInTurn(labels, drawings);
 
-    constexpr double misread = 4, better = 0.5;
+    constexpr double misplaced_from = 2, better = 0.5;
     constexpr size_t most = 4;
     std::vector<Placed> misplaced = labels;
-    std::erase_if(misplaced, [](const Placed& one) { return one.against < misread; });
-    if (misplaced.size() > most) return; // a tangle
+    std::erase_if(misplaced, [](const Placed& one) { return one.against < misplaced_from; });
+    std::ranges::stable_sort(misplaced, std::greater{}, &Placed::against);
+    misplaced.resize(std::min(misplaced.size(), most));
     for (const Placed& one : misplaced) {
         if (one.label == labels.front().label) continue; // as it was
         std::vector<Placed> other = labels;

@@ -3330,6 +3330,26 @@ TEST_F(Existing, ASolidUnderOthersIsMeasuredOnceTheseAreMeasured)
     for (const Vec& face : faces) EXPECT_EQ(measure(face).first, numbers);
 }
 
+// The height of the crossing was measured first, and stood where the width of the alley belongs.
+TEST_F(Existing, ANumberMakesWayForOneThatHasNoOtherPlace)
+{
+    const Vec P{1, -2.2, 0}, Q{-0.1, 3.4, 0}, far{-0.1, 5, 0}, A{1, -2.2, 4}, B{-0.1, 3.4, 2.5};
+    for (const auto& [foot, top] : {std::pair(P, A), {Q, B}}) {
+        useTool(L"segment_by_two_points3");
+        click(foot);
+        lift(top);
+        click(top, DE_MODIFIER_SHIFT);
+    }
+    for (const auto& [from, to] : {std::pair(P, B), {Q, A}}) build(L"segment_by_two_points3", {from, to});
+    const Vec crossing = P + A.z / (A.z + B.z) * (B - P);
+    pointAt(crossing);
+    build(L"distance_between_two_objects3", {crossing, Vec{4, -4, 0}});
+    sDEObject* width = build(L"distance_between_two_objects3", {P, Q}, glabel);
+    useTool(L"arrow_tool");
+    drag(Q + Vec{0, 0, 2}, far + Vec{0, 0, 2});
+    EXPECT_LT(distanceToLine(width, P, far), 20);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
