@@ -97,7 +97,7 @@ class CoordinatesPalette : public Panel {
             fields_[i]->setEnabled(mode >= NewPoint);
         }
         new_->setHidden(document && mode != NewPoint);
-        commit_->setHidden(mode != Editing);
+        commit_->setHidden(mode != Editing && mode != ReadOnly);
         enableButtons();
     }
 
@@ -135,7 +135,8 @@ class CoordinatesPalette : public Panel {
         commit_->setEnabled(good && mode_ == Editing);
         // The button says what it doesn't take.
         const bool liftsOffGround = values && (*values)[2] != 0 && !isTaken({0, 0, 1});
-        const char* refusal = mode_ >= NewPoint && !values ? "coordinate_number_refusal_string"
+        const char* refusal = mode_ == ReadOnly            ? "coordinates_read_only_refusal_string"
+                              : mode_ >= NewPoint && !values ? "coordinate_number_refusal_string"
                               : liftsOffGround             ? "level_refusal_string"
                                                            : nullptr;
         const char* offer =

@@ -235,13 +235,23 @@ int takeIn(Formula& formula, sDEObject* object)
     return place;
 }
 
-// A name that is typed means the value which has it in its caption.
+// A name that is typed means the value which has it in its caption, until it turns out to be the first letter of sqrt.
 void takeTypedNames(Formula& formula)
 {
+    const auto uses = [&](const std::wstring& name) {
+        return kernelText(formula.formula(), {&name, 1}) != formula.formula();
+    };
+    const auto named = valuesWithNames(formula.document);
+    while (!formula.inputs.empty() && formula.lastClick.input < formula.inputCount() - 1) {
+        const Input& last = formula.inputs.back();
+        const auto value = named.find(last.name);
+        if (value == named.end() || value->second != Objects{last.object} || uses(last.name)) break;
+        formula.inputs.pop_back();
+        invalidateLabels(value->second);
+    }
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
-    for (const auto& [name, values] : valuesWithNames(formula.document))
-        if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) &&
-            kernelText(formula.formula(), {&name, 1}) != formula.formula())
+    for (const auto& [name, values] : named)
+        if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) && uses(name))
             addInput(formula, values[0], name);
 }
 

@@ -537,6 +537,9 @@ TEST_F(Input, WhatIsTypedIntoGreyedCoordinatesIsNoName)
     type("M");
     auto* field = mainWindow()->findChild<QLineEdit*>("coordinatesEditX");
     ASSERT_FALSE(field->isEnabled());
+    auto* button = mainWindow()->findChild<QAbstractButton*>("coordinatesButtonCommit");
+    EXPECT_TRUE(button->isVisible() && !button->isEnabled());
+    EXPECT_EQ(button->text(), "Only free points take coordinates");
     click(field, field->rect().center());
     type("3");
     key(Qt::Key_Tab);

@@ -1295,6 +1295,22 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     EXPECT_EQ(std::stod(shown(newest(glabel))), 9);
 }
 
+// The figure shows which values are in the formula.
+TEST_F(Editing, ANameIsTakenOnlyAsLongAsItIsInTheFormula)
+{
+    writeWithCaption(L"4", L"s = ", {100, 100});
+    sDEObject* value = de::getLabelTarget(newest(glabel));
+    useTool(L"expression_tool");
+    for (const auto& [formula, name] : {std::pair{L"s", L"s"}, {L"sqrt(16)", L""}, {L"2*s", L"s"}}) {
+        typeFormula(formula);
+        std::wstring taken;
+        DEOutStreamToString out(taken);
+        DEInputVariableName request{value, out};
+        DEProcessMessage(named(L"expression_tool"), get_expression_input_var_name, &request);
+        EXPECT_EQ(taken, name) << narrow(formula);
+    }
+}
+
 TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
 {
     write(L"2", {200, 100});
