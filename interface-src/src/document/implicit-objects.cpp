@@ -194,6 +194,8 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
         if (other == candidate || !DEGetID(other) || !isDefined(other) || hasState(other, DENoPicking)) continue;
         if (hasState(other, DENoDisplay) && outputsOf(DEGetControllingRelation(other)).size() < leastMadeTogether)
             continue;
+        // Who lays a plane through points of the ground wants to see it, and may lift one of them.
+        if (isResult && isA(other, plane3) && !DEGetControllingRelation(other)) continue;
         if (isSame(other) && (!isPiece || DEProcessMessage(other, does_belong_to, candidate) == 1) &&
             std::ranges::none_of(outputsOf(DEGetControllingRelation(other)), isBareNumber) && isMeant(other))
             return other;

@@ -3350,6 +3350,17 @@ TEST_F(Existing, ANumberMakesWayForOneThatHasNoOtherPlace)
     EXPECT_LT(distanceToLine(width, P, far), 20);
 }
 
+// One of them may be lifted later.
+TEST_F(Existing, APlaneThroughPointsOfTheGroundIsOneOfItsOwn)
+{
+    const Vec A{3, -2, 0}, B{3, 3, 0}, C{-2, 1, 0};
+    for (const Vec& place : {A, B, C}) pointAt(place);
+    sDEObject* plane = build(L"plane_by_three_points3", {A, B, C}, plane3);
+    EXPECT_NE(plane, ground());
+    EXPECT_EQ(build(L"plane_by_three_points3", {B, C, A}, plane3), plane) << "is there already";
+    EXPECT_EQ(all(plane3).size(), 2u);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
