@@ -5,6 +5,7 @@
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
+#include "tools/selection-move.h"
 #include "tools/tool.h"
 #include "zyvde-views.h"
 
@@ -179,16 +180,83 @@ template <class Test> bool anchorAtClick(sDEObject* relation, sDEObject* named, 
 // Where rays around the middle of the view first meet the object.
 template <class Test> bool anchorInView(sDEObject* relation, sDEObject* view, const Test& isFree)
 {
-    constexpr int attempts = 5000;
+    constexpr int attempts = 2500;
     DEGView3Info info{};
     if (DEProcessMessage(view, get_gview3_info, &info) < 0) return false;
     for (int attempt = 0; attempt < attempts; ++attempt) {
         DEPickVector ray{};
         setRandomPickVector3(&info, &ray, 0.1 + double(attempt) / attempts);
         const std::optional<Vec> place = anchorAt(relation, ray);
-        if (place && (attempt > attempts / 2 || isFree(*place, ray))) return true;
+        if (place && isFree(*place, ray)) return true;
     }
     return false;
+}
+
+// As far from the middle of the view and from these names as possible, since more planes may come.
+template <class Test>
+bool anchorFarFrom(const std::vector<Vec>& names, sDEObject* relation, sDEObject* view, const Test& isFree)
+{
+    constexpr int attempts = 1500;
+    constexpr double inside = 0.9, border = 0.2;
+    DEGView3Info info{};
+    if (DEProcessMessage(view, get_gview3_info, &info) < 0) return false;
+    DEPickVector middle{}, best{};
+    setRandomPickVector3(&info, &middle, 0);
+    double farthest = 0;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        DEPickVector ray{};
+        setRandomPickVector3(&info, &ray, inside);
+        const std::optional<Vec> place = anchorAt(relation, ray);
+        if (!place) continue;
+        const Vec out = aside(middle, *place);
+        double apart = length(out);
+        for (const Vec& name : names) apart = std::min(apart, length(aside(ray, name)));
+        if (apart <= farthest || !isFree(*place, ray)) continue;
+        DEPickVector next = ray;
+        const Vec origin = vec(ray.origin) + border / length(out) * out;
+        std::copy_n(&origin.x, 3, next.origin);
+        if (const std::optional<Vec> beyond = anchorAt(relation, next); !beyond || !isFree(*beyond, next)) continue;
+        farthest = apart;
+        best = ray;
+    }
+    return farthest > 0 && anchorAt(relation, best);
+}
+
+// A plane or a solid, to which the name of another plane would seem to belong.
+struct Surface {
+    sDEObject* object;
+    std::optional<PlaneSubset3> shown{}; // what the view draws of an endless plane
+
+    std::optional<Vec> meet(const DEPickVector& ray) const
+    {
+        const std::optional<Vec> place = getPointFromPickingRay(object, ray);
+        if (!place || !shown) return place;
+        sMKPickingRay pointer{ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
+        const PlaneParameter3 parameter;
+        sMKPlane3* plane = handleOf<sMKPlane3>(object);
+        const bool isShown = mk().MKPickPointOnPlane3(plane, &pointer, parameter) > 0 &&
+                             mk().MKIsParameterInPlaneSubset3(parameter, plane, *shown) > 0;
+        return isShown ? place : std::nullopt;
+    }
+};
+
+std::vector<Surface> surfacesBeside(Document& document, sDEObject* named, sDEObject* view)
+{
+    std::vector<Surface> surfaces;
+    DEGView3Info info{};
+    const Transfo3 volume;
+    if (DEProcessMessage(view, get_gview3_info, &info) < 0 ||
+        mk().MKSetTransfoDoubleMatrix3(info.surfaceClippingMatrix, volume) < 0)
+        return surfaces;
+    for (sDEObject* one : membersOf(document.object)) {
+        const bool isPlane = isA(one, plane3);
+        if (one == named || !(isPlane || isA(one, polynet3)) || !document.isInSight(one)) continue;
+        Surface& surface = surfaces.emplace_back(one);
+        if (!isPlane) continue;
+        mk().MKSetToFullPlaneSubset3(surface.shown.emplace());
+        mk().MKClipPlaneSubset3(*surface.shown, handleOf<sMKPlane3>(one), volume);
+    }
+    return surfaces;
 }
 
 bool anchor(Document& document, sDEObject* relation, sDEObject* named)
@@ -204,8 +272,28 @@ bool anchor(Document& document, sDEObject* relation, sDEObject* named)
                                           return length(cross(point - place, vec(ray.direction))) < same_place;
                                       }));
     };
-    return anchorAtClick(relation, named, document.lastPickVector, middle, isFree) ||
-           anchorInView(relation, view, isFree);
+    const std::vector<Surface> others =
+        isA(named, plane3) ? surfacesBeside(document, named, view) : std::vector<Surface>{};
+    std::vector<Vec> names;
+    for (const Surface& other : others)
+        if (sDEObject* name = getNameLabel(other.object))
+            if (const std::optional<Vec> place = anchorOf(DEGetControllingRelation(name))) names.push_back(*place);
+    const auto isIn = [&](const Vec& place, const DEPickVector& ray, bool isAlone) {
+        return isFree(place, ray) && length(aside(ray, place)) < same_place &&
+               std::ranges::none_of(others, [&](const Surface& other) {
+                   const std::optional<Vec> there = other.meet(ray);
+                   return there && (isAlone || dot(place - *there, vec(ray.direction)) > same_place);
+               });
+    };
+    const auto isAlone = [&](const Vec& place, const DEPickVector& ray) { return isIn(place, ray, true); };
+    const auto isInFront = [&](const Vec& place, const DEPickVector& ray) { return isIn(place, ray, false); };
+    const auto isAnywhere = [](const Vec&, const DEPickVector&) { return true; };
+    const auto findAtClick = [&](const auto& isGood) {
+        return anchorAtClick(relation, named, document.lastPickVector, middle, isGood);
+    };
+    return (!others.empty() && (findAtClick(isInFront) || anchorFarFrom(names, relation, view, isAlone) ||
+                                anchorInView(relation, view, isInFront))) ||
+           findAtClick(isFree) || anchorInView(relation, view, isFree) || anchorInView(relation, view, isAnywhere);
 }
 
 sDEObject* makeLabel(Document& document, sDEObject* named)

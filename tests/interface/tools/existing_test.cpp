@@ -3361,6 +3361,28 @@ TEST_F(Existing, APlaneThroughPointsOfTheGroundIsOneOfItsOwn)
     EXPECT_EQ(all(plane3).size(), 2u);
 }
 
+// Where it crosses others the name would be taken for theirs.
+TEST_F(Existing, TheNameOfAPlaneStandsWhereOnlyThatPlaneIsSeen)
+{
+    for (const auto& [equation, y] : {std::pair(L"x+y+z-3", 60), {L"2*x-y+z-1", 90}}) {
+        write(equation, {700, y});
+        sDEObject* plane = build(L"plane_by_four_numbers3", {spotOfLabel(newest(glabel))}, plane3);
+        type(L"E");
+        sDEObject* name = de::getNameLabel(plane);
+        DELabelAnchor at{};
+        ASSERT_GT(DEProcessMessage(DEGetControllingRelation(name), get_label_anchor, &at), 0);
+        hide(name);
+        useTool(L"arrow_tool");
+        const Vec place{at.x / at.w, at.y / at.w, at.z / at.w};
+        click(place);
+        EXPECT_EQ(selection(), de::Objects{plane}) << narrow(equation);
+        hide(plane);
+        click(place);
+        EXPECT_TRUE(selection().empty()) << narrow(equation);
+        de::setElement(plane, graphic_layers, rep().getVisibleLayer());
+    }
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
