@@ -418,7 +418,7 @@ class Surroundings {
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
             std::ranges::any_of(angles_, isOfAnother))
             return HUGE_VAL;
-        return led + along * leader.length + (crossesAtAnchor_ || misleads ? crossing : 0) +
+        return led + along * leader.length + (crossesAtAnchor_ || misleads || isInPart(box.middle()) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
@@ -427,8 +427,8 @@ class Surroundings {
     double againstPlace(const Box& box) const
     {
         const DELabelOffset middle = box.middle();
-        constexpr double beyond = 5, inOther = 3, inside = 1.5, across = 1, beyondArc = 1.5, farthest = 1.75,
-                         fromDot = 0.9;
+        constexpr double beyond = 5, inOther = 3, inSmaller = 8, inside = 1.5, across = 1, beyondArc = 1.5,
+                         farthest = 1.75, fromDot = 0.9;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
@@ -442,7 +442,7 @@ class Surroundings {
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
-        if (isInPart(middle) && !isInBothParts(box)) sum += inOther;
+        if (isInPart(middle) && !isInBothParts(box)) sum += inSmaller;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;

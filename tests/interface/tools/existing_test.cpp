@@ -3129,6 +3129,31 @@ TEST_F(Existing, OfPolygonsThatLieInEachOtherEachHasItsAreaWhereItIsSeen)
     EXPECT_TRUE(isMiddleIn(inner, ofInner));
 }
 
+// Such as a road sign with a narrow border.
+TEST_F(Existing, TheAreaOfAPolygonDoesntStandInASmallerOneThatLeavesLittleRoom)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const auto corners = [](double radius, double turn) {
+        std::vector<Vec> places;
+        for (const double third : {0, 1, 2}) {
+            const double angle = turn + third * 2 * M_PI / 3;
+            places.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+        }
+        return places;
+    };
+    for (const double turn : {2.15, 3.65, 4.1}) {
+        const std::vector<Vec> sign = corners(4.5, turn), white = corners(3.7, turn);
+        for (const std::vector<Vec>& c : {sign, white}) build(L"triangle_by_three_points3", {c[0], c[1], c[2]});
+        build(L"area_of_object3", {Vec{}}, glabel);
+        sDEObject* whole = build(L"area_of_object3", {0.48 * (sign[1] + sign[2])}, glabel);
+        useTool(L"arrow_tool");
+        drag(sign[0], sign[0] + Vec{0.1, 0.1, 0});
+        EXPECT_FALSE(isMiddleIn(white, whole)) << turn;
+        undo(undoSteps());
+    }
+}
+
 TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
 {
     DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
