@@ -551,9 +551,9 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 // label takes the nearest place where neither happens. The points of its object may still get their names. On a surface
 // it stays around the place that was clicked, and off the neighbours.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
-// After a drag a number that can't be read any more, or seems to belong to something else, does so again, unless
-// somebody has put it where it is. So does a single one after its caption.
-DE_EXPORT void makeReadableAgain(sDEObject* view, sDEObject* only = nullptr);
+// After a drag or a caption a number that can't be read any more, or seems to belong to something else, does so again,
+// unless somebody has put it where it is.
+DE_EXPORT void makeReadableAgain(sDEObject* view);
 // Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
 DE_EXPORT bool findsRoom(sDEObject* label);
 // Whether a line leads to a label from what it belongs to: where that has no room beside it.

@@ -684,12 +684,11 @@ double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
 // few that found the worst places each one goes first if that is better for all.
-void makeReadableAgain(sDEObject* view, sDEObject* only)
+void makeReadableAgain(sDEObject* view)
 {
     std::vector<Placed> labels;
     for (sDEObject* label : objectsOn(view))
-        if ((!only || label == only) && findsRoom(label) && !isFixed(DEGetControllingRelation(label)) &&
-            isSeen(label, view))
+        if (findsRoom(label) && !isFixed(DEGetControllingRelation(label)) && isSeen(label, view))
             labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest

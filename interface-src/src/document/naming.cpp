@@ -364,7 +364,7 @@ void Document::endCaption()
 {
     if (!nameEdit.isOpen || !isA(labelTarget, glabel) || isNameLabel(labelTarget)) return;
     beginStepHere();
-    makeReadableAgain(getSpaceView(), labelTarget);
+    makeRoomForLabels();
     const int steps = getUndoStackSize();
     if (markRecoveryState(false) == 1 && steps) undoList[steps - 1].chained = true;
 }

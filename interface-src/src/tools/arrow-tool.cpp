@@ -467,8 +467,9 @@ int pressKey(sDEObject* tool, sDEObject* document, const DEInputEvent& event)
     // A key that is held down was pressed to erase a name, or has deleted its object already.
     if (erases(key) && !(event.modifiers & DE_MODIFIER_REPEATED)) runCommand(tool, document, edit_delete_menu);
     if (key.kind == DEEscapeKey) {
+        owner.endCaption();
         for (const int set : {DESelectionSet, DELayoutSelectionSet}) clearDocumentSet(document, set);
-        documentOf(document)->labelTarget = nullptr;
+        owner.labelTarget = nullptr;
     }
     return DEInputNotTaken;
 }

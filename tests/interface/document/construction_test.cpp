@@ -453,14 +453,14 @@ TEST_F(Construction, WhatExistsIsShownInsteadOfBeingMadeAgain)
     EXPECT_EQ(DEGetAttributeElement(segment, graphic_layers, 0), rep().getVisibleLayer());
 
     // Points that were clicked on the way stay.
+    build(L"plane_by_three_points3", {{3, 3, 0}, {3, -3, 0}, {-3, -3, 0}});
     const size_t points = all(point3).size();
-    useTool(L"plane_by_three_points3");
     click({-2, 2, 0});
     type(L"A");
     click({-2, -2, 0});
     EXPECT_EQ(click({-3, 0, 0}), DEInputEdited);
     type(L"C");
-    EXPECT_EQ(all(plane3).size(), 1u);
+    EXPECT_EQ(all(plane3).size(), 2u) << "with the ground";
     EXPECT_EQ(all(point3).size(), points + 3);
     EXPECT_EQ(textOf(getNameLabel(newest(point3))), L"C");
     useTool(L"segment_by_two_points3");

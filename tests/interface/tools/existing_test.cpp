@@ -3408,6 +3408,26 @@ TEST_F(Existing, TheNameOfAPlaneStandsWhereOnlyThatPlaneIsSeen)
     }
 }
 
+// It came to stand at the name of the end, and went on only when something was dragged.
+TEST_F(Existing, ANumberThatGetsACaptionHasItsPlaceWhenThatIsWritten)
+{
+    const Vec D{-2, -3, 0}, C{-2, 2, 0};
+    useTool(L"segment_by_two_points3");
+    for (const auto& [place, name] : {std::pair(D, L"D"), {C, L"C"}}) {
+        click(place);
+        type(name);
+    }
+    sDEObject* number = build(L"length_of_object3", {0.7 * D + 0.3 * C}, glabel);
+    useTool(L"arrow_tool");
+    click(spotOfLabel(number));
+    type(L"side = ");
+    key(DEEscapeKey);
+    const Spot written = spotOfLabel(number);
+    rep().makeRoomForLabels();
+    EXPECT_EQ(spotOfLabel(number).x, written.x);
+    EXPECT_EQ(spotOfLabel(number).y, written.y);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
