@@ -3428,6 +3428,24 @@ TEST_F(Existing, ANumberThatGetsACaptionHasItsPlaceWhenThatIsWritten)
     EXPECT_EQ(spotOfLabel(number).y, written.y);
 }
 
+// From above its head covers the point, and is what the eye takes for it.
+TEST_F(Existing, AnAxisThatIsSeenAsADotIsHiddenWithTheOrigin)
+{
+    const de::Objects axes = all(vector3);
+    const auto hideOrigin = [&] {
+        useTool(L"arrow_tool");
+        click(Vec{});
+        DEMenuActivated chosen{named(L"edit_hide_show_menu"), nullptr};
+        EXPECT_EQ(send(notify_menu_activated, &chosen), 1);
+        return std::ranges::count_if(axes, [&](sDEObject* axis) { return rep().isInSight(axis); });
+    };
+    EXPECT_EQ(hideOrigin(), 3);
+    undo();
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    EXPECT_EQ(hideOrigin(), 2);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
