@@ -235,23 +235,13 @@ int takeIn(Formula& formula, sDEObject* object)
     return place;
 }
 
-// A name that is typed means the value which has it in its caption, until it turns out to be the first letter of sqrt.
+// A name that is typed means the value which has it in its caption.
 void takeTypedNames(Formula& formula)
 {
-    const auto uses = [&](const std::wstring& name) {
-        return kernelText(formula.formula(), {&name, 1}) != formula.formula();
-    };
-    const auto named = valuesWithNames(formula.document);
-    while (!formula.inputs.empty() && formula.lastClick.input < formula.inputCount() - 1) {
-        const Input& last = formula.inputs.back();
-        const auto value = named.find(last.name);
-        if (value == named.end() || value->second != Objects{last.object} || uses(last.name)) break;
-        formula.inputs.pop_back();
-        invalidateLabels(value->second);
-    }
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
-    for (const auto& [name, values] : named)
-        if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) && uses(name))
+    for (const auto& [name, values] : valuesWithNames(formula.document))
+        if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) &&
+            kernelText(formula.formula(), {&name, 1}) != formula.formula())
             addInput(formula, values[0], name);
 }
 
@@ -585,12 +575,19 @@ int takeDrop(sDEObject* tool, ExpressionTool& rep, DEProcessManipulatorInput& in
     return 1;
 }
 
+// Unless its caption says so already.
 int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
-    const int place = rep.shown().placeOf(request.object);
-    if (place < rep.shown().inputCount()) put(request.out, rep.shown().inputs[place].name);
-    return place < rep.shown().inputCount();
+    const Formula& shown = rep.shown();
+    const int place = shown.placeOf(request.object);
+    if (place == shown.inputCount()) return 0;
+    const std::wstring& name = shown.inputs[place].name;
+    const auto captioned = valuesWithNames(shown.document);
+    const auto values = captioned.find(name);
+    if (values != captioned.end() && values->second == Objects{request.object}) return 0;
+    put(request.out, name);
+    return 1;
 }
 
 const Class<ExpressionTool> expression_tool_class{

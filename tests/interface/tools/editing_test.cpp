@@ -1295,20 +1295,24 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     EXPECT_EQ(std::stod(shown(newest(glabel))), 9);
 }
 
-// The figure shows which values are in the formula.
-TEST_F(Editing, ANameIsTakenOnlyAsLongAsItIsInTheFormula)
+// A longer text would cover its neighbours, and they would make way just when they are to be clicked.
+TEST_F(Editing, ANumberShowsItsLetterInTheFormulaUnlessItsCaptionDoes)
 {
-    writeWithCaption(L"4", L"s = ", {100, 100});
-    sDEObject* value = de::getLabelTarget(newest(glabel));
-    useTool(L"expression_tool");
-    for (const auto& [formula, name] : {std::pair{L"s", L"s"}, {L"sqrt(16)", L""}, {L"2*s", L"s"}}) {
-        typeFormula(formula);
-        std::wstring taken;
-        DEOutStreamToString out(taken);
+    const auto letterOf = [&](sDEObject* value) {
+        std::wstring letter;
+        DEOutStreamToString out(letter);
         DEInputVariableName request{value, out};
         DEProcessMessage(named(L"expression_tool"), get_expression_input_var_name, &request);
-        EXPECT_EQ(taken, name) << narrow(formula);
-    }
+        return letter;
+    };
+    writeWithCaption(L"4", L"s = ", {100, 100});
+    sDEObject* captioned = de::getLabelTarget(newest(glabel));
+    write(L"3", {100, 140});
+    sDEObject* plain = de::getLabelTarget(newest(glabel));
+    useTool(L"expression_tool");
+    for (const int y : {100, 140}) click(Spot{100, y});
+    EXPECT_EQ(letterOf(captioned), L"");
+    EXPECT_EQ(letterOf(plain), L"a");
 }
 
 TEST_F(Editing, TheCaptionOfATypedNumberMeansTheNumber)
