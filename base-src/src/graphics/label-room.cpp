@@ -526,7 +526,7 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 6.5, clear = 0.15, doubtful = 0.35;
+        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35;
         if (home_->isSurface) {
             const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
             return isName_ && std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
