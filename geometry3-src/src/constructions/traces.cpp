@@ -98,16 +98,14 @@ Tool pickSource()
                 [](const Picks& picks, std::span<sDEObject* const> objects) {
                     DEProcessMessage(objects[1], initialize_classid_trace3, picks[source]);
                 },
-            .events = DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_PICKED_OBJECT};
+            .events = DE_ACCEPT_POINTER | DE_ACCEPT_IMPLICIT_A | DE_ACCEPT_IMPLICIT_B | DE_ACCEPT_PICKED_OBJECT};
 }
 
 const Construction traces{
     .id = trace_of_object3,
     .key = "too3",
     .in = {{in_object, [](sDEObject* object) { return isNumbered(object) && leavesTrace(object); }},
-           {.attribute = in_real,
-            .takes = [](sDEObject* object) { return isNumbered(object) && isFinite(object); },
-            .optional = true}},
+           {.attribute = in_real, .takes = isFinite, .optional = true}},
     .out = {{out_trace, trace3}},
     .compute = record,
     .tool = pickSource(),

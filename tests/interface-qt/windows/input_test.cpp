@@ -2,6 +2,7 @@
 
 #include "support/window-user.h"
 
+#include <QAbstractButton>
 #include <QClipboard>
 #include <QDrag>
 #include <QLineEdit>

@@ -3446,6 +3446,17 @@ TEST_F(Existing, AnAxisThatIsSeenAsADotIsHiddenWithTheOrigin)
     EXPECT_EQ(hideOrigin(), 2);
 }
 
+// Such as a difference, and not only a length.
+TEST_F(Existing, ATraceIsLeftWhileWhatWasCalculatedIsNearZero)
+{
+    const Vec place{2, -2, 0};
+    pointAt(place);
+    write(L"3-2", {120, 100});
+    sDEObject* trace = build(L"trace_of_object3", {spotOfLabel(newest(glabel)), place}, trace3);
+    ASSERT_TRUE(trace);
+    EXPECT_TRUE(de::isA(DEGetAttributeElement(DEGetControllingRelation(trace), in_real, 0), real));
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
