@@ -377,8 +377,32 @@ void ZyvTextEdit::showCaret(const DEObjectLayoutInWindow& view)
         });
 }
 
-// The tool bars stand above the text, side by side where it is wide enough. They stay inside the drawing area, and
-// where they are while somebody is clicking there.
+// In the figure around the text. It may be wanted in the sentence.
+bool ZyvTextEdit::coversNumber(const QRect& bars) const
+{
+    constexpr QSize least(50, 16); // of its letters
+    const double ratio = area_->devicePixelRatioF();
+    for (sDEObject* view : de::membersOf(engineDocument(), gview3)) {
+        DEObjectLayoutInWindow shown{};
+        shown.object = view;
+        if (DEProcessMessage(engineDocument(), get_object_layout_in_window, &shown) != 1) continue;
+        for (sDEObject* label : de::membersOf(engineDocument(), glabel)) {
+            sDEObject* value = de::getLabelTarget(label);
+            DELabelPosition at{view, {}};
+            if (!(de::isA(value, real) || de::isA(value, expression)) ||
+                DEProcessMessage(label, get_label_pos, &at) != 1)
+                continue;
+            const QPointF corner(shown.x + shown.width / 2 + at.position.x / shown.scaleX,
+                                 shown.y + shown.height / 2 - at.position.y / shown.scaleY);
+            const QPoint bottomLeft = areaRect_.topLeft() + (corner / ratio).toPoint();
+            if (bars.intersects({bottomLeft - QPoint(0, least.height()), least})) return true;
+        }
+    }
+    return false;
+}
+
+// The tool bars stand above the text, or below it if they would cover a number there, and side by side where it is wide
+// enough. They stay inside the drawing area, and where they are while somebody is clicking there.
 void ZyvTextEdit::updateLayout()
 {
     if (textRect_.isNull() || (isUsingBars_ && underMouse())) return;
@@ -389,7 +413,9 @@ void ZyvTextEdit::updateLayout()
     const QSize needed = isStacked ? QSize(std::max(first.width(), second.width()), 2 * height) : QSize(0, height);
     QRect bars = QRect({0, 0}, needed.expandedTo({textRect_.width(), 0})) + around;
     bars.moveBottomLeft({textRect_.left() - border, textRect_.top() - 1});
-    if (bars.top() < areaRect_.top())
+    const QRect below(QPoint(bars.left(), textRect_.bottom() + 1), bars.size());
+    const bool isBetterBelow = below.bottom() <= areaRect_.bottom() && coversNumber(bars) && !coversNumber(below);
+    if (bars.top() < areaRect_.top() || isBetterBelow)
         bars.moveTop(std::min(textRect_.bottom(), areaRect_.bottom() - bars.height()) + 1);
     bars.moveLeft(std::max(std::min(bars.left(), areaRect_.right() + 1 - bars.width()), areaRect_.left()));
 

@@ -65,6 +65,7 @@ class DE_EXPORT ZyvTextEdit : public QWidget, public TKEditor {
     bool isOnActivePage() const;
     void synchronizeLayout();
     void showCaret(const DEObjectLayoutInWindow& view);
+    bool coversNumber(const QRect& bars) const;
     void updateLayout();
 
     QHash<QByteArray, QAction*> actions_;

@@ -268,6 +268,20 @@ TEST_F(Editors, BarsBelowATextNeitherMoveThePageNorLeaveThePointer)
                      .contains(area()->mapTo(editor()->parentWidget(), rectOf(box()).center())));
 }
 
+// Whoever writes below a result wants to click it into the sentence.
+TEST_F(Editors, TheBarsLeaveTheNumberAboveATextInSight)
+{
+    const QPoint place = rectOf(activeView()).topLeft() + QPoint(60, 100);
+    useTool(L"free_expression_tool");
+    click(place);
+    type("7");
+    key(Qt::Key_Return);
+    command(L"normal_text_view_menu");
+    click(place + QPoint(0, 40));
+    ASSERT_TRUE(editor());
+    EXPECT_GT(editor()->y(), area()->mapTo(editor()->parentWidget(), rectOf(box()).center()).y());
+}
+
 TEST_F(Editors, ANewTextBesideTheWindowIsScrolledIntoIt)
 {
     command(L"normal_text_view_menu");
