@@ -310,6 +310,9 @@ Drawn::Drawn(sDEObject* view)
                 for (const Stretch& line : linesOf(part)) addLine(line, lines);
         else if (!isFaint(outline))
             for (const Stretch& line : linesOf(outline)) addLine(line, lines);
+    for (const Outline& outline : outlines)
+        for (const Stretch& line : linesOf(outline))
+            if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) addLine(line, faint);
     for (const Outline& curve : curves)
         if (!isFaint(curve)) std::ranges::copy(linesOf(curve), std::back_inserter(arcs));
 

@@ -35,8 +35,9 @@ struct Drawn {
     std::vector<Outline> sheets; // and figures of their own: polygons, and what is picked out of a solid
     std::vector<Outline> circles;  // whole ones that lie there by themselves
     std::vector<Outline> segments; // and what the view shows of lines
-    std::vector<Stretch> lines;    // these and the sides of faces, but for those behind a face, which are faint
-    std::vector<Stretch> arcs;     // likewise, in pieces
+    std::vector<Stretch> lines;    // these and the sides of faces, but for those behind a face
+    std::vector<Stretch> faint;    // which count only for the number of one of them
+    std::vector<Stretch> arcs;     // in pieces, likewise but for those behind a face
     std::vector<Stretch> given;    // the border of the ground and the axes, which nobody measures
     std::vector<Box> texts;        // the words of text boxes, which lie over the view
 

@@ -47,6 +47,8 @@ class Surroundings {
         anchor_ = place.anchor;
         findFirst(ruler.boxOf(label, place.text), click, isPlaced);
         if (home_ && home_->line) {
+            if (std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return line.isSame(*home_->line); }))
+                for (const Stretch& line : drawn.faint) addLine(line, lines_);
             addLine(*home_->line, lines_); // an edge isn't shown by itself
             const DELabelOffset middle = home_->line->middle(), way = home_->line->way;
             const auto hasFace = [&](double left) {
@@ -416,7 +418,7 @@ class Surroundings {
         const bool misleads = home_->angle && std::ranges::any_of(corners_, isAtCorner);
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
-            std::ranges::any_of(angles_, isOfAnother))
+            (home_->line && isLost(*home_->line)) || std::ranges::any_of(angles_, isOfAnother))
             return HUGE_VAL;
         return led + along * leader.length + (crossesAtAnchor_ || misleads || isInPart(box.middle()) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +

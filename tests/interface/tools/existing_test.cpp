@@ -3457,6 +3457,38 @@ TEST_F(Existing, ATraceIsLeftWhileWhatWasCalculatedIsNearZero)
     EXPECT_TRUE(de::isA(DEGetAttributeElement(DEGetControllingRelation(trace), in_real, 0), real));
 }
 
+// A line that led to it along the height itself wasn't seen.
+TEST_F(Existing, TheHeightOfASmallTriangleDoesntStandBelowItsBase)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec apex{-2, -2.9, 0}, foot{-1, -2.9, 0}, half{0, 0.73, 0};
+    build(L"pentagon_tool", {Vec{4, 4, 0}, apex, apex - Vec{2, 0, 0}});
+    build(L"segment_by_two_points3", {apex, foot});
+    build(L"triangle_by_three_points3", {apex, foot - half, foot + half});
+    sDEObject* height = build(L"length_of_object3", {0.5 * (apex + foot)}, glabel);
+    build(L"area_of_object3", {foot - Vec{0.3, 0.6, 0}});
+    useTool(L"arrow_tool");
+    drag(foot - half, foot - half + Vec{0, 0.05, 0});
+    EXPECT_LT(spotOfLabel(height).y, spotOf(foot).y);
+}
+
+// It stood at an edge that is faint, too.
+TEST_F(Existing, TheLengthOfADiagonalInACubeKeepsOffTheHiddenEdges)
+{
+    constexpr double turn = 0.8, radius = 2.5, height = 3.54;
+    const auto corner = [&](int quarter, double z) {
+        const double angle = turn + quarter * M_PI / 2;
+        return Vec{radius * std::cos(angle), radius * std::sin(angle), z};
+    };
+    const Vec from = corner(0, 0), to = corner(2, height);
+    build(L"cube_tool", {Vec{4, 5, 0}, Vec{}, from});
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* number = build(L"length_of_object3", {from + 0.4 * (to - from)}, glabel);
+    for (int quarter = 0; quarter < 4; ++quarter)
+        EXPECT_GT(distanceToLine(number, corner(quarter, 0), corner(quarter, height)), 10) << quarter;
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
