@@ -400,13 +400,15 @@ class Surroundings {
     // short or runs along another line, and just behind one it seems to end there.
     double againstLeader(const Box& box) const
     {
-        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, doubtful = 1, crossing = 3,
-                         taken = 2, misleading = 1.5;
+        constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, near = 0.5, doubtful = 1,
+                         crossing = 3, taken = 2, misleading = 1.5;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
         const auto endsBehind = [&](const Stretch& line) {
             return std::fabs(line.placeOf(anchor_).y) < close && line.isBetween(anchor_, leader.to);
         };
+        // There the number of that line should stand.
+        const auto isAlong = [&](const Stretch& line) { return alongside(line, box) < near && !isGiven(line); };
         // There the coordinates of that point should stand.
         const auto isTaken = [&](const DELabelOffset& dot) {
             return !areSame(dot, home_->place) && box.distanceTo(dot) < close;
@@ -422,6 +424,7 @@ class Surroundings {
             return HUGE_VAL;
         return led + along * leader.length + (crossesAtAnchor_ || misleads || isInPart(box.middle()) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
+               (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
@@ -697,10 +700,10 @@ void makeReadableAgain(sDEObject* view)
     const Drawings drawings = drawingsBeside(view);
     double least = findRoomInTurn(labels, drawings);
 
-    constexpr double misplaced_from = 2, better = 0.5;
+    constexpr double poor = 2, better = 0.5;
     constexpr size_t most = 4;
     std::vector<Placed> misplaced = labels;
-    std::erase_if(misplaced, [](const Placed& one) { return one.against < misplaced_from; });
+    std::erase_if(misplaced, [](const Placed& one) { return one.against < poor; });
     std::ranges::stable_sort(misplaced, std::greater{}, &Placed::against);
     misplaced.resize(std::min(misplaced.size(), most));
     for (const Placed& one : misplaced) {

@@ -3489,6 +3489,25 @@ TEST_F(Existing, TheLengthOfADiagonalInACubeKeepsOffTheHiddenEdges)
         EXPECT_GT(distanceToLine(number, corner(quarter, 0), corner(quarter, height)), 10) << quarter;
 }
 
+// A thin line led to it, but all read it as the length of the other one.
+TEST_F(Existing, ANumberThatHasNoRoomDoesntGoToAnotherLine)
+{
+    const Vec M{-0.3, -0.3, 0}, P{-2.63, 2.3, 0}, S = M + Vec{0, 0, 3}, F = M + 0.62 * (P - M), K = F + Vec{0, 0, 1.14};
+    const auto raise = [&](const Vec& from, const Vec& to) {
+        useTool(L"segment_by_two_points3");
+        click(from);
+        lift(to);
+        click(to, DE_MODIFIER_SHIFT);
+    };
+    pointAt(M);
+    raise(P, S);
+    build(L"segment_by_two_points3", {M, P});
+    raise(F, K);
+    sDEObject* height = build(L"length_of_object3", {0.5 * (F + K)}, glabel);
+    build(L"distance_between_two_objects3", {M, F});
+    EXPECT_GT(distanceToLine(height, M, F), 20);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
