@@ -125,11 +125,20 @@ class Surroundings {
     }
 
   private:
+    static bool divides(const Stretch& line, const DELabelOffset& point)
+    {
+        const double at = line.placeOf(point).x;
+        return line.meets(point) && at > gap && at < line.length - gap;
+    }
+
     // Over the middle of what it belongs to, beyond an arc, but beside a point. A result comes into the view.
     void findFirst(const Box& now, const DEInputEvent* click, bool isPlaced)
     {
         first_ = now;
         if (!home_) return first_.moveTo(first_.keptIn(sheet_));
+        // Where a point divides the line, a number beside the smaller part would seem to be that of the part.
+        const auto dividesOwn = [&](const DELabelOffset& point) { return divides(*home_->line, point); };
+        if (home_->line && std::ranges::any_of(drawn_.points, dividesOwn)) home_->place = home_->line->middle();
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
             names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again
@@ -158,10 +167,7 @@ class Surroundings {
             });
         } else if (home_->line) {
             const Stretch& own = *home_->line;
-            std::erase_if(corners_, [&](const DELabelOffset& point) {
-                const double at = own.placeOf(point).x;
-                return !own.meets(point) || at <= gap || at >= own.length - gap;
-            });
+            std::erase_if(corners_, [&](const DELabelOffset& point) { return !divides(own, point); });
         } else {
             for (const Stretch& line : lines_)
                 if (!isGiven(line)) corners_.insert(corners_.end(), {line.from, line.to});
@@ -417,6 +423,10 @@ class Surroundings {
         const auto isAtCorner = [&](const DELabelOffset& corner) {
             return !areSame(corner, home_->angle->corner) && (box.distanceTo(corner) < close || isAt(leader, corner));
         };
+        // Beyond its own side it stands in the next angle.
+        const auto isNextTo = [&](const Stretch& line) {
+            return line.meets(home_->angle->corner) && line.isBetween(anchor_, leader.to);
+        };
         const bool misleads = home_->angle && std::ranges::any_of(corners_, isAtCorner);
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
@@ -425,6 +435,7 @@ class Surroundings {
         return led + along * leader.length + (crossesAtAnchor_ || misleads || isInPart(box.middle()) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
+               (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }

@@ -3508,6 +3508,18 @@ TEST_F(Existing, ANumberThatHasNoRoomDoesntGoToAnotherLine)
     EXPECT_GT(distanceToLine(height, M, F), 20);
 }
 
+// Beside the shorter part it would be read as the length of that.
+TEST_F(Existing, TheLengthOfADividedLineStandsAtItsMiddle)
+{
+    const Vec from{2, -4, 0}, to{2, 4, 0}, part = from + 0.7 * (to - from);
+    build(L"segment_by_two_points3", {from, to});
+    pointAt(part);
+    sDEObject* number = build(L"length_of_object3", {from + 0.85 * (to - from)}, glabel);
+    const int x = spotOfLabel(number).x + int(number_width / 2);
+    EXPECT_LT(x, spotOf(part).x);
+    EXPECT_LT(std::abs(x - spotOf(0.5 * (from + to)).x), resolution);
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
