@@ -124,6 +124,21 @@ int hasVolume(const Picks& picks)
     return has<query_volume3_target>(picks[0]) ? 1 : picks.refuse("no_volume");
 }
 
+// All see one side of a flat solid, such as the hull of points in a plane, and mean that face.
+bool isFlatSolid(sDEObject* object)
+{
+    const Real size;
+    DEComputeMeasure3 request{DEGeometricMethod, size};
+    double volume = 1;
+    return isA<polynet3>(object) && DEProcessMessage(object, compute_volume3, &request) > 0 &&
+           mk().MKGetRealDoubleValue(size, &volume) >= 0 && std::fabs(volume) < 1e-9;
+}
+
+int hasArea(const Picks& picks)
+{
+    return isFlatSolid(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
+}
+
 Construction ofObject(const Measure& measure, std::string_view key, Takes takes, Compute compute,
                       std::string_view label, const wchar_t* type, int (*check)(const Picks&) = nullptr)
 {
@@ -141,9 +156,8 @@ Construction ofObject(const Measure& measure, std::string_view key, Takes takes,
 const Construction lengths =
     ofObject(measures[0], "loo3", mayHave<query_length3_target, line3, subline3, conic3, subplane3>, length,
              "length_of_object", L"length3", hasEnds<query_length3_target>);
-const Construction areas =
-    ofObject(measures[1], "aoo3", mayHave<query_area3_target, subplane3, conic3, quadric3>,
-             size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasEnds<query_area3_target>);
+const Construction areas = ofObject(measures[1], "aoo3", mayHave<query_area3_target, subplane3, conic3, quadric3>,
+                                    size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasArea);
 const Construction volumes = ofObject(measures[2], "voo3", isBody, size<query_volume3_target, compute_volume3, 3>,
                                       "volume_of_object", L"volume3", hasVolume);
 
