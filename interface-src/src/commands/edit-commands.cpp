@@ -189,7 +189,9 @@ int deleteSelection(Document& document, const DEMenuActivated&)
         for (sDEObject* selected : doomed) document.removeView(selected);
         document.scrollLayout(document.getActiveView(), DEScrollToNewObject); // which may be out of sight
     } else {
+        const bool isFigure = std::ranges::any_of(doomed, [](sDEObject* one) { return !isA(one, glabel); });
         deleteObjects(document.object, doomed);
+        if (isFigure) document.makeRoomForLabels(); // a solid may be there again in place of its net
     }
     return finish(document, isStored);
 }

@@ -2783,6 +2783,14 @@ TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheir
              DEMenuActivated chosen{named(L"edit_hide_show_menu"), nullptr};
              send(notify_menu_activated, &chosen);
          }},
+        {"something that is deleted",
+         [&] {
+             pointAt({-4, 4, 0});
+             exchange();
+             select({newest(point3)});
+             DEMenuActivated chosen{named(L"edit_delete_menu"), nullptr};
+             send(notify_menu_activated, &chosen);
+         }},
         {"a view on its way",
          [&] {
              turn(L"slow_auto_rotate");
