@@ -274,8 +274,10 @@ int refuseEntry(const Picks& picks, int entry)
     // A star or an open net. Its faces can still say where another solid is cut.
     if (entry == 0 && isA<polynet3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_convex");
-    // Such as a second sphere, which meets the first one in a circle. A tool for points gets a new point on it instead.
-    const bool isCrossing = entry > 0 && !isA<point3>(DEDereference(picks.input.objects[0]));
+    // Such as a second sphere, which meets the first one in a circle. A tool for points gets a new point on it instead,
+    // and one for planes has no use for it.
+    const bool makesPlane = picks.construction.out[0].classId == plane3;
+    const bool isCrossing = entry > 0 && !makesPlane && !isA<point3>(DEDereference(picks.input.objects[0]));
     return isCrossing && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;
 }
 

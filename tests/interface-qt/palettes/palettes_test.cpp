@@ -528,7 +528,16 @@ TEST_F(Palettes, CoordinatesAreShownTypedAndUndone)
     select({point(0)});
     EXPECT_EQ(shown(), "1 2 3");
 
+    std::ranges::copy(std::array{1., 2., 0.9983}, place);
+    DEProcessMessage(point(0), set_affine_double_coordinates, place);
+    DEProcessTasks(0);
+    EXPECT_EQ(shown(), "1 2 1");
+    click(palette, "coordinatesButtonCommit");
+    DEProcessMessage(point(0), get_affine_double_coordinates, place);
+    EXPECT_EQ(place[2], 1) << "as it was shown";
+
     std::ranges::copy(std::array{7., 8., 9.}, place);
+    select({point(0)});
     EXPECT_EQ(DEProcessMessage(point(0), set_affine_double_coordinates, place), 1);
     DEProcessTasks(0);
     EXPECT_EQ(shown(), "7 8 9");

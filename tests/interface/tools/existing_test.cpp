@@ -3537,6 +3537,19 @@ TEST_F(Existing, TheAreaOfAFlatHullIsThatOfItsFace)
     EXPECT_NEAR(valueOf(de::getLabelTarget(number)), 15, 0.5);
 }
 
+// The nearer face has a plane, too, but no tool that takes lines means that.
+TEST_F(Existing, APlaneIsLaidThroughAnEdgeAndOneThatShinesThrough)
+{
+    build(L"cube_tool", {Vec{4, 6, 0}, Vec{}, Vec{2, 1, 0}});
+    const Vec front{2, 1, 0}, up{0, 0, 1};
+    for (const double height : {1., 1.6, 2.2}) {
+        useTool(L"plane_by_two_coplanar_lines3");
+        click(front + 1.5 * up);
+        move(-front + height * up);
+        EXPECT_EQ(tip(), "...and this edge") << height;
+    }
+}
+
 TEST_F(Existing, TheNameOfAnImageStandsBesideThatOfThePointOnWhichItLands)
 {
     const Vec A{2, -2, 0}, B{2, 2, 0};
