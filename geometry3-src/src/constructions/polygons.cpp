@@ -102,6 +102,7 @@ const Construction polygons[] = {
      .compute = sector,
      .tool = {.help = {"sector_by_x", "by_x", "and_by_x"},
               .order = {1, 0, 2},
+              .apart = "one_line",
               .preview = showFirstTwo<ray_by_two_points3>},
      .on = {0, 1, 2},
      .belongs = {sameInputsInAnyOrder},

@@ -1543,6 +1543,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"distance_between_two_objects3", {apart}, onFace, noDistance},
         {L"distance_between_two_objects3", {apart}, 0.5 * (B + C), noDistance},
         {L"triangle_by_three_points3", {B, C}, 0.5 * (B + C), "These points lie in one line"},
+        {L"sector_by_three_points3", {B, C}, 0.5 * (B + C), "These points lie in one line"},
         {L"distance_between_two_objects3", {B}, B, ""},
         {L"polygon_by_n_coplanar_points3", {B, C, M}, apart, notFlat},
         {L"circle_on_plane_by_center_and_point3", {M}, apart, outside},
