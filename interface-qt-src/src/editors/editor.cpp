@@ -67,12 +67,21 @@ void TKEditor::markDocumentChanged() const
     if (engineDocument()) DEProcessMessage(engineDocument(), set_document_dirty, &dirty);
 }
 
-std::optional<DEObjectLayoutInWindow> TKEditor::layoutOfView() const
+std::optional<DEObjectLayoutInWindow> TKEditor::layoutOf(sDEObject* view) const
 {
     DEObjectLayoutInWindow layout{};
-    layout.object = mObject;
+    layout.object = view;
     if (!engineDocument() || DEProcessMessage(engineDocument(), get_object_layout_in_window, &layout) != 1) return {};
     return layout;
+}
+
+// A label's place counts from the centre of the view and upwards.
+std::optional<QPointF> TKEditor::cornerOf(sDEObject* label, const DEObjectLayoutInWindow& view)
+{
+    DELabelPosition at{view.object, {}};
+    if (DEProcessMessage(label, get_label_pos, &at) != 1 || view.scaleX <= 0 || view.scaleY <= 0) return {};
+    return QPointF(view.x + view.width / 2 + at.position.x / view.scaleX,
+                   view.y + view.height / 2 - at.position.y / view.scaleY);
 }
 
 // ---------------------------------------------------------------------------------------------- opening

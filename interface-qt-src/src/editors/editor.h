@@ -43,7 +43,10 @@ class DE_EXPORT TKEditor {
     virtual void opened() {}
     sDEObject* engineDocument() const;
     void markDocumentChanged() const;
-    std::optional<DEObjectLayoutInWindow> layoutOfView() const;
+    std::optional<DEObjectLayoutInWindow> layoutOf(sDEObject* view) const;
+    std::optional<DEObjectLayoutInWindow> layoutOfView() const { return layoutOf(mObject); }
+    // The bottom left corner of a label, in the pixels of the drawing area. Nothing where the view doesn't show it.
+    static std::optional<QPointF> cornerOf(sDEObject* label, const DEObjectLayoutInWindow& view);
 
     QPointer<QWidget> area_;
 };

@@ -147,16 +147,9 @@ std::optional<QPointF> ZyvLineEdit::corner() const
     if (isAttached()) return origin_;
     const std::optional<DEObjectLayoutInWindow> view = layoutOfView();
     if (!view) return {};
-    QPointF corner(view->x, view->y);
-    if (de::isA(mText->owner, glabel)) {
-        // A label's place counts from the centre of the view and upwards, and is its bottom left corner.
-        DELabelPosition label{mObject, {}};
-        if (DEProcessMessage(mText->owner, get_label_pos, &label) != 1 || view->scaleX <= 0 || view->scaleY <= 0)
-            return {};
-        corner += {view->width / 2 + label.position.x / view->scaleX,
-                   view->height / 2 - label.position.y / view->scaleY - mText->update().size().height()};
-    }
-    return corner;
+    if (!de::isA(mText->owner, glabel)) return QPointF(view->x, view->y);
+    const std::optional<QPointF> bottomLeft = cornerOf(mText->owner, *view);
+    return bottomLeft ? std::optional(*bottomLeft - QPointF(0, mText->update().size().height())) : std::nullopt;
 }
 
 // In the typed text. With `strict`, -1 for a point beside it.

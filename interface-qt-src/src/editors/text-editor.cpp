@@ -383,18 +383,14 @@ bool ZyvTextEdit::coversNumber(const QRect& bars) const
     constexpr QSize least(50, 16); // of its letters
     const double ratio = area_->devicePixelRatioF();
     for (sDEObject* view : de::membersOf(engineDocument(), gview3)) {
-        DEObjectLayoutInWindow shown{};
-        shown.object = view;
-        if (DEProcessMessage(engineDocument(), get_object_layout_in_window, &shown) != 1) continue;
+        const std::optional<DEObjectLayoutInWindow> shown = layoutOf(view);
+        if (!shown) continue;
         for (sDEObject* label : de::membersOf(engineDocument(), glabel)) {
             sDEObject* value = de::getLabelTarget(label);
-            DELabelPosition at{view, {}};
-            if (!(de::isA(value, real) || de::isA(value, expression)) ||
-                DEProcessMessage(label, get_label_pos, &at) != 1)
-                continue;
-            const QPointF corner(shown.x + shown.width / 2 + at.position.x / shown.scaleX,
-                                 shown.y + shown.height / 2 - at.position.y / shown.scaleY);
-            const QPoint bottomLeft = areaRect_.topLeft() + (corner / ratio).toPoint();
+            const bool isNumber = de::isA(value, real) || de::isA(value, expression);
+            const std::optional<QPointF> corner = isNumber ? cornerOf(label, *shown) : std::nullopt;
+            if (!corner) continue;
+            const QPoint bottomLeft = areaRect_.topLeft() + (*corner / ratio).toPoint();
             if (bars.intersects({bottomLeft - QPoint(0, least.height()), least})) return true;
         }
     }

@@ -363,15 +363,17 @@ class Turn {
             document_.inputs.back() = entry.implicit[0];
             return ask(static_cast<int>(&entry - entries.data())) != DEEntryRefused;
         };
+        bool isAnswerOfOther = false;
         for (DEPickInfo& entry : entries.subspan(&measured.entry - entries.data() + 1)) {
             sDEObject* candidate = entry.implicit[0];
             if (!candidate || DEGetClass(candidate) != DEGetClass(measured.candidate)) continue;
             const std::optional<Vec> other = placeOn(candidate);
+            if (!place || !other || length(*other - *place) >= same_place) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
-            if (place && other && length(*other - *place) < same_place && askAt(entry) && !isMeasured(offer))
-                return offer;
+            isAnswerOfOther = true;
+            if (askAt(entry) && !isMeasured(offer)) return offer;
         }
-        askAt(measured.entry);
+        if (isAnswerOfOther) askAt(measured.entry);
         return measured;
     }
 
