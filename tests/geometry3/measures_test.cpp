@@ -482,4 +482,32 @@ TEST_F(MeasuresTest, TheArrowOfAWholeDistanceLiesAboveThoseOfItsParts)
     EXPECT_NEAR(heightOf(whole), 0.8, 1e-9) << "nothing else is shown there";
 }
 
+TEST_F(MeasuresTest, TheArcOfAWholeAngleLiesOutsideThoseOfItsParts)
+{
+    const auto pointAt = [&](double degrees, double height = 0) {
+        const double angle = degrees * M_PI / 180;
+        return freePoint(2 * std::cos(angle), 2 * std::sin(angle), height);
+    };
+    sDEObject *corner = freePoint(0, 0, 0), *points[] = {pointAt(0), pointAt(20), pointAt(50), pointAt(110)};
+    const auto mark = [&](sDEObject* from, sDEObject* to) {
+        sDEObject* made = create(angle_mark3);
+        measured(angle_by_three_points3, {{in_points, {from, corner, to}}}, out_angle_mark, made);
+        return made;
+    };
+    const auto radiusOf = [](sDEObject* one) {
+        DEAngleMark3Info info{};
+        DEProcessMessage(one, get_angle_mark3_info, &info);
+        return de::length(de::vec(info.middlePoint));
+    };
+    sDEObject *whole = mark(points[0], points[3]),
+              *parts[] = {mark(points[0], points[1]), mark(points[1], points[2]), mark(points[3], points[2])};
+    sDEObject *half = mark(points[0], points[2]), *aside = mark(points[0], pointAt(100, 2));
+    for (sDEObject* part : parts) EXPECT_NEAR(radiusOf(part), 1, 1e-9);
+    EXPECT_NEAR(radiusOf(aside), 1, 1e-9) << "in another plane";
+    EXPECT_GT(radiusOf(half), 1.4);
+    EXPECT_GT(radiusOf(whole), radiusOf(half) + 0.4);
+    de::setState(half, DENoDisplay);
+    EXPECT_LT(radiusOf(whole), radiusOf(half) + 0.1);
+}
+
 } // namespace

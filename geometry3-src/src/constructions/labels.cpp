@@ -105,16 +105,10 @@ std::optional<Vec> placeOnAngle(sDEObject* mark)
     return vec(info.middlePoint);
 }
 
-// The middle of its arc, or the fourth corner of its square.
 std::optional<Vec> cornerOfAngle(sDEObject* mark)
 {
     DEAngleMark3Info info{};
-    if (!mark || DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0) return {};
-    const Vec first = vec(info.firstPoint), middle = vec(info.middlePoint), last = vec(info.lastPoint);
-    if (info.mode) return first + last - middle;
-    const Vec u = middle - first, v = last - first, w = cross(u, v);
-    if (isZero(dot(w, w))) return {};
-    return first + 1 / (2 * dot(w, w)) * (dot(u, u) * cross(v, w) + dot(v, v) * cross(w, u));
+    return mark && DEProcessMessage(mark, get_angle_mark3_info, &info) > 0 ? cornerOf(info) : std::nullopt;
 }
 
 int getMarkedAngle(sDEObject* relation, DEMarkedAngle& angle)

@@ -25,17 +25,22 @@ int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request)
                                               request.otherAnchor, request.result);
 }
 
-int getShownEndsOfLine(sDEObject* object, DEShownEnds& shown)
+int findShownEnds(sMKLine3* line, sMKLineSubset3* part, DEShownEnds& shown)
 {
-    DESubline3Info line{};
     const Transfo3 volume;
     const LineSubset3 visible;
     const Point3 start, end;
-    const bool isFound = getSubline3Info(object, &line) && mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) >= 0 &&
-                         clipTo(volume, line.line, line.subset, visible) >= 0 &&
-                         mk().MKGetEndpointsOfSubline3(line.line, visible, start, end) > 0;
+    const bool isFound = mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) >= 0 &&
+                         clipTo(volume, line, part, visible) >= 0 &&
+                         mk().MKGetEndpointsOfSubline3(line, visible, start, end) > 0;
     return isFound && mk().MKGetPointDoubleCoordinates3(start, &shown.start.x) >= 0 &&
            mk().MKGetPointDoubleCoordinates3(end, &shown.end.x) >= 0;
+}
+
+int getShownEndsOfLine(sDEObject* object, DEShownEnds& shown)
+{
+    DESubline3Info line{};
+    return getSubline3Info(object, &line) && findShownEnds(line.line, line.subset, shown);
 }
 
 int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request)

@@ -231,6 +231,7 @@ sMKPoint3* pointToFill(sDEObject* point);
 // 0.
 int computeDistanceOfLines(sDEObject* object, const DEComputeDistance3& request);
 int getShownEndsOfLine(sDEObject* object, DEShownEnds& shown);
+int findShownEnds(sMKLine3* line, sMKLineSubset3* part, DEShownEnds& shown);
 int computeLengthOfLine(sDEObject* object, const DEComputeLength3& request);
 int getDilationFactorOfLines(sDEObject* object, const DEGetDilationFactor3& request);
 

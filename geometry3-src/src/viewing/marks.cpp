@@ -86,15 +86,18 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGrap
     return 0;
 }
 
-void getArrow(sDEObject* object, const DEDistanceMark3Info& own, DEShownEnds& shown)
+int getArrow(sDEObject* object, const DEDistanceMark3Info& own, DEShownEnds& shown)
 {
     const DEDistanceMark3Info mark = raised(object, own);
-    const auto endAbove = [&](const double* point) {
+    const Point3 start, end;
+    const Line3 line;
+    const LineSubset3 arrow;
+    const auto setAbove = [&](const double* point, sMKPoint3* above) {
         const Vec place = vec(point) + vec(mark.offset);
-        return DELabelAnchor{place.x, place.y, place.z, 1};
+        return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), above) >= 0;
     };
-    shown.start = endAbove(mark.startPoint);
-    shown.end = endAbove(mark.endPoint);
+    return setAbove(mark.startPoint, start) && setAbove(mark.endPoint, end) &&
+           mk().MKGetSegmentByTwoPoints3(start, end, line, arrow) > 0 && findShownEnds(line, arrow, shown);
 }
 
 const Class<DEDistanceMark3Info> distance_mark3_class{
@@ -120,6 +123,65 @@ struct AngleMark {
     Scratch<ConicSubset3> arc;
 };
 
+double between(const Vec& one, const Vec& other)
+{
+    return std::atan2(length(cross(one, other)), dot(one, other));
+}
+
+// Two arms and the way between them.
+struct Sector {
+    Vec corner, first, middle, last;
+
+    double size() const { return between(first, middle) + between(middle, last); }
+    bool has(const Vec& way) const
+    {
+        constexpr double flat = 0.02;
+        const auto isWithin = [&](const Vec& from, const Vec& to) {
+            return between(from, way) + between(way, to) < between(from, to) + flat;
+        };
+        return isWithin(first, middle) || isWithin(middle, last);
+    }
+};
+
+std::optional<Sector> sectorOf(const DEAngleMark3Info& mark)
+{
+    const std::optional<Vec> corner = cornerOf(mark);
+    if (!corner) return {};
+    return Sector{*corner, vec(mark.firstPoint) - *corner, vec(mark.middlePoint) - *corner,
+                  vec(mark.lastPoint) - *corner};
+}
+
+// How many angles lie one in the other within this one.
+int depthOf(const Sector& whole, const std::vector<Sector>& others)
+{
+    constexpr double smaller = 0.01;
+    int depth = 0;
+    for (const Sector& part : others)
+        if (part.size() < whole.size() - smaller && whole.has(part.middle))
+            depth = std::max(depth, 1 + depthOf(part, others));
+    return depth;
+}
+
+// The arc of a whole angle lies outside those of its parts, on which it would run.
+DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
+{
+    constexpr double near = 1e-6, wider = 0.9;
+    const std::optional<Sector> own = sectorOf(mark);
+    if (!own) return mark;
+    std::vector<Sector> others;
+    for (sDEObject* other : membersOf(DEGetOwner(object), angle_mark3)) {
+        if (other == object || !isDefined(other) || hasState(other, DENoDisplay)) continue;
+        const auto sector = sectorOf(repOf<AngleMark>(other, angle_mark3)->info);
+        if (sector && length(sector->corner - own->corner) < near) others.push_back(*sector);
+    }
+    const double out = 1 + wider * depthOf(*own, others);
+    for (double* point : {mark.firstPoint, mark.middlePoint, mark.lastPoint}) {
+        const Vec place = own->corner + out * (vec(point) - own->corner);
+        std::copy_n(&place.x, 3, point);
+    }
+    return mark;
+}
+
 void drawCorner(const DEAngleMark3Info& mark, const MKGraphicDevice& device)
 {
     Primitive lines(device, MK_SEGMENTS);
@@ -132,21 +194,22 @@ void drawCorner(const DEAngleMark3Info& mark, const MKGraphicDevice& device)
     draw(mark.lastPoint, 0);
 }
 
-int drawAngle(sDEObject* object, const AngleMark& mark, const DEGraphicDevice& device)
+int drawAngle(sDEObject* object, const AngleMark& own, const DEGraphicDevice& device)
 {
     if (!isDefined(object)) return 0;
-    const std::array<Point3, 3>& points = mark.points.get();
-    const double* const places[] = {mark.info.firstPoint, mark.info.middlePoint, mark.info.lastPoint};
+    const DEAngleMark3Info mark = widened(object, own.info);
+    const std::array<Point3, 3>& points = own.points.get();
+    const double* const places[] = {mark.firstPoint, mark.middlePoint, mark.lastPoint};
     for (int i = 0; i < 3; ++i)
         if (mk().MKSetPointDoubleCoordinates3(vec(places[i]).homogeneous().data(), points[i]) < 0) return -1;
     const bool areDistinct = !mk().MKArePointsEqual3(points[0], points[1]) &&
                              !mk().MKArePointsEqual3(points[1], points[2]) &&
                              !mk().MKArePointsEqual3(points[2], points[0]);
-    if (mark.info.mode) drawCorner(mark.info, device.kernel);
-    if (mark.info.mode || !areDistinct) return areDistinct ? 0 : -1;
+    if (mark.mode) drawCorner(mark, device.kernel);
+    if (mark.mode || !areDistinct) return areDistinct ? 0 : -1;
 
-    sMKConic3* circle = mark.circle.get();
-    sMKConicSubset3* arc = mark.arc.get();
+    sMKConic3* circle = own.circle.get();
+    sMKConicSubset3* arc = own.arc.get();
     const bool drawn = mk().MKGetCircleArcByThreePoints3(points[0], points[2], points[1], nullptr, circle, arc) > 0 &&
                        mk().MKClipConicSubset3(arc, circle, device.clipTransfo) >= 0 &&
                        mk().MKDiscretizeGraphicConic3(arc, circle, &device.kernel) >= 0;
@@ -158,7 +221,8 @@ const Class<AngleMark> angle_mark3_class{
     .parent = gobject,
     .graphics = curve_graphics,
     .shared = {&mark_answers},
-    .messages = {{get_angle_mark3_info, [](const AngleMark& mark, DEAngleMark3Info& info) { info = mark.info; }},
+    .messages = {{get_angle_mark3_info, [](sDEObject* object, const AngleMark& mark,
+                                           DEAngleMark3Info& info) { info = widened(object, mark.info); }},
                  {set_angle_mark3_info, [](AngleMark& mark, const DEAngleMark3Info& info) { mark.info = info; }},
                  {get_label_relation_class, label_of_angle_mark3},
                  {render_graphic3, drawAngle}},
