@@ -148,6 +148,11 @@ void DEGraphicDeviceToGL::readLooks(sDEObject* object, unsigned stateBits)
         hiddenValues_ = record.values;
     if (stateBits & shown_in_full)
         for (DEGraphicAttributesValues* values : {&record.values, &hiddenValues_}) values->layer |= 1;
+    // Nothing is left to point at of a sphere without a surface. It counts as hidden.
+    if (!record.values.surfaceStyle && record.nblayers > 1 && isA(object, quadric3)) {
+        record.values.surfaceStyle = DESolidSurface;
+        record.values.layer &= ~1;
+    }
     // The style for hidden parts makes dashes of curves, but not of those that aren't shown at all.
     if (!record.values.pointStyle) hiddenValues_.pointStyle = DENoPoint;
     if (!record.values.curveStyle) hiddenValues_.curveStyle = DENoCurve;

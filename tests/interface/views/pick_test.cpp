@@ -574,6 +574,21 @@ TEST_F(PickTest, ThroughThePatternOfASurfaceTheOneThatIsSeenComesFirst)
     for (int x = 180; x < 220; x += 3) EXPECT_EQ(firstOf(pick({x, 130}), DEPickSurface), behind);
 }
 
+TEST_F(PickTest, ASphereWithoutASurfaceIsFoundWhereHiddenObjectsAreShown)
+{
+    sDEObject* sphere = make(L"sphere_by_center_and_point3", {{0, 0, 1}, {0, 0, 3}});
+    const auto isFound = [&] {
+        const auto entries = pick({200, 170});
+        return std::ranges::any_of(entries, [&](const auto& entry) { return entry.objects[0] == sphere; });
+    };
+    EXPECT_TRUE(isFound());
+    dress(sphere, surface_style, L"no_surface_style");
+    EXPECT_FALSE(isFound());
+    const de::Objects both{rep().getVisibleLayer(), rep().getHiddenLayer()};
+    de::setElements(rep().getActiveView(), layers, both);
+    EXPECT_TRUE(isFound());
+}
+
 // Picks and pictures are made apart, and both leave out what they think can't matter.
 TEST_F(PickTest, FindsWhatThePictureShowsAndNothingElse)
 {
