@@ -551,6 +551,8 @@ DE_EXPORT bool findShownLabelAnchor(sDEObject* relation, sDEObject* view, DELabe
 // label takes the nearest place where neither happens. The points of its object may still get their names. On a surface
 // it stays around the place that was clicked, and off the neighbours.
 DE_EXPORT void makeReadable(sDEObject* label, sDEObject* view, const DEInputEvent* click = nullptr);
+// Where the numbers begin that belong to no object: in the upper left corner, beside most figures.
+DE_EXPORT DELabelOffset placeForResult(sDEObject* view);
 // After a drag or a caption a number that can't be read any more, or seems to belong to something else, does so again,
 // unless somebody has put it where it is.
 DE_EXPORT void makeReadableAgain(sDEObject* view);

@@ -23,9 +23,11 @@ class ConstructionTest : public FigureTest {
     // The tools of measures put labels into a view.
     void openView()
     {
-        const int view = 9200;
+        const int view = 9200, get_view_values = 9201;
         DESetStringIndex(L"gview3", view);
-        ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
+        DESetStringIndex(L"get_view_values", get_view_values);
+        const auto answerSize = [](DEViewValues& values) { values.width = 50, values.height = 30; };
+        ASSERT_EQ(de::registerClass(de::Class<>{.id = view, .messages = {{get_view_values, answerSize}}}), 1);
         view_ = {0, 0, 100, 60, DECreateObject(view, nullptr, nullptr), nullptr, nullptr, nullptr};
     }
     void TearDown() override

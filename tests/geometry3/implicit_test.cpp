@@ -68,9 +68,11 @@ TEST_F(ImplicitTest, ChainsKeepWhatTheyNeed)
 
 TEST_F(ImplicitTest, MeasuresGetALabel)
 {
-    const int view = 9200;
+    const int view = 9200, get_view_values = 9201;
     DESetStringIndex(L"gview3", view);
-    ASSERT_EQ(de::registerClass(de::Class<>{.id = view}), 1);
+    DESetStringIndex(L"get_view_values", get_view_values);
+    const auto answerSize = [](DEViewValues& values) { values.width = 50, values.height = 30; };
+    ASSERT_EQ(de::registerClass(de::Class<>{.id = view, .messages = {{get_view_values, answerSize}}}), 1);
     DEBoxHierarchy box{0, 0, 100, 60, create(view), nullptr, nullptr, nullptr};
     DEPickVector ray{};
     DEInputEvent event{};
@@ -96,8 +98,8 @@ TEST_F(ImplicitTest, MeasuresGetALabel)
     EXPECT_EQ(de::getLabelTarget(created[1]), number);
     DELabelOffset offset{};
     DEProcessMessage(created[1], get_label_offset, &offset);
-    EXPECT_EQ(offset.x, 12.5);
-    EXPECT_EQ(offset.y, 5);
+    EXPECT_EQ(offset.x, -24.5) << "in the upper left corner";
+    EXPECT_EQ(offset.y, 13.6);
 
     box.object = document;
     EXPECT_EQ(de::instanciateRealLabel(&input, relation, number, nullptr, 0), 0);

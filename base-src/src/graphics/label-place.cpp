@@ -27,6 +27,13 @@ DEViewValues sheetOf(sDEObject* view)
     return sheet;
 }
 
+DELabelOffset placeForResult(sDEObject* view)
+{
+    constexpr double right = 0.5, down = 1.4;
+    const DEViewValues sheet = sheetOf(view);
+    return {right - sheet.width / 2, sheet.height / 2 - down};
+}
+
 Objects objectsOn(sDEObject* view)
 {
     Objects all;

@@ -1,4 +1,4 @@
-// The label that shows a measured number beside an object or where the user clicked.
+// The label that shows a measured number beside an object or among the results.
 
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
@@ -71,10 +71,9 @@ int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, 
     DEProcessMessage(labelRelation, move_label_anchor, event->pickVector);
     if (linkAndOperate(labelRelation) < 0) return 0;
 
-    if (!object) {
-        DELabelOffset clicked{(event->layoutX - event->box->width / 2) * event->unitsPerPixelX,
-                              (event->box->height / 2 - event->layoutY) * event->unitsPerPixelY};
-        DEProcessMessage(label, set_label_offset, &clicked);
+    if (!object) { // on one of the two vectors, the number would seem to be its length
+        DELabelOffset place = placeForResult(view);
+        DEProcessMessage(label, set_label_offset, &place);
     }
     writeLabel(label, input->owner, labelKey);
     makeReadable(label, view, event);

@@ -477,14 +477,6 @@ void takeBack(Formula& formula, const sDEObject* result)
 
 // ---------------------------------------------------------------------------------------------- the result
 
-// In the upper left corner of the view, beside most figures.
-DELabelOffset placeForResult(sDEObject* view)
-{
-    constexpr double right = 0.5, down = 1.4;
-    const Rectangle sheet = *rectangleOf(view);
-    return {right - sheet.width / 2, sheet.height / 2 - down};
-}
-
 std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* view)
 {
     std::wstring markup;
