@@ -1,6 +1,7 @@
 // Images by reflections, translations, dilations, rotations and inversions. The construction finds the mapping; the
 // object writes its own image, since only it knows what it consists of.
 
+#include "constructions/orientation.h"
 #include "frame/construction.h"
 #include "places/places.h"
 
@@ -168,6 +169,19 @@ bool canBeMeant(const Picks& picks, int place, sDEObject* entry)
     return place != 0 || !isA<plane3>(entry) || DEGetControllingRelation(entry);
 }
 
+// Seen from above, an upright axis is a dot under a point, which nobody turns about itself.
+bool canBeTurned(const Picks& picks, int place, sDEObject* entry)
+{
+    constexpr double along = 1 - 1e-6;
+    const DEPickVector* ray = rayOf(picks.input.event);
+    const auto isSeenAsDot = [&](sDEObject* axis) {
+        const auto way = hasLine(axis) ? direction(directionOf(getMKLine3(axis))) : std::nullopt;
+        return way && std::fabs(dot(*way, vec(ray->direction))) > along;
+    };
+    if (place == 0 && ray && isA<point3>(entry) && std::ranges::any_of(picks.below(), isSeenAsDot)) return false;
+    return canBeMeant(picks, place, entry);
+}
+
 bool isEitherWay(const Picks& picks, int place, sDEObject* entry)
 {
     if (place == Way) return !picks.picked(WayFrom);
@@ -302,7 +316,7 @@ const Construction images[] = {
               .order = {1, 2, 3, 0},
               .repeats = true,
               .check = arePointsOffTheAxis,
-              .fits = canBeMeant},
+              .fits = canBeTurned},
      .on = {common_objects}},
 
     {.id = object_image_by_center_and_factor_inversion3,
@@ -339,7 +353,7 @@ const Construction rotation_by_angle = {
              .order = {1, 2, 0},
              .repeats = true,
              .check = hasImageElsewhere,
-             .fits = canBeMeant,
+             .fits = canBeTurned,
              .created = chooseOrientation},
     .on = {common_objects},
     .messages = {{get_text_facet, describeEither<turnsBackwards, rotation_backwards>}}};
