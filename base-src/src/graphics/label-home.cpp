@@ -108,6 +108,24 @@ std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* obj
     return pieces;
 }
 
+// The straight parts of a silhouette between its rims, which a class takes for lines.
+std::vector<Outline> sidesOf(const Outline& silhouette, const std::vector<Outline>& rims)
+{
+    const auto isAt = [](const Vec& one, const Vec& other) {
+        return std::hypot(one.x - other.x, one.y - other.y) < same_distance;
+    };
+    std::vector<Outline> sides;
+    for (size_t i = 1; i < silhouette.size(); ++i) {
+        const Vec &from = silhouette[i - 1], &to = silhouette[i];
+        const auto isPiece = [&](const Outline& piece) {
+            return (isAt(piece.front(), from) && isAt(piece.back(), to)) ||
+                   (isAt(piece.front(), to) && isAt(piece.back(), from));
+        };
+        if (std::ranges::none_of(rims, isPiece)) sides.push_back({from, to});
+    }
+    return sides;
+}
+
 // The lines that lead from the arrow of a distance to what it measures.
 std::vector<Outline> uprightsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object, const Outline& arrow)
 {
@@ -222,6 +240,14 @@ std::pair<double, double> sizesAt(const std::vector<Outline>& faces, const DELab
     return sizes;
 }
 
+// 2 for an area, 3 for a volume.
+int powerOf(sDEObject* value)
+{
+    const Real number;
+    DERealFacetRequest request{L"x", number, {}, DERealUndefined};
+    return isA(value, real) && DEProcessMessage(value, get_real_facet, &request) == 1 ? request.units.length : 0;
+}
+
 } // namespace
 
 std::vector<Stretch> linesOf(const Outline& outline)
@@ -233,6 +259,16 @@ std::vector<Stretch> linesOf(const Outline& outline)
         if (line.length > least) lines.push_back(line);
     }
     return lines;
+}
+
+bool isIn(const std::vector<Stretch>& sides, const DELabelOffset& place)
+{
+    bool isInside = false;
+    for (const auto& [from, to, length, way] : sides)
+        if ((from.y < place.y) != (to.y < place.y) &&
+            place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
+            isInside = !isInside;
+    return isInside;
 }
 
 bool isDrawnOn(const Outline& line, const std::vector<Outline>& faces)
@@ -293,8 +329,12 @@ Drawn::Drawn(sDEObject* view)
         }
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, centre.volume, shown) : own;
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
+        if (own.size() != 1) std::ranges::copy_if(seen, std::back_inserter(walls), isFace);
+        if (own.empty()) std::ranges::copy(seen, std::back_inserter(rounds));
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
+        if (own.empty() && !arcs.empty())
+            for (const Outline& outline : seen) std::ranges::copy(sidesOf(outline, arcs), std::back_inserter(outlines));
         std::ranges::copy(arcs, std::back_inserter(curves));
         if (seen.empty() && !arcs.empty() && length(arcs.front().front() - arcs.back().back()) < same_distance) {
             Outline& circle = circles.emplace_back();
@@ -333,22 +373,28 @@ bool Drawn::hasCircleAround(const DELabelOffset& place) const
     return depthAt(circles, place) < HUGE_VAL;
 }
 
+bool Drawn::isOpenIn(const Outline& circle, const DELabelOffset& place) const
+{
+    const double depth = depthAt(circle, place);
+    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && depthAt(rounds, place) == HUGE_VAL;
+}
+
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
     return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
 }
 
-bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const
+bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const
 {
     constexpr double clearly = 0.95;
     const double depth = depthAt(these, place);
-    const auto [smallest, largest] = sizesAt(faces, place, depth);
+    const auto [smallest, largest] = sizesAt(isVolume ? walls : faces, place, depth);
     double own = largest; // what a cut has left of it
     for (const Outline& face : these)
         if (depthAt(face, place) < depth + same_depth) own = std::min(own, sizeOf(face));
     const auto isThere = [&](const Outline& face) { return std::fabs(depthAt(face, place) - depth) < same_depth; };
-    return smallest < clearly * own || (these.size() > 1 && std::ranges::any_of(sheets, isThere));
+    return smallest < clearly * own || (!isVolume && these.size() > 1 && std::ranges::any_of(sheets, isThere));
 }
 
 bool Angle::has(const DELabelOffset& place) const
@@ -382,13 +428,19 @@ bool Home::has(const DELabelOffset& other, const Drawn& drawn) const
 
 double Home::distanceTo(const Box& box) const
 {
+    if (!rim.empty()) {
+        double nearest = HUGE_VAL;
+        for (const Stretch& piece : rim) nearest = std::min(nearest, std::max(box.distanceTo(piece), 0.));
+        return nearest;
+    }
     return line ? box.distanceTo(*line) : box.distanceTo(angle ? angle->corner : place);
 }
 
 double Home::wayTo(const Box& box) const
 {
-    constexpr double along = 0.5, onArc = 0.5;
+    constexpr double along = 0.5, onArc = 0.5, around = 0.1;
     const double way = box.distanceTo(place);
+    if (!rim.empty()) return distanceTo(box) + around * way;
     if (line) return std::max(box.distanceTo(*line), 0.) + along * way;
     if (!angle) return way;
     return box.distanceTo(angle->corner) < angle->reach() - same_distance ? way + onArc : way;
@@ -400,7 +452,7 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
     if (!place || isFixed(DEGetControllingRelation(label))) return std::nullopt;
     sDEObject* labelled = labelledBy(label);
     const int dimension = DEProcessMessage(labelled, get_primitive_dimension, nullptr);
-    Home home{place->anchor, dimension == DESurfacePrimitive};
+    Home home{place->anchor, dimension == DESurfacePrimitive, powerOf(getLabelTarget(label))};
     home.angle = findAngle(label, view, place->anchor);
     if (dimension != DESurfacePrimitive && dimension != DECurvePrimitive) return home;
     const DEProjectLabelAnchor centre = centreOf(view);
@@ -408,6 +460,12 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
     if (!home.isSurface) {
         for (const Outline& outline : outlines)
             if (const std::vector<Stretch> lines = linesOf(outline); !lines.empty()) home.line = lines[0];
+        if (!home.line && !home.angle && !isNameLabel(label)) {
+            const Transfo3 volume;
+            mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
+            for (const Outline& piece : arcsOf(view, volume, labelled))
+                std::ranges::copy(linesOf(piece), std::back_inserter(home.rim));
+        }
     } else {
         const auto lookOn = [&](const std::vector<Outline>& faces) {
             double largest = 0;

@@ -15,6 +15,9 @@ using Outline = std::vector<Vec>;
 // All but what runs towards the viewer.
 std::vector<Stretch> linesOf(const Outline& outline);
 
+// Within these sides?
+bool isIn(const std::vector<Stretch>& sides, const DELabelOffset& place);
+
 // Whether the line is drawn on these faces, and not before them.
 bool isDrawnOn(const Outline& line, const std::vector<Outline>& faces);
 
@@ -31,8 +34,10 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
-    std::vector<Outline> covers; // of these, those through which nothing is seen
-    std::vector<Outline> sheets; // and figures of their own: polygons, and what is picked out of a solid
+    std::vector<Outline> covers;   // of these, those through which nothing is seen
+    std::vector<Outline> sheets;   // and figures of their own: polygons, and what is picked out of a solid
+    std::vector<Outline> walls;    // and those of solids
+    std::vector<Outline> rounds;   // of these, spheres, cones and cylinders, which bulge towards the viewer
     std::vector<Outline> circles;  // whole ones that lie there by themselves
     std::vector<Outline> segments; // and what the view shows of lines
     std::vector<Stretch> lines;    // these and the sides of faces, but for those behind a face
@@ -43,10 +48,13 @@ struct Drawn {
 
     bool hasFaceAt(const DELabelOffset& place) const;
     bool hasCircleAround(const DELabelOffset& place) const;
+    // Whether the place is in this circle, and nothing stands before it.
+    bool isOpenIn(const Outline& circle, const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
-    // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box.
-    bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
+    // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box. A volume can only
+    // be that of another solid.
+    bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const;
 };
 
 // One that is marked.
@@ -66,9 +74,11 @@ std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelO
 struct Home {
     DELabelOffset place; // where one looks for the label
     bool isSurface = false;
+    int power = 0;                   // of the centimetres in its number
     std::vector<Outline> faces = {}; // of a polygon or solid
     std::optional<Stretch> line = {};
     std::optional<Angle> angle = {};
+    std::vector<Stretch> rim = {}; // of a circle or an arc, in pieces, for its numbers
 
     // Whether this is in the angle, on the faces or beside the line.
     bool has(const DELabelOffset& other, const Drawn& drawn) const;

@@ -87,6 +87,7 @@ class Surroundings {
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
         if (home_ && !home_->isSurface) findCorners();
+        if (home_ && !home_->rim.empty()) findCircles();
         if (home_ && home_->line) findMeasured();
         if (home_ && home_->faces.size() == 1 && !isName_) {
             findOpen();
@@ -256,11 +257,11 @@ class Surroundings {
         first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 
-    bool isOfPoint() const { return !home_->line && !home_->angle && !home_->isSurface; }
+    bool isOfPoint() const { return !home_->line && !home_->angle && !home_->isSurface && home_->rim.empty(); }
 
     bool isInPart(const DELabelOffset& place) const
     {
-        return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces);
+        return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces, home_->power == 3);
     }
 
     Box boxAt(const DELabelOffset& offset) const
@@ -271,7 +272,8 @@ class Surroundings {
     // Rather below each other than side by side. Results go on downwards.
     double wayTo(const Box& box) const
     {
-        constexpr double aside = 0.8, away = 0.1, upwards = 10, inAngle = 0.5;
+        constexpr double away = 0.1, upwards = 10, inAngle = 0.5;
+        const double aside = home_ && !home_->rim.empty() ? away : 0.8; // all around a circle is beside it
         const double way = std::hypot(aside * (box.x - first_.x), away * (box.y - first_.y));
         const double sum = way + (home_ ? home_->wayTo(box) : box.y > first_.y ? upwards : 0);
         // In a narrow angle there is room further out, and one still looks there.
@@ -427,7 +429,8 @@ class Surroundings {
         const auto isNextTo = [&](const Stretch& line) {
             return line.meets(home_->angle->corner) && line.isBetween(anchor_, leader.to);
         };
-        const bool misleads = home_->angle && std::ranges::any_of(corners_, isAtCorner);
+        const bool misleads = (home_->angle && std::ranges::any_of(corners_, isAtCorner)) ||
+                              (isIn(home_->rim, leader.middle()) && !isIn(home_->rim, leader.to)); // like a chord
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
             (home_->line && isLost(*home_->line)) || std::ranges::any_of(angles_, isOfAnother))
@@ -440,8 +443,44 @@ class Surroundings {
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
 
+    // Which of the circles is the own one, and which of the others lie in it?
+    void findCircles()
+    {
+        const auto isOwnPiece = [&](const Stretch& piece) {
+            return std::ranges::any_of(home_->rim, [&](const Stretch& own) { return own.isSame(piece); });
+        };
+        std::ranges::remove_copy_if(drawn_.arcs, std::back_inserter(otherArcs_), isOwnPiece);
+        for (const Outline& circle : drawn_.circles) {
+            const std::vector<Stretch> rim = linesOf(circle);
+            if (rim.empty()) continue; // too small to be seen
+            if (isOwnPiece(rim[0]))
+                disc_ = circle;
+            else
+                (isIn(home_->rim, rim[0].from) ? inner_ : outer_).push_back(rim);
+        }
+    }
+
+    // An area stands best in its circle.
+    bool isAreaInCircle(const Box& box) const
+    {
+        return home_->power == 2 && !disc_.empty() && drawn_.isOpenIn(disc_, box.middle());
+    }
+
+    // Beside the circle, and not in a smaller or another one.
+    double againstPlaceAtRim(const Box& box) const
+    {
+        constexpr double farthest = 0.9, beyond = 5, outside = 1, inOther = 8;
+        const DELabelOffset middle = box.middle();
+        const auto isTaken = [&](const std::vector<Stretch>& rim) { return isIn(rim, middle); };
+        const bool isInside = isIn(home_->rim, middle);
+        double sum = std::ranges::any_of(isInside ? inner_ : outer_, isTaken) ? inOther : 0;
+        if (home_->power == 2 && !isAreaInCircle(box)) sum += isInside ? inOther : outside; // on what covers it
+        return sum + (!isInside && home_->distanceTo(box) > farthest ? beyond : 0);
+    }
+
     double againstPlace(const Box& box) const
     {
+        if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, inSmaller = 8, inside = 1.5, across = 1, beyondArc = 1.5,
                          farthest = 1.75, fromDot = 0.9;
@@ -527,6 +566,17 @@ class Surroundings {
         return lead;
     }
 
+    Lead leadOfRim(const Box& box) const
+    {
+        Lead lead;
+        if (isAreaInCircle(box)) return lead;
+        const double own = home_->distanceTo(box);
+        for (const Stretch& line : lines_)
+            if (!isGiven(line)) lead.compare(own, box.distanceTo(line));
+        for (const Stretch& piece : otherArcs_) lead.compare(own, box.distanceTo(piece));
+        return lead;
+    }
+
     // Coordinates are long, and may stand below another point than the one at which they begin.
     Lead leadOfPoint(const Box& box) const
     {
@@ -547,7 +597,10 @@ class Surroundings {
             const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
             return isName_ && std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
         }
-        Lead lead = home_->angle ? leadOfAngle(box) : home_->line ? leadOfLine(box) : leadOfPoint(box);
+        Lead lead = home_->angle         ? leadOfAngle(box)
+                    : home_->line        ? leadOfLine(box)
+                    : home_->rim.empty() ? leadOfPoint(box)
+                                         : leadOfRim(box);
         if (!home_->angle)
             for (const DELabelOffset& anchor : anchors_) // on the same line?
                 lead.compare(home_->distanceTo(box), box.distanceTo(anchor) + clear);
@@ -568,11 +621,14 @@ class Surroundings {
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
     std::vector<Measured> measured_;     // others that have an arrow beside them
     std::vector<Stretch> dividing_;      // others that cut the face of the label in two
-    const bool isName_, isOfObject_;     // and not the number of something
-    bool canBeLed_ = false;              // by a line from the anchor, which isn't behind the face of something else
-    bool crossesAtAnchor_ = false;       // might that line mean another one?
-    bool isBorder_ = false; // is the line that of a face, with nothing on its other side?
-    bool isWithin_ = false; // is the corner of the angle surrounded by a face, like one in a solid?
+    Outline disc_;                       // of the circle to which the label belongs, if that is whole
+    std::vector<std::vector<Stretch>> inner_, outer_; // the rims of circles in it, and of others
+    std::vector<Stretch> otherArcs_;                  // than its own
+    const bool isName_, isOfObject_;                  // and not the number of something
+    bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
+    bool crossesAtAnchor_ = false; // might that line mean another one?
+    bool isBorder_ = false;        // is the line that of a face, with nothing on its other side?
+    bool isWithin_ = false;        // is the corner of the angle surrounded by a face, like one in a solid?
 };
 
 } // namespace

@@ -3259,6 +3259,21 @@ TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
     }
 }
 
+// A line led to it.
+TEST_F(Existing, TheVolumeStandsOnASolidAlsoWhenAllFacesArePickedOut)
+{
+    const Vec half{1, 1.5, 0}, left{1.5, -1, 0}, up{0, 0, std::sqrt(2) * length(half)};
+    cube();
+    for (const Vec& face : {0.5 * (half + left + up), 0.5 * (left - half + up), up})
+        build(L"edges_and_faces_tool", {face}, subplane3);
+    sDEObject* number = build(L"volume_of_object3", {0.5 * (half + left + up)}, glabel);
+    useTool(L"arrow_tool");
+    for (int turn = 0; turn < 6; ++turn) {
+        drag(Spot{100, 100}, Spot{110, 100}, DE_MODIFIER_SECONDARY);
+        EXPECT_FALSE(de::isLed(number)) << turn;
+    }
+}
+
 TEST_F(Existing, TheNumberOfASolidDoesntStandOnItsNeighbour)
 {
     const double places[] = {-3, -1.2, 0.6, 2.4};
@@ -3739,6 +3754,65 @@ TEST_F(Existing, WhereSurfacesMeetTheCurveIsMeantThatIsDrawnThere)
     build(L"line_perpendicular_to_plane_by_point3", {Vec{0, 1, 0}, Vec{0, -1, 0}});
     ASSERT_EQ(all(plane3).size(), 2u);
     EXPECT_NE(build(L"line_by_two_planes3", {Vec{1, -1, 2}, onGround}, line3), across);
+}
+
+// It stood along the slanted side, which is longer.
+TEST_F(Existing, TheHeightOfAConeDoesntStandAtItsSide)
+{
+    for (const double height : {1.8, 2., 2.2}) {
+        const Vec centre{2, 0, 0}, rim{2, 3, 0}, apex{2, 0, height};
+        build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, rim});
+        useTool(L"cone_by_conic_and_point3");
+        click(Vec{5, 0, 0});
+        for (const Vec& way : {centre, 0.5 * (centre + apex), apex}) move(way, DE_MODIFIER_SHIFT);
+        click(apex, DE_MODIFIER_SHIFT);
+        build(L"angle_by_three_points3", {centre, apex, rim}, glabel);
+        sDEObject* number = build(L"distance_between_two_objects3", {centre, apex}, glabel);
+        for (const Vec& end : {rim, 2 * centre - rim}) EXPECT_GT(distanceToLine(number, apex, end), 20) << height;
+        undo(undoSteps());
+    }
+}
+
+// Long lines led from there to numbers beside the other circle.
+TEST_F(Existing, TheNumbersOfNeighbouringCirclesStandAtTheirOwnRims)
+{
+    std::vector<sDEObject*> numbers;
+    for (const auto& [centre, radius] : {std::pair{Vec{1, 0, 0}, 1.5}, {Vec{-0.3, 1.75, 0}, 1.}}) {
+        build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, centre + Vec{0, radius, 0}});
+        for (const wchar_t* tool : {L"length_of_object3", L"area_of_object3"})
+            numbers.push_back(build(tool, {centre + Vec{radius, 0, 0}}, glabel));
+    }
+    useTool(L"arrow_tool");
+    for (int turn = 0; turn < 4; ++turn) {
+        drag(Spot{100, 100}, Spot{100, 92}, DE_MODIFIER_SECONDARY);
+        EXPECT_TRUE(std::ranges::none_of(numbers, de::isLed)) << turn;
+    }
+}
+
+// The point was to be turned, and then nothing else.
+TEST_F(Existing, FromAboveTheAxisOfARotationIsTakenAtItsPoint)
+{
+    const Vec foot{1, -2, 0};
+    build(L"triangle_by_three_points3", {foot, Vec{1, 2, 0}, Vec{3, 0, 0}});
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{-4, -4, 0}, foot});
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    useTool(L"object_image_by_axis_and_angle_rotation3");
+    move(foot);
+    EXPECT_EQ(tip(), "Rotation about this line...");
+    move(Vec{1, 2, 0});
+    EXPECT_EQ(tip(), "Rotation of this point...");
+}
+
+// Its line reaches beyond the place that the view keeps for texts.
+TEST_F(Existing, TheNumberOfADistanceStaysAtItsMiddleWhenOneEndComesToTheBorder)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec way{1, 0.6, 0}, from = 2 * way, to = 6.5 * way;
+    build(L"line_by_two_points3", {from, to});
+    const Spot number = spotOfLabel(build(L"distance_between_two_objects3", {from, to}, glabel));
+    EXPECT_LT(std::abs(number.y - spotOf(0.5 * (from + to)).y), resolution);
 }
 
 } // namespace
