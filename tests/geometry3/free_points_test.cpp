@@ -135,6 +135,21 @@ TEST_F(FreePointsTest, PointsInSpaceAreTypedTranslatedAndStored)
     expectKept(free_point_in_space3, {{position, L"(1,2,3,1)"}});
 }
 
+// Of a figure whose planes nearly coincide, the least movement changes what can be seen.
+TEST_F(FreePointsTest, OpeningADocumentDoesNotMoveItsPointsAtAll)
+{
+    std::mt19937 random;
+    std::uniform_real_distribution<> coordinate(-5, 5);
+    for (int i = 0; i < 20; ++i) makeFreeInSpace(coordinate(random), coordinate(random), i);
+    DEAssignIDToMembers(document);
+    const std::wstring before = xml(document);
+    for (int i = 0; i < 3; ++i) {
+        reopen();
+        computeAll();
+        EXPECT_EQ(xml(document), before);
+    }
+}
+
 TEST_F(FreePointsTest, AClickOnTheGroundMakesAPoint)
 {
     const auto created = clickWithTool(free_point_in_space3, {}, {{0, 0, 10}, {1, 2, 0}}, 2);

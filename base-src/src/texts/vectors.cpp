@@ -21,10 +21,10 @@ bool readVector(const wchar_t* text, std::span<double> numbers)
 {
     if (!text) return false;
     std::vector<double> found(numbers.size());
+    const Real real;
     for (size_t i = 0; i < found.size(); i++) {
-        if (*text != (i ? L',' : L'(')) return false;
-        DESkipSpaces(text + 1, &text);
-        if (DEParseDouble(text, &text, &found[i]) <= 0) return false;
+        if (*text != (i ? L',' : L'(') || mk().MKParseReal(real, text + 1, &text) < 0) return false;
+        mk().MKGetRealDoubleValue(real, &found[i]);
     }
     if (*text != L')') return false;
     std::ranges::copy(found, numbers.begin());

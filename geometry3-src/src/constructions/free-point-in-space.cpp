@@ -17,8 +17,10 @@ namespace {
 
 constexpr double farthest = 40; // from the origin, for a point that is placed or dragged
 
+// A place is kept as it was given, with weight 1. The kernel brings points to unit length, and rounding would move this
+// one a little whenever its document is opened.
 struct FreePoint {
-    Point3 pos;
+    std::array<double, 4> pos{};
     DEFpisCreationInfo placing{};
 };
 
@@ -47,16 +49,35 @@ std::optional<Vec> choosePlace(const DEPickVector& ray, const DEFpisCreationInfo
 
 // ---------------------------------------------------------------------------------------------- position
 
+std::optional<Vec> placeOf(const FreePoint& rep)
+{
+    return isZero(rep.pos[3]) ? std::nullopt : std::optional(vec(rep.pos.data()));
+}
+
+int setPosition(FreePoint& rep, std::array<double, 4> place)
+{
+    const Point3 point;
+    if (mk().MKSetPointDoubleCoordinates3(place.data(), point) < 0) return -1;
+    if (const double weight = place[3]; !isZero(weight))
+        for (double& x : place) x /= weight;
+    rep.pos = place;
+    return 1;
+}
 int setPosition(FreePoint& rep, const Vec& place)
 {
-    return mk().MKSetPointDoubleCoordinates3(place.homogeneous().data(), rep.pos) < 0 ? -1 : 1;
+    return setPosition(rep, place.homogeneous());
 }
 
 // Without a place the point starts at the origin.
 int create(FreePoint& rep, const double* place)
 {
-    const double origin[4] = {0, 0, 0, 1};
-    return mk().MKSetPointDoubleCoordinates3(place ? place : origin, rep.pos) < 0 ? -1 : 1;
+    return place ? setPosition(rep, {place[0], place[1], place[2], place[3]}) : setPosition(rep, Vec{});
+}
+
+bool readPosition(FreePoint& rep, const wchar_t* text)
+{
+    std::array<double, 4> place{};
+    return readVector(text, place) && setPosition(rep, place) > 0;
 }
 
 int setFromPick(FreePoint& rep, const DEPickVector* picked)
@@ -80,7 +101,7 @@ int setCoordinates(sDEObject* relation, FreePoint& rep, const double (&place)[3]
 
 int translate(sDEObject* relation, FreePoint& rep, const double (&by)[3])
 {
-    const std::optional<Vec> place = placeOf(rep.pos);
+    const std::optional<Vec> place = placeOf(rep);
     if (!place) return 1; // a direction has no place to leave
     return moveTo(relation, rep, *place + vec(by));
 }
@@ -106,7 +127,7 @@ void showHints(const DEProcessManipulatorInput& input, const Vec& place, bool ve
 int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulatorInput& input)
 {
     const DEPickVector* ray = rayOf(input.event);
-    std::optional<Vec> place = placeOf(rep.pos);
+    std::optional<Vec> place = placeOf(rep);
     if (!ray || !place) return 0;
     const bool vertical = input.event->modifiers & DE_MODIFIER_SHIFT;
     const bool isFlat = isHorizontal(*ray), isLost = vertical && isFromAbove(*ray);
@@ -137,7 +158,7 @@ int move(sDEObject* relation, FreePoint& rep, Guides& guides, DEProcessManipulat
 int drag(sDEObject* relation, FreePoint& rep, DEProcessManipulatorInput& input)
 {
     const auto start = [&]() -> std::optional<Guides> {
-        const std::optional<Vec> place = placeOf(rep.pos);
+        const std::optional<Vec> place = placeOf(rep);
         if (!rayOf(input.event) || !place) return {};
         return Guides{place->z, place->x, place->y};
     };
@@ -168,13 +189,14 @@ const Construction row{
     .id = free_point_in_space3,
     .key = "fpis3",
     .out = {{out_point, point3}},
-    .compute = [](const FreePoint& rep, sMKPoint3* point) { return mk().MKCopyPoint3(rep.pos, point) >= 0; },
+    .compute = [](const FreePoint& rep,
+                  sMKPoint3* point) { return mk().MKSetPointDoubleCoordinates3(rep.pos.data(), point) >= 0; },
     .tool = {.events = DE_ACCEPT_POINTER | DE_ACCEPT_WITHOUT_PICK},
 };
 
 const Class<FreePoint, Construction> free_point_class{
     .id = free_point_in_space3,
-    .stored = {{position, field<&FreePoint::pos>}},
+    .stored = {{position, [](const FreePoint& rep, std::wstring& text) { text += vectorText(rep.pos); }, readPosition}},
     .shared = {&free_point_answers},
     .messages = {{notify_creation, create},
                  {set_fpis_creation_info,
