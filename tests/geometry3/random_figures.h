@@ -112,20 +112,6 @@ class RandomFigures : public WanderingFigure {
         point(relation, drag, DEDragEndEvent);
         ++dragged_[DEGetClass(relation)];
     }
-    // As the document does with what undo brings back.
-    void apply(const sDETreeRep* delta)
-    {
-        std::vector<sDEObject*> changed;
-        DEObjectStreamToVector stream(changed);
-        DEParseObjectForUndo(delta, document, &stream.stream);
-        for (sDEObject* object : changed) {
-            DEScheduleUpdateActivity(object);
-            DEScheduleUpdateLinks(object);
-            DEScheduleOperate(object);
-            DEScheduleOperate(DEGetControllingRelation(object));
-        }
-        DEProcessTasks(0);
-    }
     // With everything that depends on it.
     void remove(sDEObject* object)
     {

@@ -61,6 +61,21 @@ class WanderingFigure : public ConstructionTest {
         DEScheduleOperate(object);
     }
 
+    // As the document does with what undo brings back.
+    void apply(const sDETreeRep* delta)
+    {
+        std::vector<sDEObject*> changed;
+        DEObjectStreamToVector stream(changed);
+        DEParseObjectForUndo(delta, document, &stream.stream);
+        for (sDEObject* object : changed) {
+            DEScheduleUpdateActivity(object);
+            DEScheduleUpdateLinks(object);
+            DEScheduleOperate(object);
+            DEScheduleOperate(DEGetControllingRelation(object));
+        }
+        DEProcessTasks(0);
+    }
+
     // As if the figure came from a document that doesn't tell which way its planes, lines and circles are turned.
     void forgetOrientations()
     {
@@ -97,11 +112,9 @@ class WanderingFigure : public ConstructionTest {
 
         sDETreeRep *end = DESerializeObjectForUndo(document), *redo = nullptr, *undo = nullptr;
         DEBuildDeltaTrees(start, end, &redo, &undo);
-        DEParseObjectForUndo(undo, document, nullptr);
-        DEProcessTasks(0);
+        apply(undo);
         expectText(before, "undone");
-        DEParseObjectForUndo(redo, document, nullptr);
-        DEProcessTasks(0);
+        apply(redo);
         expectText(moved, "done again");
         for (sDETreeRep* tree : {start, end, redo, undo}) DEDestroyTreeRep(tree);
 
