@@ -4,6 +4,7 @@
 #include "free_point_fixture.h"
 
 #include <numbers>
+#include <zyvde-vectors.h>
 
 using namespace names;
 
@@ -278,6 +279,35 @@ TEST_F(ContinuityTest, PointsAtInfinityStayInTheirOrderWhenTheFileIsOpened)
     reopen();
     computeAll();
     expectText(before, "opened again");
+}
+
+// An older document tells the direction of a line only where the kernel would choose the other one. The line at
+// infinity has none, but it has the same one again when it comes back.
+TEST_F(ContinuityTest, PolarsKeepTheirDirectionWhileTheyAreAtInfinity)
+{
+    sDEObject *center = freePoint(0, 0, 0), *point = freePoint(1, 2, 0), *ground = make(plane3, L"(0,0,1,0)");
+    sDEObject* circle = build(circle_on_plane_by_center_and_point3, {ground, center, freePoint(4, 0, 0)});
+    sDEObject* polar = build(polar_line_by_point_and_conic3, {point, circle});
+    parse(DEGetControllingRelation(polar), orientation, nullptr);
+    DEProcessTasks(0);
+    DEAssignIDToMembers(document);
+    const int pointId = DEGetID(point), polarId = DEGetID(polar);
+    const auto directionFor = [&](double x, double y) {
+        double line[6] = {};
+        move(DEGetMemberByID(document, pointId), x, y, 0);
+        de::mk().MKGetLineDoubleCoordinates3(de::getMKLine3(DEGetMemberByID(document, polarId)), line);
+        return de::vec(line);
+    };
+    for (double angle = 0; angle < 6; ++angle) {
+        const double x = std::cos(angle), y = std::sin(angle);
+        const de::Vec before = directionFor(x, y);
+        directionFor(0, 0);
+        for (int i = 0; i < 2; ++i) {
+            reopen();
+            computeAll();
+        }
+        EXPECT_GT(dot(directionFor(x, y), before), 0) << angle;
+    }
 }
 
 } // namespace

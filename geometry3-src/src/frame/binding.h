@@ -223,13 +223,15 @@ template <> struct Argument<Orientation&> {
     bool take(Run& run, Kept&)
     {
         orientation = orientationOf(run.relation, run.construction);
-        if (orientation) orientation->isInMotion = hasState(DEGetOwner(run.relation), DEInMotion);
-        return orientation;
+        if (!orientation) return false;
+        orientation->isInMotion = hasState(DEGetOwner(run.relation), DEInMotion);
+        orientation->begin();
+        return true;
     }
     Orientation& get() { return *orientation; }
     bool give(bool succeeded)
     {
-        if (!succeeded && orientation) orientation->loseResult();
+        if (orientation) orientation->end(succeeded);
         return true;
     }
 };

@@ -65,7 +65,7 @@ struct Defined {
 // direction since then is kept, and stored.
 struct Orientation {
     enum Value { Unknown, Along = 1, Against = -1, Natural = 2 } value = Unknown;
-    bool isTurned = false;   // the kernel would choose the other side now
+    Value found = Unknown;   // what the kernel would choose now; Along where nothing tells a side
     bool isInMotion = false; // as the document says
     double turn = 0;         // of the frame, in radians
     Vec normal;              // as it was at the last computation
@@ -75,10 +75,11 @@ struct Orientation {
 
     bool isNatural() const { return value == Natural; }
     int direction() const { return value == Against ? -1 : 1; }
-    void loseResult()
+    void begin() { found = Along; }
+    void end(bool succeeded)
     {
-        if (value == Unknown) value = Along;
-        isTurned = false;
+        if (!succeeded) found = Along;
+        if (value == Unknown) value = found;
     }
 
     // `choose()` computes the result on the kernel's side, `compare()` tells from the sign whether that is the natural
@@ -87,10 +88,8 @@ struct Orientation {
     {
         if (!isNatural()) {
             if (choose() <= 0) return 0;
-            const Value chosen = compare() < 0 ? Against : Along;
-            if (value == Unknown) value = chosen;
-            isTurned = value != chosen;
-            if (!isTurned) return 1;
+            found = compare() < 0 ? Against : Along;
+            if (value == Unknown || value == found) return 1;
         }
         return build(direction());
     }

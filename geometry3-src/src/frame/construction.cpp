@@ -513,10 +513,7 @@ bool writeOrientation(sDEObject* relation, const Construction& construction, std
         if (own->turn != 0) writeText(own->turn, text += L' ');
     } else
         writeText(own->direction(), text);
-    const bool isFound = isDefined(inputOf(relation, construction.outputPlaces()[0], false))
-                             ? !own->isTurned
-                             : own->value == Orientation::Along;
-    return own->isNatural() || !isFound;
+    return own->value != own->found;
 }
 
 bool readOrientation(sDEObject* relation, const Construction& construction, const wchar_t* text)
