@@ -342,8 +342,10 @@ Drawn::Drawn(sDEObject* view)
             circle.push_back(circle.front());
         }
     }
-    const auto isCovered = [&](const Vec& place) { return depthAt(covers, {place.x, place.y}) < place.z - same_depth; };
-    const auto isFaint = [&](const Outline& outline) { return isCovered(middleOf(outline)); };
+    const auto isFaint = [&](const Outline& outline) {
+        const Vec middle = middleOf(outline);
+        return isCovered({middle.x, middle.y}, middle.z);
+    };
     for (const Outline& outline : outlines)
         if (!isFace(outline))
             for (const Outline& part : seenPartsOf(outline, isFaint))
@@ -368,6 +370,11 @@ bool Drawn::hasFaceAt(const DELabelOffset& place) const
     return depthAt(faces, place) < HUGE_VAL;
 }
 
+bool Drawn::isCovered(const DELabelOffset& place, double depth) const
+{
+    return depthAt(covers, place) < depth - same_depth;
+}
+
 bool Drawn::hasCircleAround(const DELabelOffset& place) const
 {
     return depthAt(circles, place) < HUGE_VAL;
@@ -376,13 +383,13 @@ bool Drawn::hasCircleAround(const DELabelOffset& place) const
 bool Drawn::isOpenIn(const Outline& circle, const DELabelOffset& place) const
 {
     const double depth = depthAt(circle, place);
-    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && depthAt(rounds, place) == HUGE_VAL;
+    return depth < HUGE_VAL && !isCovered(place, depth) && depthAt(rounds, place) == HUGE_VAL;
 }
 
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
-    return depth < HUGE_VAL && depth <= depthAt(covers, place) + same_depth && sizesAt(faces, place, depth).second > 0;
+    return depth < HUGE_VAL && !isCovered(place, depth) && sizesAt(faces, place, depth).second > 0;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const

@@ -45,10 +45,11 @@ class Surroundings {
         const Ruler ruler;
         const LabelPlace place = placeIn(view, label).value_or(LabelPlace{});
         anchor_ = place.anchor;
+        isFaint_ = drawn.isCovered(place.anchor, place.depth);
         findFirst(ruler.boxOf(label, place.text), click, isPlaced);
+        if (home_ && std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return isHomeOn(line); }))
+            for (const Stretch& line : drawn.faint) addLine(line, lines_);
         if (home_ && home_->line) {
-            if (std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return line.isSame(*home_->line); }))
-                for (const Stretch& line : drawn.faint) addLine(line, lines_);
             addLine(*home_->line, lines_); // an edge isn't shown by itself
             const DELabelOffset middle = home_->line->middle(), way = home_->line->way;
             const auto hasFace = [&](double left) {
@@ -356,9 +357,9 @@ class Surroundings {
         constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5, inPart = 4;
         const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
         double sum = 0, byOwn = 0, byArc = 0;
-        for (const Stretch& line : own_) byOwn = std::max(byOwn, own * cutBy(line, box));
+        for (const Stretch& line : own_) byOwn = std::max(byOwn, struck * cutBy(line, box));
         for (const Stretch& line : lines_)
-            sum += (home_->angle && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
+            sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
         for (const Stretch& piece : drawn_.arcs) {
             const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
             byArc = std::max(byArc, against * cutBy(piece, box));
@@ -441,6 +442,15 @@ class Surroundings {
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
+    }
+
+    // The line that is measured, or an arm of the angle.
+    bool isHomeOn(const Stretch& line) const
+    {
+        const auto& angle = home_->angle;
+        return home_->line
+                   ? line.isSame(*home_->line)
+                   : angle && line.meets(angle->corner) && (line.meets(angle->first) || line.meets(angle->last));
     }
 
     // Which of the circles is the own one, and which of the others lie in it?
@@ -625,6 +635,7 @@ class Surroundings {
     std::vector<std::vector<Stretch>> inner_, outer_; // the rims of circles in it, and of others
     std::vector<Stretch> otherArcs_;                  // than its own
     const bool isName_, isOfObject_;                  // and not the number of something
+    bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool crossesAtAnchor_ = false; // might that line mean another one?
     bool isBorder_ = false;        // is the line that of a face, with nothing on its other side?

@@ -3395,7 +3395,8 @@ TEST_F(Existing, ANumberMakesWayForOneThatHasNoOtherPlace)
     sDEObject* width = build(L"distance_between_two_objects3", {P, Q}, glabel);
     useTool(L"arrow_tool");
     drag(Q + Vec{0, 0, 2}, far + Vec{0, 0, 2});
-    EXPECT_LT(distanceToLine(width, P, far), 20);
+    const Vec raised{0, 0, 0.8};
+    EXPECT_LT(distanceToLine(width, P + raised, far + raised), 20);
 }
 
 // One of them may be lifted later.
@@ -3787,6 +3788,21 @@ TEST_F(Existing, TheNumbersOfNeighbouringCirclesStandAtTheirOwnRims)
         drag(Spot{100, 100}, Spot{100, 92}, DE_MODIFIER_SECONDARY);
         EXPECT_TRUE(std::ranges::none_of(numbers, de::isLed)) << turn;
     }
+}
+
+// The hidden height begins there, too.
+TEST_F(Existing, TheNumberOfAnAngleInAConeDoesntStandAtItsCentre)
+{
+    const Vec centre{1, -2, 0}, tip{1, -2, 3}, rim{2, -1.25, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, rim});
+    useTool(L"cone_by_conic_and_point3");
+    click(centre - Vec{0, 1.25, 0});
+    for (const Vec& way : {centre, 0.5 * (centre + tip), tip}) move(way, DE_MODIFIER_SHIFT);
+    click(tip, DE_MODIFIER_SHIFT);
+    for (const auto& [from, to] : {std::pair{rim, tip}, {tip, centre}, {centre, rim}})
+        build(L"segment_by_two_points3", {from, to});
+    sDEObject* number = build(L"angle_by_three_points3", {centre, rim, tip}, glabel);
+    EXPECT_TRUE(de::isLed(number) || distanceToLine(number, rim, rim) < distanceToLine(number, centre, centre));
 }
 
 // The point was to be turned, and then nothing else.
