@@ -322,7 +322,9 @@ Drawn::Drawn(sDEObject* view)
         if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
         if (own.size() == 1 && !isFace(own[0])) {
             segments.push_back(own[0]);
-            for (const Outline& upright : uprightsOf(view, volume, shown, own[0])) {
+            const std::vector<Outline> uprights = uprightsOf(view, volume, shown, own[0]);
+            if (!uprights.empty()) std::ranges::copy(linesOf(own[0]), std::back_inserter(arrows));
+            for (const Outline& upright : uprights) {
                 outlines.push_back(upright);
                 std::ranges::copy(linesOf(upright), std::back_inserter(given));
             }
@@ -331,6 +333,7 @@ Drawn::Drawn(sDEObject* view)
         std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
         if (own.size() != 1) std::ranges::copy_if(seen, std::back_inserter(walls), isFace);
         if (own.empty()) std::ranges::copy(seen, std::back_inserter(rounds));
+        if (own.size() > 1 && !isSeenThrough(shown)) solids.push_back(own);
         if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
         if (own.empty() && !arcs.empty())

@@ -34,17 +34,19 @@ struct Drawn {
     std::vector<DELabelOffset> points;
     std::optional<DELabelOffset> origin; // to which nobody refers a length or an angle
     std::vector<Outline> faces;
-    std::vector<Outline> covers;   // of these, those through which nothing is seen
-    std::vector<Outline> sheets;   // and figures of their own: polygons, and what is picked out of a solid
-    std::vector<Outline> walls;    // and those of solids
-    std::vector<Outline> rounds;   // of these, spheres, cones and cylinders, which bulge towards the viewer
-    std::vector<Outline> circles;  // whole ones that lie there by themselves
-    std::vector<Outline> segments; // and what the view shows of lines
-    std::vector<Stretch> lines;    // these and the sides of faces, but for those behind a face
-    std::vector<Stretch> faint;    // which count only for the number of one of them
-    std::vector<Stretch> arcs;     // in pieces, likewise but for those behind a face
-    std::vector<Stretch> given;    // the border of the ground and the axes, which nobody measures
-    std::vector<Box> texts;        // the words of text boxes, which lie over the view
+    std::vector<Outline> covers;              // of these, those through which nothing is seen
+    std::vector<Outline> sheets;              // and figures of their own: polygons, and what is picked out of a solid
+    std::vector<Outline> walls;               // and those of solids
+    std::vector<std::vector<Outline>> solids; // each with its walls, but for those of edges only
+    std::vector<Outline> rounds;              // of these, spheres, cones and cylinders, which bulge towards the viewer
+    std::vector<Outline> circles;             // whole ones that lie there by themselves
+    std::vector<Outline> segments;            // and what the view shows of lines
+    std::vector<Stretch> lines;               // these and the sides of faces, but for those behind a face
+    std::vector<Stretch> faint;               // which count only for the number of one of them
+    std::vector<Stretch> arcs;                // in pieces, likewise but for those behind a face
+    std::vector<Stretch> given;               // the border of the ground and the axes, which nobody measures
+    std::vector<Stretch> arrows;              // of distances, above what they measure
+    std::vector<Box> texts;                   // the words of text boxes, which lie over the view
 
     bool hasFaceAt(const DELabelOffset& place) const;
     bool isCovered(const DELabelOffset& place, double depth) const;

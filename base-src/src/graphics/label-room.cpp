@@ -56,6 +56,7 @@ class Surroundings {
                 return drawn.hasFaceAt({middle.x - left * way.y, middle.y + left * way.x});
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
+            if (!isFaint_) findNeighbours({anchor_.x, anchor_.y, place.depth});
             const auto others = std::ranges::stable_partition(lines_, [&](const Stretch& line) { return isOwn(line); });
             own_.assign(lines_.begin(), others.begin());
             lines_.erase(lines_.begin(), others.begin());
@@ -177,12 +178,21 @@ class Surroundings {
         }
     }
 
+    // Solids beside the line, on which its number would seem to be theirs.
+    void findNeighbours(const Vec& anchor)
+    {
+        const auto isEdge = [&](const Stretch& side) { return home_->line->isPartOf(side); };
+        const auto hasLine = [&](const Outline& wall) { return std::ranges::any_of(linesOf(wall), isEdge); };
+        for (const std::vector<Outline>& solid : drawn_.solids)
+            if (std::ranges::none_of(solid, hasLine) && !isDrawnOn({anchor}, solid))
+                std::ranges::copy(solid, std::back_inserter(neighbours_));
+    }
+
     void findMeasured()
     {
         constexpr double beside = 1, same = 0.05;
-        for (const Stretch& arrow : lines_) {
-            if (std::ranges::none_of(anchors_, [&](const auto& anchor) { return areSame(anchor, arrow.middle()); }))
-                continue;
+        for (const Stretch& arrow : drawn_.arrows) {
+            if (isOwn(arrow)) continue;
             for (const Stretch& line : lines_) {
                 const DELabelOffset from = line.placeOf(arrow.from), to = line.placeOf(arrow.to);
                 if (line.isBeside(arrow.middle()) && std::fabs(from.y) > gap && std::fabs(from.y) < beside &&
@@ -200,25 +210,35 @@ class Surroundings {
         });
     }
 
-    // The lines that cut a polygon in two, such as a diagonal. Its number is looked for on the nearest of them.
+    // The lines that cut a polygon in two, such as a diagonal, also if they run on beyond it or end at one another. Its
+    // number is looked for on the nearest of them.
     void findDividing()
     {
         constexpr int steps = 20;
         constexpr double level = 0.3; // would run through all letters
         for (const Outline& segment : drawn_.segments) {
-            if (!isDrawnOn(segment, home_->faces)) continue;
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
             const auto& [from, to, length, way] = line;
             const auto placeAt = [&](double along, double left) {
                 return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
             };
             const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
-            if (std::fabs(way.y) < level || hasAt(-gap, 0) || hasAt(length + gap, 0) || isOfSheet(line)) continue;
-            std::vector<DELabelOffset> inside;
+            const auto endsInside = [&](double beyond, const DELabelOffset& end) {
+                return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
+                           return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other);
+                       });
+            };
+            if (std::fabs(way.y) < level || endsInside(-gap, from) || endsInside(length + gap, to) || isOfSheet(line) ||
+                isGiven(line))
+                continue;
+            std::vector<double> inside;
             for (int i = 0; i <= steps; ++i)
                 if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap))
-                    inside.push_back(placeAt(along, 0));
-            if (inside.size() > 1) dividing_.push_back({inside.front(), inside.back()});
+                    inside.push_back(along);
+            if (inside.size() < 2) continue;
+            const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
+            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
+                dividing_.push_back({placeAt(inside.front(), 0), placeAt(inside.back(), 0)});
         }
         if (dividing_.empty()) return;
         const Stretch nearest = std::ranges::min(
@@ -354,12 +374,18 @@ class Surroundings {
     // Lines fade behind the letters, but a number on a line seems to be about that.
     double againstLines(const Box& box) const
     {
-        constexpr double dot = 0.1, most = 4, own = 1.5, arc = 1, ownArc = 0.5, inPart = 4;
-        const double struck = home_->angle ? 3 : 2; // the line may be a side of the next angle
+        constexpr double dot = 0.1, most = 6, own = 1.5, ownLine = 2, onNeighbour = 2, arc = 1, ownArc = 0.5,
+                         inPart = 4;
+        constexpr double struck = 3;
         double sum = 0, byOwn = 0, byArc = 0;
-        for (const Stretch& line : own_) byOwn = std::max(byOwn, struck * cutBy(line, box));
+        for (const Stretch& line : own_) byOwn = std::max(byOwn, ownLine * cutBy(line, box));
+        const auto isDividing = [&](const Stretch& line) {
+            return std::ranges::any_of(dividing_, [&](const Stretch& one) { return one.isPartOf(line); });
+        };
         for (const Stretch& line : lines_)
-            sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
+            if (!isDividing(line))
+                sum +=
+                    (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
         for (const Stretch& piece : drawn_.arcs) {
             const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
             byArc = std::max(byArc, against * cutBy(piece, box));
@@ -369,7 +395,9 @@ class Surroundings {
         if (!dividing_.empty() && home_->has(box.middle(), drawn_) && !isInBothParts(box)) sum += inPart;
         const auto isHidden = [&](const DELabelOffset& point) { return box.distanceTo(point) < dot; };
         const bool hidesEnd = home_->line && (isHidden(home_->line->from) || isHidden(home_->line->to)); // of an edge
-        return std::min(sum, most) + (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
+        const bool isOnNeighbour = !neighbours_.empty() && drawn_.showsAt(box.middle(), neighbours_);
+        return std::min(sum, most) + (isOnNeighbour ? onNeighbour : 0) +
+               (hidesEnd || std::ranges::any_of(drawn_.points, isHidden) ? most : 0);
     }
 
     // From what is measured to the letters.
@@ -602,7 +630,7 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35;
+        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6;
         if (home_->isSurface) {
             const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
             return isName_ && std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
@@ -614,7 +642,8 @@ class Surroundings {
         if (!home_->angle)
             for (const DELabelOffset& anchor : anchors_) // on the same line?
                 lead.compare(home_->distanceTo(box), box.distanceTo(anchor) + clear);
-        return wrong * std::clamp((clear - lead.least) / doubtful, 0., 1.);
+        const double crowded = home_->line ? open * std::clamp(1 - lead.least / far, 0., 1.) : 0;
+        return wrong * std::clamp((clear - lead.least) / doubtful, 0., 1.) + crowded;
     }
 
     const DEViewValues sheet_;
@@ -629,6 +658,7 @@ class Surroundings {
     std::vector<Angle> angles_;          // others that have numbers
     std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;   // the line of the label, and others
+    std::vector<Outline> neighbours_;    // the walls of solids that have nothing to do with the line
     std::vector<Measured> measured_;     // others that have an arrow beside them
     std::vector<Stretch> dividing_;      // others that cut the face of the label in two
     Outline disc_;                       // of the circle to which the label belongs, if that is whole

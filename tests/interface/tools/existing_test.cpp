@@ -2393,9 +2393,9 @@ TEST_F(Existing, ALengthStandsBesideItsOwnLine)
 
 TEST_F(Existing, WhatRunsThroughASolidIsNotInTheWayOfItsNumbers)
 {
-    const Vec A{-0.6, -3, 2.2}, B{-0.6, 3, 2.2};
+    const Vec A{-0.6, -0.9, 2.2}, B{-0.6, 0.9, 2.2};
     for (const Vec& place : {A, B}) pointAt(place);
-    sDEObject* line = build(L"line_by_two_points3", {A, B});
+    sDEObject* line = build(L"segment_by_two_points3", {A, B});
     cube();
     const Vec front[] = {{1.008, 1.502, 2.558}, {1.502, -1.008, 2.558}};
     DELabelOffset places[2]{};
@@ -3803,6 +3803,35 @@ TEST_F(Existing, TheNumberOfAnAngleInAConeDoesntStandAtItsCentre)
         build(L"segment_by_two_points3", {from, to});
     sDEObject* number = build(L"angle_by_three_points3", {centre, rim, tip}, glabel);
     EXPECT_TRUE(de::isLed(number) || distanceToLine(number, rim, rim) < distanceToLine(number, centre, centre));
+}
+
+// The upright line runs on beyond the row, or ends at the one above.
+TEST_F(Existing, TheAreaOfARowStandsAcrossTheLineBetweenItsSquares)
+{
+    const Vec left{1, -3, 0}, right{1, 3, 0}, middle{1, 0, 0}, up{-4, 0, 0}, down{2, 0, 0};
+    for (const Vec& end : {middle, middle + up}) {
+        DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+        send(change_view_definition, &top);
+        build(L"polygon_by_n_coplanar_points3", {left + up, right + up, right + down, left + down, left + up});
+        build(L"segment_by_two_points3", {left, right});
+        build(L"segment_by_two_points3", {middle + down, end});
+        build(L"polygon_by_n_coplanar_points3", {left, right, right + down, left + down, left});
+        sDEObject* number = build(L"area_of_object3", {left + Vec{1, 1.5, 0}}, glabel);
+        EXPECT_LT(std::abs(spotOfLabel(number).x + number_width / 2 - spotOf(down).x), 10);
+        undo(undoSteps());
+    }
+}
+
+// Near the corner it was read as the length of the outer side.
+TEST_F(Existing, TheLengthOfAnInnerSideStandsWhereThereIsRoom)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{2.64, -3.08, 0}, B{3.3, 3.19, 0}, C{-1.43, 2.25, 0}, D{-2.64, -1.76, 0};
+    const Vec E = 0.5 * (A + B), F = 0.5 * (B + C), G = 0.5 * (C + D), H = 0.5 * (D + A);
+    build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
+    build(L"polygon_by_n_coplanar_points3", {E, F, G, H, E});
+    EXPECT_FALSE(isMiddleIn({D, G, H}, build(L"length_of_object3", {0.45 * G + 0.55 * H}, glabel)));
 }
 
 // The point was to be turned, and then nothing else.
