@@ -141,7 +141,8 @@ class Surroundings {
         if (!home_) return first_.moveTo(first_.keptIn(sheet_));
         // Where a point divides the line, a number beside the smaller part would seem to be that of the part.
         const auto dividesOwn = [&](const DELabelOffset& point) { return divides(*home_->line, point); };
-        if (home_->line && std::ranges::any_of(drawn_.points, dividesOwn)) home_->place = home_->line->middle();
+        if (home_->line && (isName_ || !isOfObject_) && std::ranges::any_of(drawn_.points, dividesOwn))
+            home_->place = home_->line->middle();
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
             names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again

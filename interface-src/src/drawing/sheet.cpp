@@ -132,7 +132,8 @@ class Sheet {
     int x_ = 0, y_ = 0, width_ = 0, height_ = 0;
 };
 
-// A line leads from the anchor to the nearest corner or middle of a side.
+// A line leads from the anchor to the nearest corner or middle of a side, but not to the end of a row that may be
+// shorter than the others.
 void addFrame(const Label& label, Canvas& canvas)
 {
     const double margin = label.framed ? 2 : -3; // the letters have some room around them
@@ -149,7 +150,9 @@ void addFrame(const Label& label, Canvas& canvas)
     for (const double across : {0.0, 0.5, 1.0})
         for (const double up : {0.0, 0.5, 1.0}) {
             const Vec candidate{x + across * width, y + up * height, 0};
-            if ((across != 0.5 || up != 0.5) && norm(candidate - from) < norm(nearest - from)) nearest = candidate;
+            const bool isEnd = across == 1 && up != 0.5 && !label.framed;
+            if ((across != 0.5 || up != 0.5) && !isEnd && norm(candidate - from) < norm(nearest - from))
+                nearest = candidate;
         }
     glRender2DSegment({canvas.mesh, colour}, from, nearest, 0.5, 1);
 }

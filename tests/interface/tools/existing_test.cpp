@@ -3834,6 +3834,15 @@ TEST_F(Existing, TheLengthOfAnInnerSideStandsWhereThereIsRoom)
     EXPECT_FALSE(isMiddleIn({D, G, H}, build(L"length_of_object3", {0.45 * G + 0.55 * H}, glabel)));
 }
 
+// Like a length it went to the middle, with a long line back, since a point divides what is seen of the line.
+TEST_F(Existing, TheEquationOfALineStandsWhereItWasClicked)
+{
+    const Vec from{0, -1, 0}, to{0, 0.5, 0}, clicked{0, 4, 0};
+    build(L"line_by_two_points3", {from, to});
+    const Spot text = spotOfLabel(build(L"coordinates_tool", {clicked}, glabel));
+    EXPECT_LT(std::abs(text.x - spotOf(clicked).x), 2 * resolution);
+}
+
 // The point was to be turned, and then nothing else.
 TEST_F(Existing, FromAboveTheAxisOfARotationIsTakenAtItsPoint)
 {
