@@ -200,6 +200,12 @@ template <class IsFaint> std::vector<Outline> seenPartsOf(const Outline& line, I
 
 constexpr double same_depth = 1e-6;
 
+// In the view, at whatever depth.
+bool areSame(const Outline& one, const Outline& other)
+{
+    return std::ranges::equal(one, other, [](const Vec& a, const Vec& b) { return a.x == b.x && a.y == b.y; });
+}
+
 // Endless where the face isn't seen.
 double depthAt(const Outline& face, const DELabelOffset& place)
 {
@@ -228,6 +234,24 @@ double sizeOf(const Outline& face)
     double twice = 0;
     for (size_t i = 1; i < face.size(); ++i) twice += face[i - 1].x * face[i].y - face[i].x * face[i - 1].y;
     return std::fabs(twice) / 2;
+}
+
+// What is seen of a solid within a larger one, such as water in a funnel, has the same mantle.
+void bringInnerForward(std::vector<Outline>& silhouettes)
+{
+    constexpr double step = 1e-3, almost = 0.9;
+    std::ranges::stable_sort(silhouettes, std::greater{}, sizeOf);
+    for (size_t i = 0; i < silhouettes.size(); ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const Outline& outer = silhouettes[j];
+            const Vec middle = middleOf(silhouettes[i]);
+            const auto isInside = [&](const Vec& corner) {
+                const Vec place = middle + almost * (corner - middle);
+                return isIn(linesOf(outer), {place.x, place.y});
+            };
+            if (std::ranges::all_of(silhouettes[i], isInside))
+                for (Vec& corner : silhouettes[i]) corner.z = std::min(corner.z, outer[0].z - step);
+        }
 }
 
 // The smallest and the largest of the faces that lie there at this depth.
@@ -308,7 +332,7 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves;
+    std::vector<Outline> outlines, curves, nets;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
@@ -330,11 +354,14 @@ Drawn::Drawn(sDEObject* view)
             }
         }
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, centre.volume, shown) : own;
-        std::ranges::copy_if(seen, std::back_inserter(faces), isFace);
-        if (own.size() != 1) std::ranges::copy_if(seen, std::back_inserter(walls), isFace);
-        if (own.empty()) std::ranges::copy(seen, std::back_inserter(rounds));
+        if (own.empty()) {
+            std::ranges::copy(seen, std::back_inserter(rounds));
+            if (isSeenThrough(shown)) std::ranges::copy(seen, std::back_inserter(nets));
+        }
+        std::ranges::copy_if(own, std::back_inserter(faces), isFace);
+        if (own.size() > 1) std::ranges::copy_if(own, std::back_inserter(walls), isFace);
         if (own.size() > 1 && !isSeenThrough(shown)) solids.push_back(own);
-        if (!isSeenThrough(shown)) std::ranges::copy_if(seen, std::back_inserter(covers), isFace);
+        if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
         if (own.empty() && !arcs.empty())
             for (const Outline& outline : seen) std::ranges::copy(sidesOf(outline, arcs), std::back_inserter(outlines));
@@ -344,6 +371,12 @@ Drawn::Drawn(sDEObject* view)
             for (const Outline& piece : arcs) circle.push_back(piece.front());
             circle.push_back(circle.front());
         }
+    }
+    bringInnerForward(rounds);
+    for (const Outline& round : rounds) {
+        for (std::vector<Outline>* all : {&faces, &walls}) all->push_back(round);
+        if (std::ranges::none_of(nets, [&](const Outline& net) { return areSame(net, round); }))
+            covers.push_back(round);
     }
     const auto isFaint = [&](const Outline& outline) {
         const Vec middle = middleOf(outline);
@@ -371,6 +404,11 @@ Drawn::Drawn(sDEObject* view)
 bool Drawn::hasFaceAt(const DELabelOffset& place) const
 {
     return depthAt(faces, place) < HUGE_VAL;
+}
+
+bool Drawn::hasWallAt(const DELabelOffset& place) const
+{
+    return depthAt(walls, place) < HUGE_VAL;
 }
 
 bool Drawn::isCovered(const DELabelOffset& place, double depth) const
@@ -491,6 +529,9 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
             return largest > 0;
         };
         if (outlines.empty()) outlines = silhouetteOf(view, centre.volume, labelled);
+        for (Outline& outline : outlines)
+            for (const Outline& round : drawn.rounds)
+                if (areSame(outline, round)) outline = round;
         // An equation may be that of a plane which only a face shows.
         if (DELabelAnchor point{};
             outlines.empty() && findShownLabelAnchor(DEGetControllingRelation(label), view, point)) {

@@ -49,6 +49,7 @@ struct Drawn {
     std::vector<Box> texts;                   // the words of text boxes, which lie over the view
 
     bool hasFaceAt(const DELabelOffset& place) const;
+    bool hasWallAt(const DELabelOffset& place) const;
     bool isCovered(const DELabelOffset& place, double depth) const;
     bool hasCircleAround(const DELabelOffset& place) const;
     // Whether the place is in this circle, and nothing stands before it.

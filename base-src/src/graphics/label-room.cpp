@@ -469,6 +469,7 @@ class Surroundings {
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
+               (home_->power == 3 && drawn_.hasWallAt(box.middle()) ? taken : 0) + // the volume of another solid
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }

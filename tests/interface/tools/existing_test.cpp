@@ -3843,6 +3843,26 @@ TEST_F(Existing, TheEquationOfALineStandsWhereItWasClicked)
     EXPECT_LT(std::abs(text.x - spotOf(clicked).x), 2 * resolution);
 }
 
+// The glass has the same mantle, and the number stood on that.
+TEST_F(Existing, TheVolumeOfSandInAnHourglassStandsAtTheSand)
+{
+    const Vec centre{2, 0, 0}, tip{2, 0, 1.6}, top{2, 0, 2};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, centre + Vec{0, 2, 0}});
+    useTool(L"cone_by_conic_and_point3");
+    click(centre + Vec{2, 0, 0});
+    for (const Vec& way : {centre, 0.5 * (centre + tip), tip}) move(way, DE_MODIFIER_SHIFT);
+    click(tip, DE_MODIFIER_SHIFT);
+    for (const auto& [factor, place] : {std::pair{L"-1", Spot{100, 100}}, {L"-0.25", Spot{100, 140}}}) {
+        write(factor, place);
+        useTool(L"object_image_by_dilation3");
+        click(tip);
+        click(place);
+        click(centre + Vec{0.3, 0, 0.8});
+    }
+    sDEObject* sand = build(L"volume_of_object3", {0.5 * (tip + top) + Vec{0.1, 0, 0}}, glabel);
+    EXPECT_TRUE(de::isLed(sand) || spotOfLabel(sand).y > spotOf(top).y - 10);
+}
+
 // The point was to be turned, and then nothing else.
 TEST_F(Existing, FromAboveTheAxisOfARotationIsTakenAtItsPoint)
 {
