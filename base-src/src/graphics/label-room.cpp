@@ -523,13 +523,13 @@ class Surroundings {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, inSmaller = 8, inside = 1.5, across = 1, beyondArc = 1.5,
-                         farthest = 1.75, fromDot = 0.9;
+                         farthest = 1.75, fromDot = 0.9, fromLine = 0.6;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         // The end of its line, or outside its angle, or further out than one looks for it.
-        const bool isBeyond = !home_->has(middle, drawn_) ||
+        const bool isBeyond = !home_->has(middle, drawn_) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
                               (home_->angle && Stretch{home_->place, middle}.length > farthest) ||
                               (isOfPoint() && box.distanceTo(home_->place) > fromDot);
         double sum = isBeyond ? beyond : 0;

@@ -42,6 +42,7 @@ constexpr StyleEntry style_entries[] = {
 int applyStyle(Document& document, const Info& info)
 {
     setSelectionAttributes(document.selection(), info);
+    document.makeRoomForLabels(); // the text may be larger, and what a surface hid is seen
     return finish(document);
 }
 
