@@ -5,6 +5,8 @@
 
 #include "construction.h"
 
+#include "editing/copy-paste.h"
+
 #include "zyvde-tools.h"
 
 #include <sstream>
@@ -175,12 +177,14 @@ void Document::chooseLabelTarget(bool isComplete)
 bool Document::previewsDot() const
 {
     if (toolStates.empty()) return false;
-    // Who has clicked a line for its parallel names that line, and doesn't end the parallel where the pointer is.
+    // Who has clicked a line for its parallel names that line, and doesn't end the parallel where the pointer is. But
+    // nobody names the ground in which it lies.
     const auto isBuiltOnDot = [&](sDEObject* made) {
         return isA(made, gobject) && !isA(made, point3) &&
                std::ranges::count(inputsOf(DEGetControllingRelation(made)), inputs.back()) > 0;
     };
-    if (inputs.size() > toolStates.back().inputCount &&
+    const size_t clicked = toolStates.back().inputCount;
+    if (inputs.size() > clicked && !(clicked && belongsToPage(inputs[clicked - 1])) &&
         std::ranges::any_of(std::span(created).subspan(toolStates.back().createdCount), isBuiltOnDot))
         return false;
     // One that is there already is only pointed at.

@@ -3598,6 +3598,26 @@ TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
     EXPECT_EQ(textOf(de::getNameLabel(crossing)), L"S");
 }
 
+// The letter went to the ground, in which the line was to lie.
+TEST_F(Existing, ALetterNamesTheDotInAPlaneAndNotThePlane)
+{
+    const Vec from{3, -2, 0}, to{1, 3, 0}, place{-1, 0, 0};
+    build(L"line_by_two_points3", {from, to});
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    useTool(L"line_perpendicular_to_plane_by_point3");
+    click(0.5 * (from + to));
+    click(place, DE_MODIFIER_SHIFT | DE_MODIFIER_ALT);
+    move(place);
+    type(L"D");
+    move(place);
+    EXPECT_FALSE(de::getNameLabel(ground()));
+    const auto isNamed = [&](sDEObject* point) {
+        sDEObject* name = de::getNameLabel(point);
+        return name && textOf(name) == L"D";
+    };
+    EXPECT_TRUE(std::ranges::any_of(all(point3), isNamed));
+}
+
 // One click makes both. A line that crosses an arc crosses its circle, too, but arc and circle don't cross each other.
 TEST_F(Existing, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
 {
