@@ -332,7 +332,7 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves, nets;
+    std::vector<Outline> outlines, curves, seenThrough;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
@@ -356,7 +356,7 @@ Drawn::Drawn(sDEObject* view)
         const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, centre.volume, shown) : own;
         if (own.empty()) {
             std::ranges::copy(seen, std::back_inserter(rounds));
-            if (isSeenThrough(shown)) std::ranges::copy(seen, std::back_inserter(nets));
+            if (isSeenThrough(shown)) std::ranges::copy(seen, std::back_inserter(seenThrough));
         }
         std::ranges::copy_if(own, std::back_inserter(faces), isFace);
         if (own.size() > 1) std::ranges::copy_if(own, std::back_inserter(walls), isFace);
@@ -375,7 +375,7 @@ Drawn::Drawn(sDEObject* view)
     bringInnerForward(rounds);
     for (const Outline& round : rounds) {
         for (std::vector<Outline>* all : {&faces, &walls}) all->push_back(round);
-        if (std::ranges::none_of(nets, [&](const Outline& net) { return areSame(net, round); }))
+        if (std::ranges::none_of(seenThrough, [&](const Outline& one) { return areSame(one, round); }))
             covers.push_back(round);
     }
     const auto isFaint = [&](const Outline& outline) {
