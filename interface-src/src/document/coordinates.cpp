@@ -3,6 +3,8 @@
 
 #include "document.h"
 
+#include "editing/copy-paste.h"
+
 using namespace names;
 
 namespace de {
@@ -30,14 +32,15 @@ bool acceptsValues(const Document& document, int message, void* values)
 
 int getCoordinates(const Document& document, DEEditionCoordinates& coordinates)
 {
-    if (document.selection().empty()) {
+    // Who clicks the empty ground to leave a point goes on with the next one.
+    sDEObject* selected = document.onlySelected();
+    if (document.selection().empty() || (isA(selected, plane3) && belongsToPage(selected))) {
         coordinates = {1, 0, 0, 0};
         return 1;
     }
     sDEObject* target = targetOf(document);
     double place[3];
-    if (DEProcessMessage(target ? target : document.onlySelected(), get_affine_double_coordinates, place) != 1)
-        return -1;
+    if (DEProcessMessage(target ? target : selected, get_affine_double_coordinates, place) != 1) return -1;
     coordinates = {0, place[0], place[1], place[2]};
     return target != nullptr;
 }

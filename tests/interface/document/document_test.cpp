@@ -261,6 +261,9 @@ TEST_F(DocumentMessages, TypedCoordinatesMakeAPointOrMoveTheSelectedOne)
     EXPECT_EQ(send(get_edition_coordinates, &place), 0);
     select({point, all(point3).front()});
     EXPECT_EQ(send(get_edition_coordinates, &place), -1);
+    select({all(plane3).front()}); // the ground, by a click beside the figure
+    EXPECT_EQ(send(get_edition_coordinates, &place), 1);
+    EXPECT_EQ(place.isNewPoint, 1);
 }
 
 TEST_F(DocumentMessages, APointRunsAlongItsCircleWhileThePageIsAnimated)
