@@ -384,9 +384,8 @@ class Surroundings {
             return std::ranges::any_of(dividing_, [&](const Stretch& one) { return one.isPartOf(line); });
         };
         for (const Stretch& line : lines_)
-            if (!isDividing(line))
-                sum +=
-                    (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cutBy(line, box);
+            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line))
+                sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cut;
         for (const Stretch& piece : drawn_.arcs) {
             const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
             byArc = std::max(byArc, against * cutBy(piece, box));

@@ -115,7 +115,8 @@ int getMarkedAngle(sDEObject* relation, DEMarkedAngle& angle)
 {
     sDEObject* mark = labelledObject(relation);
     DEAngleMark3Info info{};
-    if (writeAnchor(cornerOfAngle(mark), angle.corner) != 1 || DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0)
+    if (!mark || DEProcessMessage(mark, get_angle_mark3_info, &info) <= 0 ||
+        writeAnchor(cornerOf(info), angle.corner) != 1)
         return 0;
     writeAnchor(vec(info.firstPoint), angle.first);
     return writeAnchor(vec(info.lastPoint), angle.last);

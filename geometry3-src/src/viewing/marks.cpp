@@ -196,7 +196,7 @@ void drawCorner(const DEAngleMark3Info& mark, const MKGraphicDevice& device)
 
 int drawAngle(sDEObject* object, const AngleMark& own, const DEGraphicDevice& device)
 {
-    if (!isDefined(object)) return 0;
+    if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
     const DEAngleMark3Info mark = widened(object, own.info);
     const std::array<Point3, 3>& points = own.points.get();
     const double* const places[] = {mark.firstPoint, mark.middlePoint, mark.lastPoint};

@@ -42,7 +42,8 @@ constexpr StyleEntry style_entries[] = {
 int applyStyle(Document& document, const Info& info)
 {
     setSelectionAttributes(document.selection(), info);
-    document.makeRoomForLabels(); // the text may be larger, and what a surface hid is seen
+    // The text may be larger, and what a surface hid is seen.
+    if (info.surfaceStyle || info.mask & DELabelFont) document.makeRoomForLabels();
     return finish(document);
 }
 
