@@ -217,6 +217,7 @@ class Surroundings {
     {
         constexpr int steps = 20;
         constexpr double level = 0.3; // would run through all letters
+        const bool isOpen = !isInPart(home_->place); // What divides a smaller figure in this one doesn't count.
         for (const Outline& segment : drawn_.segments) {
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
             const auto& [from, to, length, way] = line;
@@ -224,6 +225,9 @@ class Surroundings {
                 return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
             };
             const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
+            const auto isWithinPart = [&](double along) {
+                return isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap));
+            };
             const auto endsInside = [&](double beyond, const DELabelOffset& end) {
                 return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
                            return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other);
@@ -234,7 +238,8 @@ class Surroundings {
                 continue;
             std::vector<double> inside;
             for (int i = 0; i <= steps; ++i)
-                if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap))
+                if (const double along = i * length / steps;
+                    hasAt(along, gap) && hasAt(along, -gap) && !(isOpen && isWithinPart(along)))
                     inside.push_back(along);
             if (inside.size() < 2) continue;
             const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
