@@ -251,7 +251,7 @@ void DocumentRenderingArea::applyOffset()
 void DocumentRenderingArea::scrollToLayoutObject(sDEObject* object)
 {
     DEObjectLayoutInWindow box{object, 0, 0, 0, 0, 0, 0, 0};
-    if (bareViewer_ || !getObjectLayout(box)) return;
+    if (bareViewer_ || DEProcessMessage(document_, get_object_layout_in_window, &box) != 1) return;
     const double air = layout_.margin * layout_.resolutionX;
     const bool showsNet = de::isA(DEGetAttributeElement(object, views, 0), gnetview3);
     const auto way = [&](double start, double size, int window) {

@@ -423,6 +423,23 @@ TEST_F(Editors, ATextGrowsUpwardsAtTheEndOfItsPage)
     EXPECT_LE(boxOf(box()).bottom(), boxOf(page).bottom() + 2);
 }
 
+TEST_F(Editors, ATextThatIsPastedBesideAFigureComesIntoSight)
+{
+    const QPoint place = spotOf({2, 2, 0}), higher = spotOf({-4, 2, 0});
+    makePoint({2, 2, 0});
+    beginText();
+    type("title");
+    endText();
+    sDEObject* written = box();
+    const QPoint away(0, boxOf(written).top() - 5); // as far as the text is still seen
+    drawing().scrollTo(drawing().offset() + away);
+    for (const wchar_t* entry : {L"select_all_menu", L"edit_copy_menu", L"edit_paste_menu"}) command(entry);
+    move(place - away);
+    click(higher - away);
+    ASSERT_NE(box(), written);
+    EXPECT_GE(boxOf(box()).top(), 0);
+}
+
 TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
 {
     sDEObject* page = de::askObject(document(), get_active_page);
