@@ -329,7 +329,7 @@ class Workbench {
         return answer != de::passOn ? answer : DEGetClassMessageProc(names::object)(object, message, data);
     }
 
-    // Every character is 8 by 16 pixels, nothing is drawn, and every live item shows 4 cm.
+    // Every character is 8 by 16 pixels in a font of up to 12 points, nothing is drawn, and every live item shows 4 cm.
     static de::SharedAnswers textAnswers()
     {
         using namespace names;
@@ -348,7 +348,12 @@ class Workbench {
                  request.device = reinterpret_cast<sTKRenderDevice*>(current);
              }},
             {tk_destroy_device, 1},
-            {tk_set_font, toListener},
+            {tk_set_font,
+             [](int message, TKSetFontRequest& request) {
+                 current->fontScale_ = std::max(request.font->pointSize / 12., 1.);
+                 const int answer = current->texts.hear(message, &request);
+                 return answer == de::passOn ? 0 : answer;
+             }},
             {tk_render_text, toListener},
             {tk_get_bitmap, toListener},
             {tk_get_text_bounding_rect,
@@ -356,8 +361,9 @@ class Workbench {
                  constexpr size_t number = 5, most = 10; // letters
                  const std::wstring& markup = request.text->markup;
                  const size_t item = markup.find(L"<zvobject");
-                 *request.width = 8 * std::min(item == markup.npos ? markup.size() : item + number, most);
-                 *request.height = 16;
+                 const size_t length = std::min(item == markup.npos ? markup.size() : item + number, most);
+                 *request.width = 8 * current->fontScale_ * length;
+                 *request.height = 16 * current->fontScale_;
              }},
             {tk_edit_text, toListener},
             {tk_end_edit, toListener},
@@ -378,4 +384,5 @@ class Workbench {
     static inline Workbench* current = nullptr;
     sDEObject* pointed_ = nullptr;
     bool isDebugMessage_ = false;
+    double fontScale_ = 1;
 };

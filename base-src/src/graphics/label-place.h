@@ -4,6 +4,8 @@
 #include "zyvde-base.h"
 #include "zyvde-class.h"
 
+#include "graphics/rich-text.h"
+
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -102,7 +104,7 @@ struct Box {
     DELabelOffset keptIn(const DEViewValues& sheet) const;
 };
 
-// Measures texts as they are usually written.
+// Measures texts as views write them.
 class Ruler {
   public:
     Ruler();
@@ -112,7 +114,8 @@ class Ruler {
     bool measure(sTKHandle* text, int& width, int& height) const;
 
     const std::unique_ptr<sTKRenderDevice, void (*)(sTKRenderDevice*)> device_;
-    int letter_ = 0; // the height of a line, in pixels
+    RichText letter_;
+    int usual_ = 0; // the height of a line in the usual font, in pixels
 };
 
 } // namespace de

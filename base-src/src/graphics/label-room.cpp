@@ -90,10 +90,13 @@ class Surroundings {
         }
         if (home_ && !home_->isSurface) findCorners();
         if (home_ && !home_->rim.empty()) findCircles();
-        if (home_ && home_->line) findMeasured();
+        if (home_ && home_->line) {
+            findMeasured();
+            findCrossed();
+        }
         if (home_ && home_->faces.size() == 1 && !isName_) {
             findOpen();
-            findDividing();
+            if (home_->power != 1) findDividing(); // there a perimeter would seem to be the length of the line
         }
         canBeLed_ = home_ && !isName_ && (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
@@ -200,6 +203,26 @@ class Surroundings {
                     std::fabs(from.y - to.y) < same)
                     measured_.push_back({line, arrow});
             }
+        }
+    }
+
+    // In a circle that the line leaves, its number would seem to be the radius or the diameter.
+    void findCrossed()
+    {
+        constexpr double beyond = 0.95; // ends on the rim don't count
+        const DELabelOffset middle = home_->line->middle();
+        for (const Outline& circle : drawn_.circles) {
+            const std::vector<Stretch> rim = linesOf(circle);
+            const auto isOutside = [&](const DELabelOffset& end) {
+                return !isIn(rim, {middle.x + beyond * (end.x - middle.x), middle.y + beyond * (end.y - middle.y)});
+            };
+            DELabelOffset centre{};
+            for (const Stretch& piece : rim) {
+                centre.x += piece.from.x / rim.size();
+                centre.y += piece.from.y / rim.size();
+            }
+            if (isAt(*home_->line, centre) && (isOutside(home_->line->from) || isOutside(home_->line->to)))
+                crossed_.push_back(rim);
         }
     }
 
@@ -364,8 +387,8 @@ class Surroundings {
     // Nothing where the line only touches the letters, and at most 1.
     static double cutBy(const Stretch& line, const Box& box)
     {
-        constexpr double deep = 0.15, descent = 0.05;
-        const Box letters{box.x, box.y + descent, box.width, box.height};
+        constexpr double deep = 0.15, descent = 0.14;
+        const Box letters{box.x, box.y + descent * box.height, box.width, box.height};
         return std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
     }
 
@@ -544,6 +567,7 @@ class Surroundings {
         if (isInPart(middle) && !isInBothParts(box)) sum += inSmaller;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
+        if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
         if ((home_->isSurface || isOfPoint()) && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
         return sum;
@@ -636,10 +660,13 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6;
+        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6, likeLength = 2;
         if (home_->isSurface) {
             const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
-            return isName_ && std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
+            if (isName_) return std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
+            // There a perimeter seems to be a length.
+            const auto isNear = [&](const Stretch& line) { return box.distanceTo(line) < far && !isGiven(line); };
+            return home_->power == 1 && std::ranges::any_of(lines_, isNear) ? likeLength : 0;
         }
         Lead lead = home_->angle         ? leadOfAngle(box)
                     : home_->line        ? leadOfLine(box)
@@ -667,6 +694,7 @@ class Surroundings {
     std::vector<Outline> neighbours_;    // the walls of solids that have nothing to do with the line
     std::vector<Measured> measured_;     // others that have an arrow beside them
     std::vector<Stretch> dividing_;      // others that cut the face of the label in two
+    std::vector<std::vector<Stretch>> crossed_; // the rims of circles that hold a part of the line
     Outline disc_;                       // of the circle to which the label belongs, if that is whole
     std::vector<std::vector<Stretch>> inner_, outer_; // the rims of circles in it, and of others
     std::vector<Stretch> otherArcs_;                  // than its own
