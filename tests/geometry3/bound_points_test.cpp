@@ -172,6 +172,17 @@ TEST_F(BoundPointsTest, WhatHangsOnAPointStaysWhereThatIsDraggedToTheBorder)
     }
 }
 
+// Its foot is dragged to the end of a floor that is as long.
+TEST_F(BoundPointsTest, ALadderThatLiesOnTheFloorReachesNoHeight)
+{
+    const Support floor = on(segment_by_two_points3, {{0, 0, 0}, {0, 5, 0}});
+    const Free foot = makeFree(free_point_on_line3, in_line, floor.object);
+    click(foot, {above, {0, 3, 0}});
+    Drag drag(*this, foot, {above, {0, 3, 0}});
+    EXPECT_EQ(drag.to({above, {0, 8, 0}}), 1);
+    EXPECT_LT(std::sqrt(25 - std::pow(distance(foot, floor.points[0]), 2)), 0.005);
+}
+
 TEST_F(BoundPointsTest, CoordinatesCanBeTypedOnTheGround)
 {
     const auto takes = [&](sDEObject* plane) {

@@ -80,7 +80,8 @@ std::optional<Vec> middleOf(const DESubconic3Info& arc)
 // hang on the point would be undefined, with all that is computed from them, where people expect a 0.
 template <class Place> void stayInside(sDEObject* support, Place& place)
 {
-    constexpr double hair = 4e-6; // arcs take what lies nearer than 2^-19 for their end
+    // Roots make much of a small difference. Arcs take what lies nearer than 2^-19 for their end.
+    constexpr double hair = std::is_same_v<Place, PlaceOnConic> ? 4e-6 : 1e-8;
     typename Place::Support part{};
     if constexpr (requires { middleOf(part); }) {
         const Point3 point;
