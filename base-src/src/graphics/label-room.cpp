@@ -96,9 +96,12 @@ class Surroundings {
         }
         if (home_ && home_->faces.size() == 1 && !isName_) {
             findOpen();
-            if (home_->power != 1) findDividing(); // there a perimeter would seem to be the length of the line
+            if (home_->power == 1)
+                findSides();
+            else
+                findDividing(); // there a perimeter would seem to be the length of the line
         }
-        canBeLed_ = home_ && !isName_ && (!home_->isSurface || home_->has(anchor_, drawn));
+        canBeLed_ = home_ && !isName_ && (!home_->isSurface || (home_->power != 1 && home_->has(anchor_, drawn)));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
@@ -226,6 +229,16 @@ class Surroundings {
         }
     }
 
+    // The lines near which a perimeter may stand, and those near which it shouldn't.
+    void findSides()
+    {
+        const std::vector<Stretch> sides = linesOf(home_->faces[0]);
+        for (const Stretch& line : lines_) {
+            const bool isSide = std::ranges::any_of(sides, [&](const Stretch& side) { return side.isSame(line); });
+            if (!isGiven(line)) (isSide ? sides_ : others_).push_back(line);
+        }
+    }
+
     // A side of a polygon that lies there. It has an area of its own.
     bool isOfSheet(const Stretch& line) const
     {
@@ -239,7 +252,7 @@ class Surroundings {
     void findDividing()
     {
         constexpr int steps = 20;
-        constexpr double level = 0.3; // would run through all letters
+        constexpr double level = 0.3;                // would run through all letters
         const bool isOpen = !isInPart(home_->place); // What divides a smaller figure in this one doesn't count.
         for (const Outline& segment : drawn_.segments) {
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
@@ -549,20 +562,28 @@ class Surroundings {
     {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
-        constexpr double beyond = 5, inOther = 3, inSmaller = 8, inside = 1.5, across = 1, beyondArc = 1.5,
-                         farthest = 1.75, fromDot = 0.9, fromLine = 0.6;
+        constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, inside = 1.5, across = 1,
+                         beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9, fromLine = 0.6;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
+        const double width = home_->angle ? Stretch{home_->angle->first, home_->angle->last}.length : 0;
         // The end of its line, or outside its angle, or further out than one looks for it.
-        const bool isBeyond = !home_->has(middle, drawn_) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
-                              (home_->angle && Stretch{home_->place, middle}.length > farthest) ||
-                              (isOfPoint() && box.distanceTo(home_->place) > fromDot);
+        const bool isBeyond =
+            !home_->has(middle, drawn_) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
+            (home_->angle && Stretch{home_->place, middle}.length > (width < narrow ? inNarrow : farthest)) ||
+            (isOfPoint() && box.distanceTo(home_->place) > fromDot);
         double sum = isBeyond ? beyond : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
-            sum += inOther;
+            sum += behindLine;
+        // There the number of the whole angle stands.
+        const auto isBeyondArc = [&](const Angle& angle) {
+            return areSame(angle.corner, home_->angle->corner) && angle.reach() > home_->angle->reach() + gap &&
+                   angle.has(middle) && !angle.hasWithinArc(middle);
+        };
+        if (home_->angle && std::ranges::any_of(angles_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += inSmaller;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
@@ -657,16 +678,27 @@ class Surroundings {
         return lead;
     }
 
+    // Beside a line it seems to be a length, and beside one within its polygon or around it to be that of another one.
+    double againstPerimeter(const Box& box) const
+    {
+        constexpr double near = 0.6, likeLength = 1, ofAnother = 6;
+        const auto nearest = [&](const std::vector<Stretch>& lines) {
+            double least = near;
+            for (const Stretch& line : lines) least = std::min(least, box.distanceTo(line));
+            return least;
+        };
+        const double own = nearest(sides_), other = nearest(others_);
+        return other < own ? ofAnother : own < near ? likeLength : 0;
+    }
+
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6, likeLength = 2;
+        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6;
         if (home_->isSurface) {
             const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
             if (isName_) return std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
-            // There a perimeter seems to be a length.
-            const auto isNear = [&](const Stretch& line) { return box.distanceTo(line) < far && !isGiven(line); };
-            return home_->power == 1 && std::ranges::any_of(lines_, isNear) ? likeLength : 0;
+            return isFaint_ ? 0 : againstPerimeter(box);
         }
         Lead lead = home_->angle         ? leadOfAngle(box)
                     : home_->line        ? leadOfLine(box)
@@ -685,17 +717,18 @@ class Surroundings {
     DELabelOffset anchor_{};
     Box first_{};
     std::vector<Box> names_, numbers_;
-    std::vector<Box> unsettled_;         // would make way
-    std::vector<DELabelOffset> anchors_; // of other labels
-    std::vector<DELabelOffset> parts_;   // the middles of others that are measured on the same line
-    std::vector<Angle> angles_;          // others that have numbers
-    std::vector<DELabelOffset> corners_; // where another angle or point may be, or that divide the line of the label
-    std::vector<Stretch> own_, lines_;   // the line of the label, and others
-    std::vector<Outline> neighbours_;    // the walls of solids that have nothing to do with the line
-    std::vector<Measured> measured_;     // others that have an arrow beside them
-    std::vector<Stretch> dividing_;      // others that cut the face of the label in two
-    std::vector<std::vector<Stretch>> crossed_; // the rims of circles that hold a part of the line
-    Outline disc_;                       // of the circle to which the label belongs, if that is whole
+    std::vector<Box> unsettled_;          // would make way
+    std::vector<DELabelOffset> anchors_;  // of other labels
+    std::vector<DELabelOffset> parts_;    // the middles of others that are measured on the same line
+    std::vector<Angle> angles_;           // others that have numbers
+    std::vector<DELabelOffset> corners_;  // where another angle or point may be, or that divide the line of the label
+    std::vector<Stretch> own_, lines_;    // the line of the label, and others
+    std::vector<Outline> neighbours_;     // the walls of solids that have nothing to do with the line
+    std::vector<Measured> measured_;      // others that have an arrow beside them
+    std::vector<Stretch> dividing_;       // others that cut the face of the label in two
+    std::vector<Stretch> sides_, others_; // of the polygon whose perimeter it is, and other lines
+    std::vector<std::vector<Stretch>> crossed_;       // the rims of circles that hold a part of the line
+    Outline disc_;                                    // of the circle to which the label belongs, if that is whole
     std::vector<std::vector<Stretch>> inner_, outer_; // the rims of circles in it, and of others
     std::vector<Stretch> otherArcs_;                  // than its own
     const bool isName_, isOfObject_;                  // and not the number of something

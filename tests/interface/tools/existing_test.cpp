@@ -2614,6 +2614,36 @@ TEST_F(Existing, TheNumberOfAnAngleIsntStruckThroughByItsSides)
     }
 }
 
+TEST_F(Existing, TheNumbersOfTheTwoPartsOfAnAngleStandWithinTheArcOfTheWhole)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    constexpr double reach = 2.3; // of the middle of a number just beyond the outer arc
+    const Vec corner{2, 0, 0}, right{2, 4, 0}, between{-1.7, 1.5, 0}, left{-2, -1.7, 0};
+    for (const Vec& end : {right, between, left}) build(L"segment_by_two_points3", {corner, end});
+    sDEObject* parts[] = {build(L"angle_by_three_points3", {right, corner, between}, glabel),
+                          build(L"angle_by_three_points3", {between, corner, left}, glabel)};
+    build(L"angle_by_three_points3", {right, corner, left}, glabel);
+    for (sDEObject* part : parts) {
+        const Spot text = spotOfLabel(part), from = spotOf(corner);
+        EXPECT_LT(std::hypot(text.x + number_width / 2 - from.x, text.y - from.y), reach * resolution);
+    }
+}
+
+// Beyond the pole it was read as the angle at the top of that.
+TEST_F(Existing, TheNumberOfAnAngleAtATentPegBelongsToIt)
+{
+    const Vec foot{-0.56, -0.68, 0}, top = foot + Vec{0, 0, 4.66}, peg{-3.98, -3.59, 0};
+    useTool(L"segment_by_two_points3");
+    click(foot);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    build(L"triangle_by_three_points3", {peg, Vec{3.67, -2.19, 0}, Vec{-1.44, 3.74, 0}});
+    build(L"segment_by_two_points3", {top, peg});
+    sDEObject* number = build(L"angle_by_three_points3", {top, peg, foot}, glabel);
+    EXPECT_TRUE(de::isLed(number) || spotOfLabel(number).x + number_width / 2 < spotOf(foot).x);
+}
+
 // As for a projector.
 TEST_F(Existing, LargerNumbersStandFartherFromTheirLines)
 {
@@ -3194,6 +3224,25 @@ TEST_F(Existing, ThePerimeterOfAFieldDoesntStandOnItsHalfwayLine)
     build(L"segment_by_two_points3", {up, down});
     sDEObject* number = build(L"length_of_object3", {0.5 * (left + up)}, glabel);
     EXPECT_GT(distanceToLine(number, up, down), 0.4 * resolution);
+}
+
+TEST_F(Existing, ThePerimeterOfAFrameStandsNearerToItsEdgeThanToThePictureInIt)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const auto corners = [](double more) {
+        const Vec a{1.5 + more, -2.5 - more, 0}, b{1.5 + more, 1.5 + more, 0}, c{-1.5 - more, 1.5 + more, 0},
+            d{-1.5 - more, -2.5 - more, 0};
+        return std::vector{a, b, c, d, a};
+    };
+    const std::vector<Vec> picture = corners(0), frame = corners(1);
+    for (const std::vector<Vec>& c : {picture, frame})
+        build(L"polygon_by_n_coplanar_points3", {c[0], c[1], c[2], c[3], c[4]});
+    for (const double x : {1.8, 2., 2.2}) {
+        sDEObject* number = build(L"length_of_object3", {Vec{x, -1, 0}}, glabel);
+        EXPECT_LT(distanceToLine(number, frame[0], frame[1]), distanceToLine(number, picture[0], picture[1])) << x;
+        undo(1);
+    }
 }
 
 TEST_F(Existing, TheLengthOfALineThatLeavesACircleDoesntStandInIt)
