@@ -143,6 +143,16 @@ std::wstring faultText(sDEObject* tool, const ExpressionTool& rep, const Formula
     return text;
 }
 
+// 2*3 is 6, and not 6.0000000000. The number stands in an anchor, which also has the formula.
+void dropLastZeros(std::wstring& result)
+{
+    const size_t start = result.rfind(L'>', result.find(L"</zvanchor>")), point = result.find_first_of(L".,", start);
+    if (start == result.npos || point == result.npos) return;
+    const size_t end = result.find_first_not_of(L"0123456789", point + 1);
+    const size_t last = result.find_last_not_of(L'0', end - 1), kept = last == point ? point : last + 1;
+    result.erase(kept, end - kept);
+}
+
 std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
 {
     std::wstring text;
@@ -155,6 +165,8 @@ std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
     if (text.find(L"undefined_real") != text.npos) {
         text.clear();
         appendStringValue(tool, L"real_state_undefined_string", text);
+    } else {
+        dropLastZeros(text);
     }
     return text;
 }

@@ -1203,7 +1203,15 @@ TEST_F(Editing, LettersStayForTheNextFormula)
     for (int i = 0; i < more_than_letters; ++i) {
         typeFormula(L"");
         click(spotOfNumber(i));
-        EXPECT_EQ(result.substr(0, result.find('.')), std::to_string(i));
+        EXPECT_EQ(result, std::to_string(i));
+    }
+    for (const auto& [formula, shown] : {std::pair{L"7.25*100", "725"},
+                                         {L"0.1*3", "0.3"},
+                                         {L"1/3", "0.3333333333"},
+                                         {L"2.5cm*40", "100 cm"},
+                                         {L"100*10.5", "1050"}}) {
+        typeFormula(formula);
+        EXPECT_EQ(result, shown);
     }
 }
 
