@@ -508,6 +508,8 @@ TEST_F(MeasuresTest, TheArcOfAWholeAngleLiesOutsideThoseOfItsParts)
     EXPECT_GT(radiusOf(whole), radiusOf(half) + 0.4);
     de::setState(half, DENoDisplay);
     EXPECT_LT(radiusOf(whole), radiusOf(half) + 0.1);
+    for (sDEObject* part : parts) set(part, graphic_layers, {create(layer)});
+    EXPECT_NEAR(radiusOf(whole), 1, 1e-9) << "the parts are on other pages";
 }
 
 } // namespace

@@ -563,7 +563,8 @@ class Surroundings {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, inside = 1.5, across = 1,
-                         beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9, fromLine = 0.6;
+                         beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9, fromLine = 0.6,
+                         atSide = 0.35, around = 2;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
@@ -574,7 +575,9 @@ class Surroundings {
             !home_->has(middle, drawn_) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
             (home_->angle && Stretch{home_->place, middle}.length > (width < narrow ? inNarrow : farthest)) ||
             (isOfPoint() && box.distanceTo(home_->place) > fromDot);
-        double sum = isBeyond ? beyond : 0;
+        // A perimeter may also stand around its polygon.
+        const bool isAround = isBeyond && !isFaint_ && distanceTo(sides_, box) < atSide;
+        double sum = isAround ? around : isBeyond ? beyond : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += behindLine;
@@ -627,6 +630,11 @@ class Surroundings {
                 lead.compare(clearly, 0);
             else
                 lead.compare(box.distanceTo(home_->place), box.distanceTo(angle.middle));
+            const auto isThere = [&](const Angle& other) {
+                return areSame(other.corner, angle.corner) && other.has(box.middle());
+            };
+            if (std::ranges::none_of(angles_, isThere)) // but another angle of that corner
+                lead.compare(box.distanceTo(corner), box.distanceTo(angle.corner));
         }
         for (const DELabelOffset& other : corners_) lead.compare(box.distanceTo(corner), box.distanceTo(other));
         return lead;
@@ -681,14 +689,16 @@ class Surroundings {
     // Beside a line it seems to be a length, and beside one within its polygon or around it to be that of another one.
     double againstPerimeter(const Box& box) const
     {
-        constexpr double near = 0.6, likeLength = 1, ofAnother = 6;
-        const auto nearest = [&](const std::vector<Stretch>& lines) {
-            double least = near;
-            for (const Stretch& line : lines) least = std::min(least, box.distanceTo(line));
-            return least;
-        };
-        const double own = nearest(sides_), other = nearest(others_);
-        return other < own ? ofAnother : own < near ? likeLength : 0;
+        constexpr double near = 0.5, likeLength = 1, ofAnother = 6;
+        const double isOfAnother = std::clamp(1 - distanceTo(others_, box) / near, 0., 1.);
+        return ofAnother * isOfAnother + (distanceTo(sides_, box) < near ? likeLength : 0);
+    }
+
+    static double distanceTo(const std::vector<Stretch>& lines, const Box& box)
+    {
+        double least = HUGE_VAL;
+        for (const Stretch& line : lines) least = std::min(least, box.distanceTo(line));
+        return least;
     }
 
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.

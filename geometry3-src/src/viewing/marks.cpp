@@ -25,6 +25,13 @@ const SharedAnswers mark_answers = {
     {set_number_allow_approx, passToNumber},
 };
 
+// Each page has its own layers.
+bool isSeenBeside(sDEObject* object, sDEObject* other)
+{
+    const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
+    return other != object && isDefined(other) && !hasState(other, DENoDisplay) && layerOf(other) == layerOf(object);
+}
+
 // ---------------------------------------------------------------------------------------------- distances
 
 void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
@@ -57,7 +64,7 @@ DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
     for (sDEObject* measured : inputsOf(DEGetControllingRelation(object)))
         for (sDEObject* measure : usersOf(measured)) {
             sDEObject* other = DEGetAttributeElement(measure, out_distance_mark, 0);
-            if (other == object || !isDefined(other) || hasState(other, DENoDisplay)) continue;
+            if (!isSeenBeside(object, other)) continue;
             const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
             const Vec from = vec(its.startPoint), to = vec(its.endPoint);
             atStart += isPart(start, end, from, to) || isPart(start, end, to, from);
@@ -170,7 +177,7 @@ DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
     if (!own) return mark;
     std::vector<Sector> others;
     for (sDEObject* other : membersOf(DEGetOwner(object), angle_mark3)) {
-        if (other == object || !isDefined(other) || hasState(other, DENoDisplay)) continue;
+        if (!isSeenBeside(object, other)) continue;
         const auto sector = sectorOf(repOf<AngleMark>(other, angle_mark3)->info);
         if (sector && length(sector->corner - own->corner) < near) others.push_back(*sector);
     }

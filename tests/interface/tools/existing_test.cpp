@@ -2630,6 +2630,19 @@ TEST_F(Existing, TheNumbersOfTheTwoPartsOfAnAngleStandWithinTheArcOfTheWhole)
     }
 }
 
+TEST_F(Existing, TheNumberOfAnAngleInAKiteDoesntStandWhereTheDiagonalsCross)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec A{-4, 0, 0}, B{-2, 2.4, 0}, C{4, 0, 0}, D{-2, -2.4, 0}, M{-2, 0, 0};
+    build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
+    for (const auto& [from, to] : {std::pair{A, C}, {B, D}}) build(L"segment_by_two_points3", {from, to});
+    build(L"free_point_in_space3", {M});
+    build(L"angle_by_three_points3", {B, M, A});
+    sDEObject* number = build(L"angle_by_three_points3", {A, B, C}, glabel);
+    EXPECT_GT(spotOfLabel(number).x, spotOf(0.7 * M + 0.3 * B).x);
+}
+
 // Beyond the pole it was read as the angle at the top of that.
 TEST_F(Existing, TheNumberOfAnAngleAtATentPegBelongsToIt)
 {
