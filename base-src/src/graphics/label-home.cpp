@@ -332,7 +332,7 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves, seenThrough;
+    std::vector<Outline> outlines, curves, angles, seenThrough;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
@@ -365,7 +365,8 @@ Drawn::Drawn(sDEObject* view)
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
         if (own.empty() && !arcs.empty())
             for (const Outline& outline : seen) std::ranges::copy(sidesOf(outline, arcs), std::back_inserter(outlines));
-        std::ranges::copy(arcs, std::back_inserter(curves));
+        const bool isMark = DEProcessMessage(shown, query_accept_name_label, nullptr) == 0;
+        std::ranges::copy(arcs, std::back_inserter(isMark ? angles : curves));
         if (seen.empty() && !arcs.empty() && length(arcs.front().front() - arcs.back().back()) < same_distance) {
             Outline& circle = circles.emplace_back();
             for (const Outline& piece : arcs) circle.push_back(piece.front());
@@ -391,8 +392,9 @@ Drawn::Drawn(sDEObject* view)
     for (const Outline& outline : outlines)
         for (const Stretch& line : linesOf(outline))
             if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) addLine(line, faint);
-    for (const Outline& curve : curves)
-        if (!isFaint(curve)) std::ranges::copy(linesOf(curve), std::back_inserter(arcs));
+    for (const auto& [pieces, seen] : {std::pair{&curves, &arcs}, {&angles, &marks}})
+        for (const Outline& piece : *pieces)
+            if (!isFaint(piece)) std::ranges::copy(linesOf(piece), std::back_inserter(*seen));
 
     const DEViewValues sheet = sheetOf(view);
     const double left = sheet.x + sheet.width / 2, top = sheet.y + sheet.height / 2;

@@ -427,10 +427,11 @@ class Surroundings {
         for (const Stretch& line : lines_)
             if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line))
                 sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cut;
-        for (const Stretch& piece : drawn_.arcs) {
-            const double against = !home_->angle ? arc : home_->angle->hasWithinArc(piece.middle()) ? ownArc : struck;
-            byArc = std::max(byArc, against * cutBy(piece, box));
-        }
+        for (const std::vector<Stretch>* pieces : {&drawn_.arcs, &drawn_.marks})
+            for (const Stretch& piece : *pieces) {
+                const bool isOwnArc = home_->angle && home_->angle->hasWithinArc(piece.middle());
+                byArc = std::max(byArc, (!home_->angle ? arc : isOwnArc ? ownArc : struck) * cutBy(piece, box));
+            }
         sum += byOwn + byArc;
         // On one side of a diagonal a number seems to be the area of that part, also with a line to the diagonal.
         if (!dividing_.empty() && home_->has(box.middle(), drawn_) && !isInBothParts(box)) sum += inPart;

@@ -2643,6 +2643,24 @@ TEST_F(Existing, TheNumberOfAnAngleInAKiteDoesntStandWhereTheDiagonalsCross)
     EXPECT_GT(spotOfLabel(number).x, spotOf(0.7 * M + 0.3 * B).x);
 }
 
+// Two forces at 120° and their sum, which is as long.
+TEST_F(Existing, TheLengthOfALineThatDividesAnAngleStandsBesideIt)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    for (const double size : {2.2, 2.4, 2.6}) {
+        const Vec ship{0, -2, 0}, up{-0.866 * size, -2 + 0.5 * size, 0}, down{0.866 * size, -2 + 0.5 * size, 0},
+            tip{0, -2 + size, 0};
+        for (const Vec& end : {up, down, tip}) build(L"segment_by_two_points3", {ship, end});
+        for (const Vec& end : {up, down}) build(L"segment_by_two_points3", {end, tip});
+        build(L"angle_by_three_points3", {up, ship, down});
+        sDEObject* number = build(L"length_of_object3", {0.4 * ship + 0.6 * tip}, glabel);
+        EXPECT_LT(std::abs(spotOfLabel(number).y - spotOf(ship).y), 0.4 * resolution) << size;
+        undo(undoSteps());
+        send(change_view_definition, &top);
+    }
+}
+
 // Beyond the pole it was read as the angle at the top of that.
 TEST_F(Existing, TheNumberOfAnAngleAtATentPegBelongsToIt)
 {
