@@ -42,12 +42,28 @@ Outline outlineAround(Outline places)
     return outline;
 }
 
+// Such as a hatched plane or a solid of edges only, behind which lines are as dark as before it.
+bool isSeenThrough(sDEObject* object)
+{
+    constexpr int solid = 1;
+    DEGraphicAttributesValues looks{};
+    return DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle &&
+           looks.surfaceStyle != solid;
+}
+
+Vec middleOf(const Outline& outline)
+{
+    Vec middle;
+    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
+    return middle;
+}
+
 // A sphere, cone or cylinder as one flat face between its front and its middle. Nothing for other objects.
-std::vector<Outline> silhouetteOf(sDEObject* view, const double* shownVolume, sDEObject* object)
+std::optional<Round> silhouetteOf(sDEObject* view, const double* shownVolume, sDEObject* object)
 {
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(shownVolume, volume);
-    int kind = 0, rims = 0;
+    int kind = 0;
     std::optional<std::array<double, 4>> first; // the middle and the radius of a sphere, the tip of a cone
     readDrawing(object, volume, MK_DEVICE_SURFACES, [&](const MKGraphicDeviceData& data) {
         if (data.command == MK_BEGIN_PRIMITIVE) kind = data.kind;
@@ -56,12 +72,19 @@ std::vector<Outline> silhouetteOf(sDEObject* view, const double* shownVolume, sD
     if (!first || (kind != MK_SPHERE && kind != MK_CONE && kind != MK_CYLINDER)) return {};
 
     Outline places;
+    std::vector<Outline> rims;
     const auto add = [&](const Vec& place) { places.push_back(shownAt(view, {place.x, place.y, place.z, 1})); };
     readDrawing(object, volume, MK_DEVICE_CURVES, [&](const MKGraphicDeviceData& data) {
-        rims += data.command == MK_BEGIN_PRIMITIVE;
-        for (int i = 0; data.command == MK_VERTEX && i < data.kind; ++i) add(vec(data.point + 9 * i));
+        if (data.command == MK_BEGIN_PRIMITIVE) rims.emplace_back();
+        for (int i = 0; data.command == MK_VERTEX && i < data.kind; ++i) {
+            add(vec(data.point + 9 * i));
+            rims.back().push_back(places.back());
+        }
     });
-    if (kind == MK_CONE && rims == 1) add(vec(first->data()));
+    if (kind == MK_CONE && rims.size() == 1) {
+        add(vec(first->data()));
+        rims.push_back({places.back()});
+    }
     for (const double x : {-1, 0, 1})
         for (const double y : {-1, 0, 1})
             for (const double z : {-1, 0, 1})
@@ -74,8 +97,12 @@ std::vector<Outline> silhouetteOf(sDEObject* view, const double* shownVolume, sD
         nearest = std::min(nearest, place.z);
         sum += place.z;
     }
-    for (Vec& place : places) place.z = (nearest + sum / places.size()) / 2;
-    return {outlineAround(places)};
+    const double depth = (nearest + sum / places.size()) / 2;
+    for (Vec& place : places) place.z = depth;
+    Round round{object, outlineAround(places), {}, isSeenThrough(object)};
+    if (rims.size() == 2) round.disc = std::ranges::min(rims, {}, [](const Outline& rim) { return middleOf(rim).z; });
+    for (Vec& place : round.disc) place.z = depth;
+    return round;
 }
 
 std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject* object)
@@ -143,15 +170,6 @@ std::vector<Outline> uprightsOf(sDEObject* view, sMKTransfo3* volume, sDEObject*
     return uprights;
 }
 
-// Such as a hatched plane or a solid of edges only, behind which lines are as dark as before it.
-bool isSeenThrough(sDEObject* object)
-{
-    constexpr int solid = 1;
-    DEGraphicAttributesValues looks{};
-    return DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle &&
-           looks.surfaceStyle != solid;
-}
-
 // The ground, or an axis between points that nobody has made.
 bool isGiven(sDEObject* object)
 {
@@ -170,13 +188,6 @@ DEProjectLabelAnchor centreOf(sDEObject* view)
 bool isFace(const Outline& outline)
 {
     return outline.size() > 2;
-}
-
-Vec middleOf(const Outline& outline)
-{
-    Vec middle;
-    for (const Vec& corner : outline) middle = middle + 1. / outline.size() * corner;
-    return middle;
 }
 
 // What is seen of a line, which may come out of a solid.
@@ -199,12 +210,6 @@ template <class IsFaint> std::vector<Outline> seenPartsOf(const Outline& line, I
 }
 
 constexpr double same_depth = 1e-6;
-
-// In the view, at whatever depth.
-bool areSame(const Outline& one, const Outline& other)
-{
-    return std::ranges::equal(one, other, [](const Vec& a, const Vec& b) { return a.x == b.x && a.y == b.y; });
-}
 
 // Endless where the face isn't seen.
 double depthAt(const Outline& face, const DELabelOffset& place)
@@ -236,22 +241,54 @@ double sizeOf(const Outline& face)
     return std::fabs(twice) / 2;
 }
 
-// What is seen of a solid within a larger one, such as water in a funnel, has the same mantle.
-void bringInnerForward(std::vector<Outline>& silhouettes)
+// Of the two ways around the disc the other one, where the outline runs along it.
+Outline withoutDisc(const Outline& outline, const Outline& disc)
+{
+    const auto placeOnDisc = [&](const Vec& corner) {
+        const auto isSame = [&](const Vec& other) { return corner.x == other.x && corner.y == other.y; };
+        return std::ranges::find_if(disc, isSame) - disc.begin();
+    };
+    const auto count = std::ssize(disc);
+    Outline open(outline.begin(), outline.end() - 1);
+    const auto isOnDisc = [&](const Vec& corner) { return placeOnDisc(corner) < count; };
+    const auto start = std::ranges::find_if_not(open, isOnDisc);
+    if (start == open.end()) return outline;
+    std::ranges::rotate(open, start);
+    const auto first = std::ranges::find_if(open, isOnDisc), last = std::find_if_not(first, open.end(), isOnDisc);
+    if (last - first < 2) return outline;
+    Outline rest(open.begin(), first);
+    const auto from = placeOnDisc(*first), to = placeOnDisc(*(last - 1));
+    const bool isForward = (placeOnDisc(*(first + 1)) - from + count) % count < count / 2;
+    const auto step = isForward ? count - 1 : 1;
+    for (auto place = from; place != to; place = (place + step) % count) rest.push_back(disc[place]);
+    rest.insert(rest.end(), last - 1, open.end());
+    rest.push_back(rest.front());
+    return rest;
+}
+
+// What is seen of a solid within a larger one, such as water in a funnel, has the same mantle. Its upper side lies
+// behind that of the larger one.
+void bringInnerForward(std::vector<Round>& rounds)
 {
     constexpr double step = 1e-3, almost = 0.9;
-    std::ranges::stable_sort(silhouettes, std::greater{}, sizeOf);
-    for (size_t i = 0; i < silhouettes.size(); ++i)
+    std::ranges::stable_sort(rounds, std::greater{}, [](const Round& round) { return sizeOf(round.outline); });
+    for (size_t i = 0; i < rounds.size(); ++i) {
+        Outline& inner = rounds[i].outline;
+        bool isBehind = false;
         for (size_t j = 0; j < i; ++j) {
-            const Outline& outer = silhouettes[j];
-            const Vec middle = middleOf(silhouettes[i]);
+            const Outline& outer = rounds[j].outline;
+            const Vec middle = middleOf(inner);
             const auto isInside = [&](const Vec& corner) {
                 const Vec place = middle + almost * (corner - middle);
                 return isIn(linesOf(outer), {place.x, place.y});
             };
-            if (std::ranges::all_of(silhouettes[i], isInside))
-                for (Vec& corner : silhouettes[i]) corner.z = std::min(corner.z, outer[0].z - step);
+            if (!std::ranges::all_of(inner, isInside)) continue;
+            for (Vec& corner : inner) corner.z = std::min(corner.z, outer[0].z - step);
+            isBehind |= !rounds[j].isSeenThrough;
         }
+        for (Vec& corner : rounds[i].disc) corner.z = inner[0].z;
+        if (isBehind) inner = withoutDisc(inner, rounds[i].disc);
+    }
 }
 
 // The smallest and the largest of the faces that lie there at this depth.
@@ -332,7 +369,7 @@ Drawn::Drawn(sDEObject* view)
     const DEProjectLabelAnchor centre = centreOf(view);
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
-    std::vector<Outline> outlines, curves, angles, seenThrough;
+    std::vector<Outline> outlines, curves, angles;
     for (sDEObject* shown : objectsOn(view)) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
@@ -353,31 +390,27 @@ Drawn::Drawn(sDEObject* view)
                 std::ranges::copy(linesOf(upright), std::back_inserter(given));
             }
         }
-        const std::vector<Outline> seen = own.empty() ? silhouetteOf(view, centre.volume, shown) : own;
-        if (own.empty()) {
-            std::ranges::copy(seen, std::back_inserter(rounds));
-            if (isSeenThrough(shown)) std::ranges::copy(seen, std::back_inserter(seenThrough));
-        }
+        const std::optional<Round> round = own.empty() ? silhouetteOf(view, centre.volume, shown) : std::nullopt;
+        if (round) rounds.push_back(*round);
         std::ranges::copy_if(own, std::back_inserter(faces), isFace);
         if (own.size() > 1) std::ranges::copy_if(own, std::back_inserter(walls), isFace);
         if (own.size() > 1 && !isSeenThrough(shown)) solids.push_back(own);
         if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
-        if (own.empty() && !arcs.empty())
-            for (const Outline& outline : seen) std::ranges::copy(sidesOf(outline, arcs), std::back_inserter(outlines));
+        if (round && !arcs.empty()) std::ranges::copy(sidesOf(round->outline, arcs), std::back_inserter(outlines));
         const bool isMark = DEProcessMessage(shown, query_accept_name_label, nullptr) == 0;
         std::ranges::copy(arcs, std::back_inserter(isMark ? angles : curves));
-        if (seen.empty() && !arcs.empty() && length(arcs.front().front() - arcs.back().back()) < same_distance) {
+        if (own.empty() && !round && !arcs.empty() &&
+            length(arcs.front().front() - arcs.back().back()) < same_distance) {
             Outline& circle = circles.emplace_back();
             for (const Outline& piece : arcs) circle.push_back(piece.front());
             circle.push_back(circle.front());
         }
     }
     bringInnerForward(rounds);
-    for (const Outline& round : rounds) {
-        for (std::vector<Outline>* all : {&faces, &walls}) all->push_back(round);
-        if (std::ranges::none_of(seenThrough, [&](const Outline& one) { return areSame(one, round); }))
-            covers.push_back(round);
+    for (const Round& round : rounds) {
+        for (std::vector<Outline>* all : {&faces, &walls}) all->push_back(round.outline);
+        if (!round.isSeenThrough) covers.push_back(round.outline);
     }
     const auto isFaint = [&](const Outline& outline) {
         const Vec middle = middleOf(outline);
@@ -426,7 +459,8 @@ bool Drawn::hasCircleAround(const DELabelOffset& place) const
 bool Drawn::isOpenIn(const Outline& circle, const DELabelOffset& place) const
 {
     const double depth = depthAt(circle, place);
-    return depth < HUGE_VAL && !isCovered(place, depth) && depthAt(rounds, place) == HUGE_VAL;
+    return depth < HUGE_VAL && !isCovered(place, depth) &&
+           std::ranges::none_of(rounds, [&](const Round& round) { return depthAt(round.outline, place) < HUGE_VAL; });
 }
 
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
@@ -530,10 +564,8 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
             }
             return largest > 0;
         };
-        if (outlines.empty()) outlines = silhouetteOf(view, centre.volume, labelled);
-        for (Outline& outline : outlines)
-            for (const Outline& round : drawn.rounds)
-                if (areSame(outline, round)) outline = round;
+        for (const Round& round : drawn.rounds)
+            if (DEDereference(round.object) == labelled) outlines = {round.outline};
         // An equation may be that of a plane which only a face shows.
         if (DELabelAnchor point{};
             outlines.empty() && findShownLabelAnchor(DEGetControllingRelation(label), view, point)) {

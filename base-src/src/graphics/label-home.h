@@ -27,6 +27,13 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
 // Unless the line is there already: faces share their edges.
 void addLine(const Stretch& line, std::vector<Stretch>& lines);
 
+// A sphere, cone or cylinder as the view shows it, which bulges towards the viewer.
+struct Round {
+    sDEObject* object;
+    Outline outline, disc; // the disc at which its inside would be seen, if it has one
+    bool isSeenThrough;
+};
+
 // The figure without its labels.
 struct Drawn {
     explicit Drawn(sDEObject* view);
@@ -38,7 +45,7 @@ struct Drawn {
     std::vector<Outline> sheets;              // and figures of their own: polygons, and what is picked out of a solid
     std::vector<Outline> walls;               // and those of solids
     std::vector<std::vector<Outline>> solids; // each with its walls, but for those of edges only
-    std::vector<Outline> rounds;              // of these, spheres, cones and cylinders, which bulge towards the viewer
+    std::vector<Round> rounds;                // of these, spheres, cones and cylinders
     std::vector<Outline> circles;             // whole ones that lie there by themselves
     std::vector<Outline> segments;            // and what the view shows of lines
     std::vector<Stretch> lines;               // these and the sides of faces, but for those behind a face

@@ -4026,6 +4026,28 @@ TEST_F(Existing, TheVolumeOfSandInAnHourglassStandsAtTheSand)
     EXPECT_TRUE(de::isLed(sand) || spotOfLabel(sand).y > spotOf(top).y - 10);
 }
 
+// Above the water one sees the wall of the barrel, through which it shines.
+TEST_F(Existing, TheVolumeOfWaterInABarrelStandsOnTheWaterAndNotAboveIt)
+{
+    const Vec rim{2.3, 0, 0};
+    for (const double level : {1.2, 1.8}) {
+        build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, Vec{0, 0, 0}, rim});
+        sDEObject* water = nullptr;
+        for (const auto& [foot, height] : {std::pair{Vec{4, 4, 0}, level}, {Vec{-4, 4, 0}, 4.}}) {
+            useTool(L"vector_by_two_points3");
+            click(foot);
+            lift(foot + Vec{0, 0, height});
+            click(foot + Vec{0, 0, height}, DE_MODIFIER_SHIFT);
+            build(L"cylinder_product_of_conic_and_vector3", {rim, foot + Vec{0, 0, 0.5 * height}}, quadric3);
+            if (!water) water = build(L"volume_of_object3", {rim + Vec{0, 0, 0.5 * height}}, glabel);
+        }
+        useTool(L"arrow_tool");
+        drag(Spot{100, 600}, Spot{110, 600}, DE_MODIFIER_SECONDARY);
+        EXPECT_GT(spotOfLabel(water).y, spotOf(rim + Vec{0, 0, level}).y) << level;
+        undo(undoSteps());
+    }
+}
+
 // The point was to be turned, and then nothing else.
 TEST_F(Existing, FromAboveTheAxisOfARotationIsTakenAtItsPoint)
 {
