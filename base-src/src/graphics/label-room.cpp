@@ -266,7 +266,7 @@ class Surroundings {
             };
             const auto endsInside = [&](double beyond, const DELabelOffset& end) {
                 return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
-                           return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other);
+                           return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
                        });
             };
             if (std::fabs(way.y) < level || endsInside(-gap, from) || endsInside(length + gap, to) || isOfSheet(line) ||
@@ -380,7 +380,7 @@ class Surroundings {
         const auto& [from, to, length, way] = *home_->line;
         return std::ranges::any_of(std::array{line.from, line.to}, [&](const DELabelOffset& end) {
             return home_->line->meets(end) && !areSame(end, from) && !areSame(end, to) &&
-                   box.distanceTo(end) < std::max(box.distanceTo(line), box.distanceTo(*home_->line)) + same_distance;
+                   box.distanceTo(end) < box.distanceTo(line) + same_distance;
         });
     }
 
@@ -647,7 +647,7 @@ class Surroundings {
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
-            if ((cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
+            if ((!isName_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
             lead.compare(own, box.distanceTo(line));
             lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
         }
