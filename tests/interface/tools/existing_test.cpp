@@ -3313,6 +3313,7 @@ TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
     const Vec A{half, half, 0}, B{half, -half, 0}, C{-half, -half, 0}, D{-half, half, 0};
     build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
     build(L"circle_by_three_points3", {Vec{half, 0, 0}, Vec{0, half, 0}, Vec{-half, 0, 0}});
+    build(L"segment_by_two_points3", {Vec{}, Vec{half, 0, 0}}); // which doesn't divide the square
     sDEObject* area = build(L"area_of_object3", {0.95 * A}, glabel);
     const Spot before = spotOfLabel(area), middle = spotOf(Vec{});
     DELabelOffset offset{};
