@@ -174,7 +174,8 @@ std::vector<Outline> uprightsOf(sDEObject* view, sMKTransfo3* volume, sDEObject*
 bool isGiven(sDEObject* object)
 {
     sDEObject* relation = DEGetControllingRelation(object);
-    return !relation || std::ranges::none_of(inputsOf(relation), DEGetControllingRelation);
+    const auto isFixedPoint = [](sDEObject* input) { return isPoint(input) && !DEGetControllingRelation(input); };
+    return !relation || std::ranges::all_of(inputsOf(relation), isFixedPoint);
 }
 
 // The view's centre, which tells what the view shows.
@@ -420,8 +421,10 @@ Drawn::Drawn(sDEObject* view)
         if (!isFace(outline))
             for (const Outline& part : seenPartsOf(outline, isFaint))
                 for (const Stretch& line : linesOf(part)) addLine(line, lines);
-        else if (!isFaint(outline))
-            for (const Stretch& line : linesOf(outline)) addLine(line, lines);
+        else
+            for (size_t i = 1; i < outline.size(); ++i)
+                if (const Outline side{outline[i - 1], outline[i]}; !isFaint(side))
+                    for (const Stretch& line : linesOf(side)) addLine(line, lines);
     for (const Outline& outline : outlines)
         for (const Stretch& line : linesOf(outline))
             if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) addLine(line, faint);
@@ -566,6 +569,9 @@ std::optional<Home> homeOf(sDEObject* label, sDEObject* view, const Drawn& drawn
         };
         for (const Round& round : drawn.rounds)
             if (DEDereference(round.object) == labelled) outlines = {round.outline};
+        if (outlines.empty()) // it may be hidden
+            if (const std::optional<Round> round = silhouetteOf(view, centre.volume, labelled))
+                outlines = {round->outline};
         // An equation may be that of a plane which only a face shows.
         if (DELabelAnchor point{};
             outlines.empty() && findShownLabelAnchor(DEGetControllingRelation(label), view, point)) {

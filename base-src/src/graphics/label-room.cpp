@@ -74,6 +74,9 @@ class Surroundings {
         const std::vector<DELabelOffset> ways = makeWay(others, view);
         for (size_t i = 0; i < all.size(); ++i) {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
+            if (isOfAngle && isA(all[i], glabel) && !hasState(labelledBy(all[i]), DENoDisplay))
+                if (const auto place = findLabelPlace(DEGetControllingRelation(all[i]), view))
+                    if (const auto angle = findAngle(all[i], view, place->anchor)) marked_.push_back(*angle);
             if (!other || isLeftToOtherViews(all[i], view)) continue;
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
             if (home_ && home_->line && home_->line->meets(other->anchor) && !isNameLabel(all[i]) &&
@@ -587,7 +590,7 @@ class Surroundings {
             return areSame(angle.corner, home_->angle->corner) && angle.reach() > home_->angle->reach() + gap &&
                    angle.has(middle) && !angle.hasWithinArc(middle);
         };
-        if (home_->angle && std::ranges::any_of(angles_, isBeyondArc)) sum += inOther;
+        if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += inSmaller;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
@@ -732,6 +735,7 @@ class Surroundings {
     std::vector<DELabelOffset> anchors_;  // of other labels
     std::vector<DELabelOffset> parts_;    // the middles of others that are measured on the same line
     std::vector<Angle> angles_;           // others that have numbers
+    std::vector<Angle> marked_;           // all angles, also those whose numbers are hidden
     std::vector<DELabelOffset> corners_;  // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;    // the line of the label, and others
     std::vector<Outline> neighbours_;     // the walls of solids that have nothing to do with the line

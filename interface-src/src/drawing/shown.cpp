@@ -246,7 +246,7 @@ struct Curve {
 // the newer ones, but no polygon behind a larger one around it, which would bury it.
 void setSurfacesBack(std::vector<Shown>& all)
 {
-    constexpr double deepest = 0.016; // less than a line is thick; endless surfaces are drawn with less precision
+    constexpr double deepest = 0.002; // far less than a line is thick
     std::vector<Surface> surfaces;
     for (Shown& shown : all) {
         if (shown.dimension != DESurfacePrimitive) continue;

@@ -2623,10 +2623,16 @@ TEST_F(Existing, TheNumbersOfTheTwoPartsOfAnAngleStandWithinTheArcOfTheWhole)
     for (const Vec& end : {right, between, left}) build(L"segment_by_two_points3", {corner, end});
     sDEObject* parts[] = {build(L"angle_by_three_points3", {right, corner, between}, glabel),
                           build(L"angle_by_three_points3", {between, corner, left}, glabel)};
-    build(L"angle_by_three_points3", {right, corner, left}, glabel);
-    for (sDEObject* part : parts) {
-        const Spot text = spotOfLabel(part), from = spotOf(corner);
-        EXPECT_LT(std::hypot(text.x + number_width / 2 - from.x, text.y - from.y), reach * resolution);
+    sDEObject* whole = build(L"angle_by_three_points3", {right, corner, left}, glabel);
+    for (const bool isHidden : {false, true}) { // the arc stays
+        de::setState(whole, DENoDisplay, isHidden);
+        useTool(L"arrow_tool");
+        drag(left, left + Vec{0, 0.05, 0});
+        for (sDEObject* part : parts) {
+            const Spot text = spotOfLabel(part), from = spotOf(corner);
+            EXPECT_LT(std::hypot(text.x + number_width / 2 - from.x, text.y - from.y), reach * resolution) << isHidden;
+        }
+        undo(1);
     }
 }
 

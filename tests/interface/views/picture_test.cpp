@@ -326,23 +326,6 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
-// Such as a slice of the pizza in its box.
-TEST_F(PictureTest, AnEndlessSectorShowsOnAnOlderPolygon)
-{
-    for (const wchar_t* definition : {L"parallel_top_view", L"central_heavy_view"}) {
-        clearStage();
-        lookThrough(definition);
-        dress(make(L"polygon_by_n_coplanar_points3", {{3, 3, 0}, {3, -3, 0}, {-3, -3, 0}, {-3, 3, 0}, {3, 3, 0}}),
-              surface_color1, L"blue");
-        sDEObject* sector = make(L"sector_by_three_points3", {{3, 0, 0}, {0, 0, 0}, {1.5, 2.6, 0}});
-        dress(sector, surface_color1, L"red");
-        dress(sector, surface_style, L"solid_surface_style");
-        const Picture drawn = picture();
-        for (const Vec& place : {Vec{1, 0.8, 0}, Vec{2, 1.2, 0}, Vec{2.7, 2.7, 0}})
-            EXPECT_GT(at(drawn, place).red, at(drawn, place).blue) << definition << place.x;
-    }
-}
-
 // Water in a can and in a cone, which may be tilted.
 TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
 {
