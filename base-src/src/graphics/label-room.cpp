@@ -74,9 +74,9 @@ class Surroundings {
         const std::vector<DELabelOffset> ways = makeWay(others, view);
         for (size_t i = 0; i < all.size(); ++i) {
             const auto other = isA(all[i], glabel) && all[i] != label ? placeIn(view, all[i]) : std::nullopt;
-            if (isOfAngle && isA(all[i], glabel) && !hasState(labelledBy(all[i]), DENoDisplay))
-                if (const auto place = findLabelPlace(DEGetControllingRelation(all[i]), view))
-                    if (const auto angle = findAngle(all[i], view, place->anchor)) marked_.push_back(*angle);
+            if (sDEObject* number = isOfAngle && !hasState(all[i], DENoDisplay) ? getNumberOn(all[i]) : nullptr)
+                if (const auto place = findLabelPlace(DEGetControllingRelation(number), view))
+                    if (const auto angle = findAngle(number, view, place->anchor)) marked_.push_back(*angle);
             if (!other || isLeftToOtherViews(all[i], view)) continue;
             if (!isFixed(DEGetControllingRelation(all[i]))) anchors_.push_back(other->anchor);
             if (home_ && home_->line && home_->line->meets(other->anchor) && !isNameLabel(all[i]) &&
