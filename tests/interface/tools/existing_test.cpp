@@ -2667,6 +2667,26 @@ TEST_F(Existing, TheLengthOfALineThatDividesAnAngleStandsBesideIt)
     }
 }
 
+// The cube stands on the ground and the origin, and its edges seemed to be as little measured as the axes.
+TEST_F(Existing, TheLengthOnARoofDoesntStandAtAnEdgeOfTheCubeBelow)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, from = up + Vec{1.5, -1, 0};
+    for (const double height : {0.4, 0.5, 0.6}) {
+        cube();
+        const Vec tip = up + Vec{0, 0, height};
+        useTool(L"segment_by_two_points3");
+        click(from);
+        move(up);
+        lift(tip);
+        click(tip, DE_MODIFIER_SHIFT);
+        sDEObject* number = build(L"length_of_object3", {0.5 * (from + tip)}, glabel);
+        const double own = distanceToLine(number, from, tip);
+        for (const Vec& next : {Vec{1, 1.5, 0}, Vec{-1, -1.5, 0}})
+            EXPECT_TRUE(de::isLed(number) || own < distanceToLine(number, from, up + next)) << height;
+        undo(undoSteps());
+    }
+}
+
 // Beyond the pole it was read as the angle at the top of that.
 TEST_F(Existing, TheNumberOfAnAngleAtATentPegBelongsToIt)
 {
