@@ -61,7 +61,8 @@ sDEObject* coverOf(const DEPickInfo& pick, const DEInputEvent& event)
     const DEPickInfo* inSight = surfaceInSight(event);
     const bool isInFront =
         inSight && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
-        DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1; // nor does it lie on that
+        DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1 && // nor does it lie on that
+        !(isA(pick.objects[0], point3) && isCornerOf(inSight->objects[0], pick.objects[0]));
     return isInFront ? inSight->objects[0] : nullptr;
 }
 

@@ -267,6 +267,25 @@ TEST_F(Editing, WhatIsLiftedOffTheGroundSaysThatItStaysThere)
     EXPECT_NEAR(placeOf(point).z, 0, 1e-9);
 }
 
+// The board slid over the ground instead.
+TEST_F(Editing, AFixedCornerOfAPrismIsNotDraggedAsAWhole)
+{
+    const Vec corner{-0.56, -0.68, 0}, right{1.41, 3.52, 0}, left{-4.79, 1.28, 0}, up{0, 0, 2};
+    build(L"triangle_by_three_points3", {corner, right, left});
+    pointAt(corner + 2 * up);
+    build(L"point_middle_of_two_points3", {corner, corner + 2 * up});
+    build(L"vector_by_two_points3", {corner, corner + up});
+    build(L"polynet_product_of_subplane_and_vector3", {0.3 * corner + 0.4 * right + 0.3 * left, corner + 0.5 * up});
+    ASSERT_EQ(all(polynet3).size(), 1u);
+    useTool(L"arrow_tool");
+    const std::wstring before = contents();
+    const Spot place = spotOf(corner + up);
+    for (const int aside : {-2, 0, 2}) {
+        drag(Spot{place.x + aside, place.y}, Spot{place.x + aside, place.y - 60});
+        EXPECT_TRUE(contents() == before) << aside;
+    }
+}
+
 TEST_F(Editing, WhatCantBeDraggedSaysWhy)
 {
     sDEObject* locked = pointAt(C);
@@ -1041,8 +1060,8 @@ TEST_F(Editing, ACalculatedNumberHasAsManyDecimalsAsAMeasuredOne)
     };
     build(L"segment_by_two_points3", {A, B});
     pointAt(C);
-    for (sDEObject* measure : {build(L"angle_by_three_points3", {A, B, C}, glabel),
-                               build(L"length_of_object3", {middle}, glabel)}) {
+    for (sDEObject* measure :
+         {build(L"angle_by_three_points3", {A, B, C}, glabel), build(L"length_of_object3", {middle}, glabel)}) {
         useTool(L"expression_tool");
         click(spotOfLabel(measure));
         key(DEReturnKey);
