@@ -92,28 +92,31 @@ DELabelOffset Box::keptIn(const DEViewValues& sheet) const
     return {std::max(std::min(x, right - width), -right), std::max(std::min(y, top - height), -top)};
 }
 
+constexpr DEFontInfo usual_font{nullptr, 11, 0};
+
 Ruler::Ruler()
     : device_(TKCreateBitmapDevice(16, 16, nullptr), [](sTKRenderDevice* device) { TKDestroyDevice(device); })
 {
-    letter_.create(nullptr);
-    constexpr DEFontInfo usual{nullptr, 11, 0};
+    RichText letter;
+    letter.create(nullptr);
     int width = 0;
-    if (!letter_.parse(L"0") || TKSetFont(device_.get(), &usual, 1, nullptr) < 0 ||
-        !measure(letter_.handle(), width, usual_))
-        usual_ = 0;
+    if (!letter.parse(L"0") || TKSetFont(device_.get(), &usual_font, 1, nullptr) < 0 ||
+        !measure(letter.handle(), width, letter_))
+        letter_ = 0;
 }
 
 Box Ruler::boxOf(sDEObject* label, const DELabelOffset& place) const
 {
     constexpr double line_height = 0.457, usual = 1; // of a name that is still empty
     DEGraphicAttributesValues looks{};
-    int width = 0, height = 0, across = 0, line = 0;
-    if (!usual_ || DEProcessMessage(label, get_graphic_attributes_values, &looks) != 1 ||
+    int width = 0, height = 0;
+    if (!letter_ || DEProcessMessage(label, get_graphic_attributes_values, &looks) != 1 ||
         TKSetFont(device_.get(), &looks.labelFont, looks.pointSize, nullptr) < 0 ||
-        !measure(getTextHandle(label), width, height) || !measure(letter_.handle(), across, line))
+        !measure(getTextHandle(label), width, height))
         return {place.x, place.y, usual};
-    const double lines = std::max(std::round(double(height) / line), 1.0), scale = double(line) / usual_;
-    return {place.x, place.y, std::max(line_height * width / usual_, name_width),
+    const double scale = looks.pointSize * std::max(looks.labelFont.pointSize, 1) / usual_font.pointSize;
+    const double lines = std::max(std::round(height / (scale * letter_)), 1.0);
+    return {place.x, place.y, std::max(line_height * width / letter_, name_width),
             scale * (letter_height + (lines - 1) * line_height)};
 }
 

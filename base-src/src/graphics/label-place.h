@@ -4,8 +4,6 @@
 #include "zyvde-base.h"
 #include "zyvde-class.h"
 
-#include "graphics/rich-text.h"
-
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -114,8 +112,7 @@ class Ruler {
     bool measure(sTKHandle* text, int& width, int& height) const;
 
     const std::unique_ptr<sTKRenderDevice, void (*)(sTKRenderDevice*)> device_;
-    RichText letter_;
-    int usual_ = 0; // the height of a line in the usual font, in pixels
+    int letter_ = 0; // the height of a line in the usual font, in pixels
 };
 
 } // namespace de
