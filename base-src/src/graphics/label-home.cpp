@@ -178,6 +178,17 @@ bool isGiven(sDEObject* object)
     return !relation || std::ranges::all_of(inputsOf(relation), isFixedPoint);
 }
 
+// Whether it is the floor of a solid, and so one of its walls.
+bool carriesSolid(sDEObject* polygon)
+{
+    return std::ranges::any_of(usersOf(polygon), [](sDEObject* relation) {
+        return std::ranges::any_of(outputsOf(relation), [](sDEObject* made) {
+            DEFaces faces;
+            return DEProcessMessage(made, get_faces, &faces) == 1 && faces.size() > 1;
+        });
+    });
+}
+
 // The view's centre, which tells what the view shows.
 DEProjectLabelAnchor centreOf(sDEObject* view)
 {
@@ -381,7 +392,7 @@ Drawn::Drawn(sDEObject* view)
         std::ranges::copy(own, std::back_inserter(outlines));
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
-        if (own.size() == 1 && isFace(own[0])) sheets.push_back(own[0]);
+        if (own.size() == 1 && isFace(own[0]) && !carriesSolid(shown)) sheets.push_back(own[0]);
         if (own.size() == 1 && !isFace(own[0])) {
             segments.push_back(own[0]);
             const std::vector<Outline> uprights = uprightsOf(view, volume, shown, own[0]);

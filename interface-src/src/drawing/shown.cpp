@@ -126,31 +126,13 @@ unsigned ignoredBits(unsigned flags, const DEViewValues& values)
            (flags & DE_RENDER_NO_LOCKS || !values.showLocked ? unsigned{DELocked} : 0);
 }
 
-// The box around a polygon.
-struct Extent {
-    std::array<double, 3> from{HUGE_VAL, HUGE_VAL, HUGE_VAL}, to{-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-
-    void add(const Vec& corner)
-    {
-        const std::array<double, 3> c{corner.x, corner.y, corner.z};
-        for (int k = 0; k < 3; ++k)
-            std::tie(from[k], to[k]) = std::pair(std::min(from[k], c[k]), std::max(to[k], c[k]));
-    }
-    bool isWithin(const Extent& other) const
-    {
-        constexpr double least = 1e-4;
-        return std::ranges::all_of(
-            std::array{0, 1, 2}, [&](int k) { return from[k] > other.from[k] - least && to[k] < other.to[k] + least; });
-    }
-};
-
 // A surface that is shown. Only polygons have an area and a plane.
 struct Surface {
     Shown* shown;
     double area = 0; // to the hundredth, so that rounding doesn't decide between equal ones
     Vec normal{};
     double distance = 0;
-    Extent extent{};
+    std::vector<Vec> corners{};
 
     explicit Surface(Shown& surface) : shown(&surface)
     {
@@ -172,14 +154,37 @@ struct Surface {
         mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count);
         for (int i = 0; i < count; ++i)
             if (mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, i, corner) > 0)
-                extent.add(finitePlace(corner).value_or(Vec{}));
+                corners.push_back(finitePlace(corner).value_or(Vec{}));
     }
     bool liesOn(const Surface& other) const
     {
         constexpr double flat = 1e-6;
         const double cosine = dot(normal, other.normal);
         return area > 0 && area < other.area && std::fabs(cosine) > 1 - flat &&
-               std::fabs(distance - cosine * other.distance) < flat && extent.isWithin(other.extent);
+               std::fabs(distance - cosine * other.distance) < flat && isWithin(other);
+    }
+
+  private:
+    bool isWithin(const Surface& other) const
+    {
+        for (size_t i = 0; i < corners.size(); ++i)
+            if (const Vec& next = corners[(i + 1) % corners.size()];
+                !other.has(corners[i]) || !other.has(0.5 * (corners[i] + next)))
+                return false;
+        return true;
+    }
+    // Of its plane, also on its border.
+    bool has(const Vec& place) const
+    {
+        constexpr double near = 1e-4;
+        double turn = 0; // of who looks from there along the border; a full one only from inside
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Vec from = corners[i] - place, to = corners[(i + 1) % corners.size()] - place, way = to - from;
+            const double along = std::clamp(-dot(from, way) / std::max(dot(way, way), near * near), 0., 1.);
+            if (norm(from + along * way) < near) return true;
+            turn += std::atan2(dot(normal, cross(from, to)), dot(from, to));
+        }
+        return std::fabs(turn) > std::numbers::pi;
     }
 };
 

@@ -3429,6 +3429,30 @@ TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
     }
 }
 
+// A line led to another face.
+TEST_F(Existing, TheSurfaceOfAPrismStandsOnItsFloorWhenOtherFacesArePickedOut)
+{
+    const Vec left{2, -1.5, 0}, right{2, 1.5, 0}, up{0, 0, 2}, back{-2, 0, 0};
+    useTool(L"polygon_by_n_coplanar_points3");
+    click(right);
+    click(left);
+    for (const Vec& corner : {left, right}) {
+        lift(corner + up);
+        click(corner + up, DE_MODIFIER_SHIFT);
+    }
+    click(right);
+    build(L"vector_by_two_points3", {right, right + back});
+    build(L"polynet_product_of_subplane_and_vector3", {left + 0.5 * up, right + 0.5 * back});
+    ASSERT_TRUE(newest(polynet3));
+    const Vec top = left + up + 0.5 * back + 0.5 * (right - left), side = right + 0.5 * (up + back);
+    sDEObject* number = build(L"area_of_object3", {top}, glabel);
+    for (const Vec& face : {top, side}) build(L"edges_and_faces_tool", {face}, subplane3);
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+    EXPECT_FALSE(de::isLed(number));
+    EXPECT_TRUE(isMiddleIn({left, right, right + up, left + up}, number));
+}
+
 // A line led to it.
 TEST_F(Existing, TheVolumeStandsOnASolidAlsoWhenAllFacesArePickedOut)
 {

@@ -326,6 +326,21 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
+// The piece of a tangram that is turned onto another one.
+TEST_F(PictureTest, ATriangleShowsOnAnOlderOneThatOnlyMeetsIt)
+{
+    const auto triangle = [&](const std::vector<Entry>& corners, const wchar_t* colour) {
+        dress(make(L"triangle_by_three_points3", corners), surface_color1, colour);
+    };
+    triangle({{0, 4, 0}, {4, 4, 0}, {4, 0, 0}}, L"green");
+    triangle({{1, 0, 0}, {2, 0, 0}, {2, 1, 0}}, L"green");
+    triangle({{4, 4, 0}, {0, 0, 0}, {4, -4, 0}}, L"red");
+    const Picture drawn = picture();
+    for (const auto& [place, isNew] :
+         {std::pair{Vec{3.5, 2.5, 0}, true}, {Vec{2.8, 3.5, 0}, false}, {Vec{1.8, 0.4, 0}, false}})
+        EXPECT_EQ(at(drawn, place).red > at(drawn, place).green, isNew) << place.x;
+}
+
 // Water in a can and in a cone, which may be tilted.
 TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
 {
