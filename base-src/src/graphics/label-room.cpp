@@ -566,7 +566,7 @@ class Surroundings {
     {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
-        constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, inside = 1.5, across = 1,
+        constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, inside = 2.2, across = 1,
                          beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9, fromLine = 0.6,
                          atSide = 0.35, around = 2;
         const auto isBetween = [&](const Stretch& line) {

@@ -3272,6 +3272,21 @@ TEST_F(Existing, TheAreaOfAPolygonDoesntStandInASmallerOneThatLeavesLittleRoom)
 }
 
 // It has a length of its own, and 32 cm would be read as that.
+// Such as a tube of a bicycle, outside of which the front wheel is in the way.
+TEST_F(Existing, TheLengthOfASideIsLedToItWhereItStandsInside)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec pedals{1.3, -0.3, 0}, saddle{-2, -1.1, 0}, front{-2, 2, 0}, low{-1, 2.3, 0}, up{1.7, 0, 0};
+    build(L"polygon_by_n_coplanar_points3", {pedals, saddle, front, low, pedals});
+    for (const Vec& hub : {Vec{1.2, 2.8, 0}, Vec{1.4, 2.7, 0}, Vec{1.6, 3, 0}}) {
+        build(L"circle_by_three_points3", {hub + up, hub - up, hub + Vec{0, 1.7, 0}});
+        sDEObject* number = build(L"length_of_object3", {0.5 * (pedals + low)}, glabel);
+        EXPECT_TRUE(de::isLed(number) || !isMiddleIn({pedals, saddle, front, low}, number)) << hub.x;
+        undo(2);
+    }
+}
+
 TEST_F(Existing, ThePerimeterOfAFieldDoesntStandOnItsHalfwayLine)
 {
     DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
