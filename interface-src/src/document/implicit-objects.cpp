@@ -321,7 +321,7 @@ bool isSeenFromSide(sDEObject* surface, const DEPickVector& picks)
 // In which order the readings of a place come, if not in that of the picture.
 enum Rank { Sooner, Edges, NewPoints, Hidden, InSpace };
 
-// A hidden corner or edge can be clicked exactly, but an edge behind its own face only where the tool takes no faces.
+// A hidden corner or edge can be clicked exactly, but an edge behind a face only where the tool takes no faces.
 // Around them, what hides them is meant, and always by a new point.
 Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
 {
@@ -333,18 +333,8 @@ Rank rankOf(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view)
     const bool isNew = type == DEPickPointOnEdge || type == DEPickEdgeAndCurve || type == DEPickEdgeAndSurface;
     if (!isNew && type != DEPickVertex && type != DEPickEdge && type != DEPickLineOfEdge) return Sooner;
     const std::optional<Vec> place = getPointFromPickingRay(entry.implicit[0], picks);
-    // The base of a prism belongs to it.
-    const auto belongsTo = [&](sDEObject* solid) {
-        return solid == entry.objects[0] ||
-               std::ranges::count(inputsOf(DEGetControllingRelation(solid)), entry.objects[0]) > 0;
-    };
-    const auto isBehind = [&](bool isOwn) {
-        return place &&
-               isCovered(*place, picks, [&](sDEObject* one) { return isA(one, polynet3) && belongsTo(one) == isOwn; });
-    };
-    const bool isBehindOther = isBehind(false);
-    if (!isBehindOther && !isBehind(true)) return Sooner;
-    return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex || isBehindOther ? Sooner : Edges;
+    if (!place || !isCovered(*place, picks, [](sDEObject* one) { return isA(one, polynet3); })) return Sooner;
+    return isNew || !isAt(*place, picks, view) ? Hidden : type == DEPickVertex ? Sooner : Edges;
 }
 
 // Where the axes meet each other, the ground and the faces of the figure, which another one may hide.

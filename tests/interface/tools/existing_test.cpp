@@ -1048,9 +1048,12 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
         build(L"object_image_by_plane_reflection3", {onHiddenEdge, mirror});
         EXPECT_EQ(DEGetAttributeElement(makerOfNewest(DEGetClass(nearer)), in_object, 0), nearer) << shape;
         undo();
-        // The edge can still be seen, and a tool that takes no solid takes it.
-        for (const auto& [tool, wanted] : {std::pair{L"length_of_object3", "Length of this edge"},
-                                           {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
+        // The edge can still be seen, and a tool that takes no face takes it.
+        const bool hasFaces = de::isA(nearer, polynet3);
+        for (const auto& [tool, wanted] :
+             {std::pair{L"length_of_object3", hasFaces ? "Perimeter of this face" : "Length of this edge"},
+              {L"edges_and_faces_tool", hasFaces ? "this face" : "this edge"},
+              {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
             useTool(tool);
             move(onHiddenEdge);
             EXPECT_EQ(tip(), wanted) << shape;
