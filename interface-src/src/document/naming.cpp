@@ -362,7 +362,12 @@ sDEObject* Document::meantBy(const DEKeyEvent& key) const
 
 void Document::endCaption()
 {
-    if (!nameEdit.isOpen || !isA(labelTarget, glabel) || isNameLabel(labelTarget)) return;
+    if (!nameEdit.isOpen || !isA(labelTarget, gobject)) return;
+    // The name of a point stands at it.
+    if (isA(isNameLabel(labelTarget) ? DEGetAttributeElement(DEGetControllingRelation(labelTarget), in_object, 0)
+                                     : labelTarget,
+            point3))
+        return;
     beginStepHere();
     makeRoomForLabels();
     const int steps = getUndoStackSize();

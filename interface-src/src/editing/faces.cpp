@@ -607,7 +607,7 @@ Objects facesAndEdgesPickedOf(sDEObject* solid)
 {
     Objects parts;
     for (sDEObject* user : usersOf(solid))
-        if (isA(user, face_of_polynet3) || isA(user, edge_of_polynet3))
+        if (isA(user, face_of_polynet3) || isA(user, edge_of_polynet3) || isA(user, edge_of_subplane3))
             std::ranges::copy_if(outputsOf(user), std::back_inserter(parts), std::not_fn(isOnlyOffered));
     return parts;
 }
