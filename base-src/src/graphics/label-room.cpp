@@ -174,8 +174,9 @@ class Surroundings {
             if (drawn_.origin) corners_.push_back(*drawn_.origin);
             std::erase_if(corners_, [&](const DELabelOffset& point) {
                 return std::ranges::any_of(angles_, [&](const Angle& angle) { return areSame(angle.corner, point); }) ||
-                       std::ranges::none_of(lines_, [&](const Stretch& line) {
-                           return line.meets(point) && !line.meets(home_->angle->corner) && !isGiven(line);
+                       std::ranges::none_of(lines_, [&](const Stretch& line) { // that doesn't run along an arm
+                           return line.meets(point) &&
+                                  std::fabs(line.placeOf(home_->angle->corner).y) > same_distance && !isGiven(line);
                        });
             });
         } else if (home_->line) {
@@ -242,11 +243,11 @@ class Surroundings {
         }
     }
 
-    // A side of a polygon that lies there. It has an area of its own.
+    // Whether it runs along a side of a polygon that lies there. That has an area of its own.
     bool isOfSheet(const Stretch& line) const
     {
         return std::ranges::any_of(drawn_.sheets, [&](const Outline& sheet) {
-            return std::ranges::any_of(linesOf(sheet), [&](const Stretch& side) { return side.isSame(line); });
+            return std::ranges::any_of(linesOf(sheet), [&](const Stretch& side) { return line.isPartOf(side); });
         });
     }
 
@@ -272,8 +273,7 @@ class Surroundings {
                            return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
                        });
             };
-            if (std::fabs(way.y) < level || endsInside(-gap, from) || endsInside(length + gap, to) || isOfSheet(line) ||
-                isGiven(line))
+            if (std::fabs(way.y) < level || endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line))
                 continue;
             std::vector<double> inside;
             for (int i = 0; i <= steps; ++i)
@@ -282,8 +282,9 @@ class Surroundings {
                     inside.push_back(along);
             if (inside.size() < 2) continue;
             const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
-            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
-                dividing_.push_back({placeAt(inside.front(), 0), placeAt(inside.back(), 0)});
+            const Stretch part{placeAt(inside.front(), 0), placeAt(inside.back(), 0)};
+            if (!isOfSheet(part) && isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
+                dividing_.push_back(part);
         }
         if (dividing_.empty()) return;
         const Stretch nearest = std::ranges::min(
@@ -513,7 +514,8 @@ class Surroundings {
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
-               (home_->power == 3 && drawn_.hasWallAt(box.middle()) ? taken : 0) + // the volume of another solid
+               // There it would seem to be the area or volume of something else.
+               (home_->isSurface && drawn_.hasWallAt(box.middle()) ? taken : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }

@@ -3122,6 +3122,26 @@ TEST_F(Existing, WhereTwoNumbersNeedTheSamePlaceTheOneThatHasNoOtherGetsIt)
     EXPECT_LT(distanceToLine(ofA, O, A), distanceToLine(ofA, O, C));
 }
 
+// Such as a vector, which begins beside the number.
+TEST_F(Existing, AnAngleKeepsItsPlaceWhenAnArrowIsDrawnAlongItsArm)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec corner{3, -4, 0}, arm{3, 3, 0};
+    for (const Vec& far : {Vec{4.5, 2, 0}, Vec{1.5, 2, 0}, Vec{0, 2, 0}, Vec{-1.5, 2, 0}}) {
+        const Vec way = (1 / length(far - corner)) * (far - corner);
+        build(L"line_by_two_points3", {corner, far});
+        sDEObject* number = build(L"angle_by_three_points3", {arm, corner, far}, glabel);
+        const Spot before = spotOfLabel(number);
+        build(L"vector_by_two_points3", {corner + 1.5 * way, corner + 3.5 * way});
+        useTool(L"arrow_tool");
+        drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+        const Spot after = spotOfLabel(number);
+        EXPECT_LE(std::hypot(after.x - before.x, after.y - before.y), 1) << far.x;
+        undo(undoSteps());
+    }
+}
+
 // A new line runs through the place of the length, and there is one beside the angle's arc.
 TEST_F(Existing, ANumberThatNeedsAnotherPlaceLeavesTheOthersAtTheirs)
 {
@@ -3371,6 +3391,20 @@ TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
     EXPECT_GT(std::hypot(text.x + number_width / 2 - middle.x, text.y - middle.y), half * resolution);
 }
 
+// The line that cuts it off runs on beyond it.
+TEST_F(Existing, TheAreaOfATriangleDoesntStandInTheSimilarOneInItsCorner)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec S{4.1, -5.2, 0}, A{4.1, -1.5, 0}, B{1.4, -2.3, 0}, C{4.1, 2.8, 0}, D{-1.8, 1.1, 0};
+    build(L"triangle_by_three_points3", {S, C, D});
+    build(L"triangle_by_three_points3", {S, A, B});
+    build(L"line_by_two_points3", {A, B});
+    sDEObject* area = build(L"area_of_object3", {Vec{2.6, 0.5, 0}}, glabel);
+    EXPECT_TRUE(isMiddleIn({A, C, D, B}, area));
+    EXPECT_GT(distanceToLine(area, A, B), 0);
+}
+
 TEST_F(Existing, TheAreaOfAPolygonStandsAcrossItsDiagonalAndNotInOneHalf)
 {
     const Vec A{2, -3, 0}, B{-4, 0.6, 0}, C{-3.5, 4, 0}, D{3.5, 1, 0};
@@ -3444,6 +3478,23 @@ TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
         EXPECT_TRUE(isOnFace(part));
         EXPECT_FALSE(isOnFace(whole)) << from.x;
         undo(undoSteps());
+    }
+}
+
+TEST_F(Existing, TheAreaOfAShadowDoesntStandOnTheCubeThatCastsIt)
+{
+    const Vec left{1.5, -1, 0}, corner{1, 1.5, 0}, up{0, 0, length(corner - left)};
+    cube();
+    for (const double x : {0.4, 0.6, 0.8}) {
+        const Vec front{2.2, 2.2, 0}, back{x, 2.6, 0};
+        build(L"triangle_by_three_points3", {left, front, back});
+        build(L"triangle_by_three_points3", {left, front + Vec{0.2, 0.3, 0}, back + Vec{0.1, 0.3, 0}});
+        const Vec between = 0.5 * (front + back);
+        for (const double aside : {-0.1, 0.1}) {
+            sDEObject* number = build(L"area_of_object3", {between + Vec{aside, aside, 0}}, glabel);
+            EXPECT_FALSE(isMiddleIn({left, corner, corner + up, left + up}, number)) << x << aside;
+        }
+        undo(4);
     }
 }
 
