@@ -495,6 +495,17 @@ bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outli
     return smallest < clearly * own || (!isVolume && these.size() > 1 && std::ranges::any_of(sheets, isThere));
 }
 
+bool Drawn::isInParts(const std::vector<Outline>& these) const
+{
+    constexpr double whole = 0.95;
+    return std::ranges::any_of(these, [&](const Outline& face) {
+        std::vector<double> parts;
+        for (const Outline& wall : walls)
+            if (isDrawnOn(wall, {face})) parts.push_back(sizeOf(wall));
+        return parts.size() > 1 && std::ranges::max(parts) < whole * sizeOf(face);
+    });
+}
+
 bool Angle::has(const DELabelOffset& place) const
 {
     const auto turn = [&](const DELabelOffset& one, const DELabelOffset& other) {

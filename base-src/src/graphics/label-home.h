@@ -67,6 +67,8 @@ struct Drawn {
     // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box. A volume can only
     // be that of another solid.
     bool hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const;
+    // Whether these are the walls of a hidden solid, of which several parts are seen.
+    bool isInParts(const std::vector<Outline>& these) const;
 };
 
 // One that is marked.

@@ -91,6 +91,7 @@ class Surroundings {
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
         }
+        isInParts_ = home_ && home_->power == 3 && drawn.isInParts(home_->faces);
         if (home_ && !home_->isSurface) findCorners();
         if (home_ && !home_->rim.empty()) findCircles();
         if (home_ && home_->line) {
@@ -104,7 +105,8 @@ class Surroundings {
             else
                 findDividing(); // there a perimeter would seem to be the length of the line
         }
-        canBeLed_ = home_ && !isName_ && (!home_->isSurface || (home_->power != 1 && home_->has(anchor_, drawn)));
+        canBeLed_ = home_ && !isName_ && !isInParts_ &&
+                    (!home_->isSurface || (home_->power != 1 && home_->has(anchor_, drawn)));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
@@ -328,7 +330,8 @@ class Surroundings {
 
     bool isInPart(const DELabelOffset& place) const
     {
-        return home_->isSurface && drawn_.hasSmallerFaceAt(place, home_->faces, home_->power == 3);
+        return home_->isSurface && (isInParts_ ? home_->has(place, drawn_)
+                                               : drawn_.hasSmallerFaceAt(place, home_->faces, home_->power == 3));
     }
 
     Box boxAt(const DELabelOffset& offset) const
@@ -568,9 +571,9 @@ class Surroundings {
     {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
         const DELabelOffset middle = box.middle();
-        constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, inside = 2.2, across = 1,
-                         beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9, fromLine = 0.6,
-                         atSide = 0.35, around = 2;
+        constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, wrongPart = 16, inside = 2.2,
+                         across = 1, beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9,
+                         fromLine = 0.6, atSide = 0.35, around = 2;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
@@ -594,7 +597,7 @@ class Surroundings {
         };
         if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
-        if (isInPart(middle) && !isInBothParts(box)) sum += inSmaller;
+        if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
@@ -751,6 +754,7 @@ class Surroundings {
     const bool isName_, isOfObject_;                  // and not the number of something
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
+    bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?
     bool isBorder_ = false;        // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false;        // is the corner of the angle surrounded by a face, like one in a solid?

@@ -169,16 +169,21 @@ bool canBeMeant(const Picks& picks, int place, sDEObject* entry)
     return place != 0 || !isA<plane3>(entry) || DEGetControllingRelation(entry);
 }
 
-// Seen from above, an upright axis is a dot under a point, which nobody turns about itself.
+// Seen from above, an upright axis is a dot under a point. As long as it is missing it is meant there, and then nobody
+// turns the point about itself.
 bool canBeTurned(const Picks& picks, int place, sDEObject* entry)
 {
+    constexpr int axis = 1;
     constexpr double along = 1 - 1e-6;
     const DEPickVector* ray = rayOf(picks.input.event);
-    const auto isSeenAsDot = [&](sDEObject* axis) {
-        const auto way = hasLine(axis) ? direction(directionOf(getMKLine3(axis))) : std::nullopt;
+    const auto isSeenAsDot = [&](sDEObject* line) {
+        const auto way = hasLine(line) ? direction(directionOf(getMKLine3(line))) : std::nullopt;
         return way && std::fabs(dot(*way, vec(ray->direction))) > along;
     };
-    if (place == 0 && ray && isA<point3>(entry) && std::ranges::any_of(picks.below(), isSeenAsDot)) return false;
+    const bool isPointedAt = ray && entry == DEDereference(picks.input.objects[picks.count() - 1]);
+    if (isPointedAt && isA<point3>(entry) && (place == 0 || !picks.picked(axis)) &&
+        std::ranges::any_of(picks.below(), isSeenAsDot))
+        return false;
     return canBeMeant(picks, place, entry);
 }
 

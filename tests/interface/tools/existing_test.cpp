@@ -658,6 +658,23 @@ TEST_F(Existing, AFaceThatWasPickedOutLiesOnItsSolid)
     EXPECT_EQ(selection(), de::Objects{face});
 }
 
+TEST_F(Existing, SeenFromAboveAnUprightAxisIsMeantAtItsPointByARotation)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec centre{1, 2, 0}, from{1, -2, 0}, to{-2, 2, 0}, object{3, 3, 0};
+    for (const Vec& point : {centre, from, to, object}) pointAt(point);
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{-4, -4, 0}, centre});
+    sDEObject* axis = newest(line3);
+    const auto expectTurned = [&](std::initializer_list<Place> clicks) {
+        build(L"object_image_by_axis_and_points_rotation3", clicks);
+        EXPECT_EQ(DEGetAttributeElement(makerOfNewest(point3), in_axis, 0), axis);
+        undo();
+    };
+    expectTurned({centre, from, to, object});
+    expectTurned({from, to, object, centre});
+}
+
 TEST_F(Existing, OnlyAFaceThatIsSeenIsThereAlready)
 {
     cube();
@@ -3520,6 +3537,33 @@ TEST_F(Existing, TheSurfaceOfAPrismStandsOnItsFloorWhenOtherFacesArePickedOut)
     drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
     EXPECT_FALSE(de::isLed(number));
     EXPECT_TRUE(isMiddleIn({left, right, right + up, left + up}, number));
+}
+
+// The parts have volumes of their own.
+TEST_F(Existing, TheVolumeOfAWholeSolidStandsOnNoneOfItsParts)
+{
+    const Vec left{1.5, -1, 0}, right{1, 1.5, 0}, up{0, 0, length(right - left)};
+    sDEObject* solid = cube();
+    sDEObject* whole = build(L"volume_of_object3", {0.5 * (left + right + up)}, glabel);
+    useTool(L"plane_by_three_points3");
+    click({0, -4, 0});
+    click({0, 4, 0});
+    lift({0, 0, 4});
+    click(Vec{0, 0, 4}, DE_MODIFIER_SHIFT);
+    for (const Vec& side : {right, -1 * left}) {
+        de::setElement(solid, graphic_layers, rep().getVisibleLayer());
+        const Vec onSide = 0.7 * side + 0.3 * (side.x > 0 ? -1 * left : right) + 0.5 * up;
+        build(L"polynet_intersection_with_half_space3", {onSide, Vec{0, -3, 1}, side + up});
+    }
+    ASSERT_EQ(all(polynet3).size(), 3u);
+    hide(solid);
+    hide(newest(plane3));
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+    for (const std::vector<Vec>& face : {std::vector{left, right, right + up, left + up},
+                                         {right, -1 * left, up - left, right + up},
+                                         {right + up, left + up, up - right, up - left}})
+        EXPECT_FALSE(isMiddleIn(face, whole));
 }
 
 // A line led to it.
