@@ -518,7 +518,7 @@ class Surroundings {
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
                // There it would seem to be the area or volume of something else.
-               (home_->isSurface && drawn_.hasWallAt(box.middle()) ? taken : 0) +
+               (home_->isSurface && drawn_.hasFaceAt(box.middle()) ? taken : 0) +
                (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
@@ -567,6 +567,15 @@ class Surroundings {
         return sum + (!isInside && home_->distanceTo(box) > farthest ? beyond : 0);
     }
 
+    // Whether its first or last letters stand on another face, of which the number would seem to be.
+    bool reachesOnOther(const Box& box) const
+    {
+        return std::ranges::any_of(std::array{0.25, 0.75}, [&](double part) {
+            const DELabelOffset letter{box.x + part * box.width, box.middle().y};
+            return drawn_.hasFaceAt(letter) && !home_->has(letter, drawn_);
+        });
+    }
+
     double againstPlace(const Box& box) const
     {
         if (!home_->rim.empty()) return againstPlaceAtRim(box);
@@ -598,6 +607,7 @@ class Surroundings {
         if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
+        if (home_->power == 2 && !isBeyond && reachesOnOther(box)) sum += inOther;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;

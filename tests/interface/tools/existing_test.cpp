@@ -3498,6 +3498,27 @@ TEST_F(Existing, TheSurfaceOfASolidDoesntStandOnAFaceThatIsPickedOut)
     }
 }
 
+// Such as a pane of an aquarium, when one looks into it.
+TEST_F(Existing, TheAreaOfANarrowWallDoesntStandOnTheFloorBesideIt)
+{
+    const Vec a{3, 2, 0}, b{-3, 2, 0}, c{-3, -3, 0}, d{3, -3, 0}, up{0, 0, 2};
+    build(L"polygon_by_n_coplanar_points3", {a, b, c, d, a});
+    useTool(L"polygon_by_n_coplanar_points3");
+    click(a);
+    click(b);
+    for (const Vec& corner : {b, a}) {
+        lift(corner + up);
+        click(corner + up, DE_MODIFIER_SHIFT);
+    }
+    click(a);
+    sDEObject* number = build(L"area_of_object3", {0.5 * (a + b + up)}, glabel);
+    useTool(L"arrow_tool");
+    for (const int way : {70, 10, 10}) {
+        drag(Spot{100, 100}, Spot{100 + way, 110 + way / 2}, DE_MODIFIER_SECONDARY);
+        EXPECT_FALSE(isMiddleIn({a, b, c, d}, number)) << way;
+    }
+}
+
 TEST_F(Existing, TheAreaOfAShadowDoesntStandOnTheCubeThatCastsIt)
 {
     const Vec left{1.5, -1, 0}, corner{1, 1.5, 0}, up{0, 0, length(corner - left)};
