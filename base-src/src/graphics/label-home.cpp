@@ -483,6 +483,11 @@ bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& thes
     return depth < HUGE_VAL && !isCovered(place, depth) && sizesAt(faces, place, depth).second > 0;
 }
 
+bool Drawn::isVeiled(const DELabelOffset& place, const std::vector<Outline>& these) const
+{
+    return depthAt(walls, place) < depthAt(these, place) - same_depth;
+}
+
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const
 {
     constexpr double clearly = 0.95;

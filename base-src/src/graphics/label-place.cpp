@@ -114,10 +114,23 @@ Box Ruler::boxOf(sDEObject* label, const DELabelOffset& place) const
         TKSetFont(device_.get(), &looks.labelFont, looks.pointSize, nullptr) < 0 ||
         !measure(getTextHandle(label), width, height))
         return {place.x, place.y, usual};
+    width -= widthOfLetter(getLabelTarget(label));
     const double scale = looks.pointSize * std::max(looks.labelFont.pointSize, 1) / usual_font.pointSize;
     const double lines = std::max(std::round(height / (scale * letter_)), 1.0);
     return {place.x, place.y, std::max(line_height * width / letter_, name_width),
             scale * (letter_height + (lines - 1) * line_height)};
+}
+
+// Clicked into a formula, a number shows its letter there. Others don't make way for that: they are clicked next.
+int Ruler::widthOfLetter(sDEObject* number) const
+{
+    std::wstring letter;
+    if (number) appendInputVarName(letter, number);
+    if (letter.empty()) return 0;
+    RichText text;
+    text.create(nullptr);
+    int width = 0, height = 0;
+    return text.parse(letter.c_str()) && measure(text.handle(), width, height) ? width : 0;
 }
 
 bool Ruler::measure(sTKHandle* text, int& width, int& height) const

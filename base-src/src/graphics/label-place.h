@@ -109,6 +109,7 @@ class Ruler {
     Box boxOf(sDEObject* label, const DELabelOffset& place) const;
 
   private:
+    int widthOfLetter(sDEObject* number) const;
     bool measure(sTKHandle* text, int& width, int& height) const;
 
     const std::unique_ptr<sTKRenderDevice, void (*)(sTKRenderDevice*)> device_;

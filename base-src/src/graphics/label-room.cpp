@@ -90,6 +90,7 @@ class Surroundings {
             box.x += ways[i].x;
             box.y += ways[i].y;
             if (other->isWhole) box.moveTo(box.keptIn(sheet_));
+            if (isNameLabel(all[i]) && labelledBy(all[i]) != labelledBy(label)) otherNames_.push_back(box);
         }
         isInParts_ = home_ && home_->power == 3 && drawn.isInParts(home_->faces);
         if (home_ && !home_->isSurface) findCorners();
@@ -507,7 +508,10 @@ class Surroundings {
         const auto isNextTo = [&](const Stretch& line) {
             return line.meets(home_->angle->corner) && line.isBetween(anchor_, leader.to);
         };
+        constexpr double dot = 0.2;
+        const auto isPassed = [&](const DELabelOffset& point) { return isAt(leader, point, dot); };
         const bool misleads = (home_->angle && std::ranges::any_of(corners_, isAtCorner)) ||
+                              (isOfPoint() && (crossed(otherNames_, leader) > 0 || std::ranges::any_of(drawn_.points, isPassed))) ||
                               (isIn(home_->rim, leader.middle()) && !isIn(home_->rim, leader.to)); // like a chord
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
@@ -519,7 +523,7 @@ class Surroundings {
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
                // There it would seem to be the area or volume of something else.
                (home_->isSurface && drawn_.hasFaceAt(box.middle()) ? taken : 0) +
-               (isOfPoint() && std::ranges::any_of(drawn_.points, isTaken) ? taken : 0) +
+               (isOfPoint() && (followsName(box) || std::ranges::any_of(drawn_.points, isTaken)) ? taken : 0) +
                hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
     }
 
@@ -582,7 +586,7 @@ class Surroundings {
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, wrongPart = 16, inside = 2.2,
                          across = 1, beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9,
-                         fromLine = 0.6, atSide = 0.35, around = 2;
+                         fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
@@ -608,6 +612,7 @@ class Surroundings {
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
         if (home_->power == 2 && !isBeyond && reachesOnOther(box)) sum += inOther;
+        if (home_->power > 1 && !isBeyond && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
@@ -682,6 +687,16 @@ class Surroundings {
         return lead;
     }
 
+    // On one line after the name of another point, coordinates would seem to be those of that.
+    bool followsName(const Box& box) const
+    {
+        constexpr double near = 0.8, level = 0.25;
+        return isOfPoint() && std::ranges::any_of(otherNames_, [&](const Box& name) {
+                   const double after = box.x - name.x - name.width;
+                   return after > -gap && after < near && std::fabs(box.y - name.y) < level;
+               });
+    }
+
     Lead leadOfRim(const Box& box) const
     {
         Lead lead;
@@ -737,7 +752,7 @@ class Surroundings {
             for (const DELabelOffset& anchor : anchors_) // on the same line?
                 lead.compare(home_->distanceTo(box), box.distanceTo(anchor) + clear);
         const double crowded = home_->line ? open * std::clamp(1 - lead.least / far, 0., 1.) : 0;
-        return wrong * std::clamp((clear - lead.least) / doubtful, 0., 1.) + crowded;
+        return wrong * (followsName(box) ? 1 : std::clamp((clear - lead.least) / doubtful, 0., 1.)) + crowded;
     }
 
     const DEViewValues sheet_;
@@ -746,6 +761,7 @@ class Surroundings {
     DELabelOffset anchor_{};
     Box first_{};
     std::vector<Box> names_, numbers_;
+    std::vector<Box> otherNames_;         // than that of what the label belongs to
     std::vector<Box> unsettled_;          // would make way
     std::vector<DELabelOffset> anchors_;  // of other labels
     std::vector<DELabelOffset> parts_;    // the middles of others that are measured on the same line

@@ -529,7 +529,10 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         if (label[0]) handOver(input.created, label);
     }
     close(rep);
-    // The inputs keep their letters for the next formula.
+    // The letters beside the inputs stay for the next formula. Those of captions may mean another value there.
+    std::erase_if(shown.inputs, [captioned = valuesWithNames(input.owner)](const Input& one) {
+        return captioned.contains(one.name);
+    });
     shown = {.document = input.owner, .inputs = std::move(shown.inputs)};
     updatePalette(tool, rep, all_fields);
     return true;

@@ -1186,7 +1186,7 @@ TEST_F(Editing, AnAngleStaysOneInAFormulaWhereLengthsCancelOut)
 
     // A document from before keeps its numbers until somebody changes the formula.
     sDEObject* stored = DEGetAttributeElement(newest(expression_instance), in_expression, 0);
-    DEProcessMessage(stored, set_expression, const_cast<wchar_t*>(L"$1*$0/$2"));
+    DEProcessMessage(stored, set_expression, const_cast<wchar_t*>(L"$2*$0/$1"));
     const std::wstring old = openResult();
     key(DEReturnKey);
     EXPECT_EQ(shown(newest(glabel)), "4.7");
@@ -1254,8 +1254,9 @@ TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
     EXPECT_EQ(all(glabel).size(), numbers) << "nobody knows which one";
     // Who clicks it tells. So is any other name that means nothing yet.
     for (const auto& [formula, spot, result] :
-         {std::tuple(L"2*h", Spot{100, 200}, 14), {L"(len+1)/2", Spot{100, 300}, 3}}) {
+         {std::tuple(L"2*h", Spot{100, 200}, 14), {L"2*h", Spot{100, 250}, 16}, {L"(len+1)/2", Spot{100, 300}, 3}}) {
         typeFormula(formula);
+        key(DEReturnKey); // nor does the formula before tell which one
         click(spot);
         key(DEReturnKey);
         EXPECT_EQ(std::stod(shown(newest(glabel))), result);
