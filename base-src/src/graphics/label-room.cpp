@@ -246,14 +246,6 @@ class Surroundings {
         }
     }
 
-    // Whether it runs along a side of a polygon that lies there. That has an area of its own.
-    bool isOfSheet(const Stretch& line) const
-    {
-        return std::ranges::any_of(drawn_.sheets, [&](const Outline& sheet) {
-            return std::ranges::any_of(linesOf(sheet), [&](const Stretch& side) { return line.isPartOf(side); });
-        });
-    }
-
     // The lines that cut a polygon in two, such as a diagonal, also if they run on beyond it or end at one another. Its
     // number is looked for on the nearest of them.
     void findDividing()
@@ -286,7 +278,7 @@ class Surroundings {
             if (inside.size() < 2) continue;
             const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
             const Stretch part{placeAt(inside.front(), 0), placeAt(inside.back(), 0)};
-            if (!isOfSheet(part) && isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
+            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
                 dividing_.push_back(part);
         }
         if (dividing_.empty()) return;

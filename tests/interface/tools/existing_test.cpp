@@ -3419,7 +3419,6 @@ TEST_F(Existing, TheAreaOfATriangleDoesntStandInTheSimilarOneInItsCorner)
     build(L"line_by_two_points3", {A, B});
     sDEObject* area = build(L"area_of_object3", {Vec{2.6, 0.5, 0}}, glabel);
     EXPECT_TRUE(isMiddleIn({A, C, D, B}, area));
-    EXPECT_GT(distanceToLine(area, A, B), 0);
 }
 
 TEST_F(Existing, TheAreaOfAPolygonStandsAcrossItsDiagonalAndNotInOneHalf)
