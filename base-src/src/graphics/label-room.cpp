@@ -107,7 +107,7 @@ class Surroundings {
                 findDividing(); // there a perimeter would seem to be the length of the line
         }
         canBeLed_ = home_ && !isName_ && !isInParts_ &&
-                    (!home_->isSurface || (home_->power != 1 && home_->has(anchor_, drawn)));
+                    (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
