@@ -4258,4 +4258,59 @@ TEST_F(Existing, TheNumberOfADistanceStaysAtItsMiddleWhenOneEndComesToTheBorder)
     EXPECT_LT(std::abs(number.y - spotOf(0.5 * (from + to)).y), resolution);
 }
 
+// In the rest it was read as the area of that, and beside a side the perimeter as the length of that.
+TEST_F(Existing, TheNumbersOfAWholeGardenDontSeemToBeThoseOfItsParts)
+{
+    const Vec A{0.5, -3.6, 0}, B{3, -2, 0}, C{3, 2, 0}, D{-0.5, 3, 0}, E{-2.5, -0.6, 0};
+    const Vec P = 0.5 * (D + E), Q = 0.5 * (B + C);
+    build(L"polygon_by_n_coplanar_points3", {A, B, C, D, E, A});
+    build(L"segment_by_two_points3", {P, Q});
+    sDEObject* whole = build(L"area_of_object3", {0.5 * (A + Q)}, glabel);
+    for (const std::vector<Vec>& part : {std::vector{P, D, C, Q}, {A, B, Q, P, E}}) {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& corner : part) click(corner);
+        click(part[0]);
+        Vec middle;
+        for (const Vec& corner : part) middle = middle + 1. / part.size() * corner;
+        EXPECT_TRUE(isStruckThrough(whole, P, Q));
+        build(L"area_of_object3", {middle});
+        EXPECT_TRUE(isStruckThrough(whole, P, Q));
+    }
+}
+
+// After the O, the coordinates of R seemed to be those of the origin.
+TEST_F(Existing, CoordinatesDontFollowTheNameOfAnotherPoint)
+{
+    const Spot O{500, 500}, R{546, 487}, afterName{526, 500};
+    useTool(L"free_point_in_space3");
+    for (const auto& [place, letter] : {std::pair{O, L"O"}, {R, L"R"}}) {
+        click(place);
+        type(letter);
+    }
+    leave();
+    sDEObject* number = build(L"coordinates_tool", {R}, glabel);
+    DELabelOffset offset{};
+    DEProcessMessage(number, get_label_offset, &offset);
+    offset.x += (afterName.x - spotOfLabel(number).x) / resolution;
+    offset.y -= (afterName.y - spotOfLabel(number).y) / resolution;
+    DEProcessMessage(number, set_label_offset, &offset);
+    pointAt({-3, 3, 0});
+    EXPECT_GT(std::hypot(spotOfLabel(number).x - afterName.x, spotOfLabel(number).y - afterName.y), 10);
+}
+
+// It stood on the ball, through whose holes one sees the cone.
+TEST_F(Existing, TheVolumeOfAConeDoesntStandOnTheBallInIt)
+{
+    const double radius = 1.8, height = 4.5;
+    const Vec centre{1, 0, 0}, rim{1, radius, 0}, tip{1, 0, height};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, rim});
+    useTool(L"cone_by_conic_and_point3");
+    click(centre + Vec{radius, 0, 0});
+    for (const Vec& way : {centre, 0.5 * (centre + tip), tip}) move(way, DE_MODIFIER_SHIFT);
+    click(tip, DE_MODIFIER_SHIFT);
+    sDEObject* volume = build(L"volume_of_object3", {0.2 * tip + 0.8 * centre}, glabel);
+    build(L"sphere_by_center_and_point3", {centre, rim});
+    EXPECT_TRUE(de::isLed(volume) || spotOfLabel(volume).y < spotOf(centre + Vec{0, 0, radius}).y);
+}
+
 } // namespace
