@@ -329,7 +329,8 @@ void close(ExpressionTool& rep)
 
 void show(sDEObject* tool, ExpressionTool& rep)
 {
-    const Formula& shown = rep.shown();
+    Formula& shown = rep.shown();
+    takeTypedNames(shown); // a value may have got its caption meanwhile
     invalidateLabels(shown.inputObjects());
     if (sDEObject* edited = shown.edited.object) {
         clearDocumentSet(shown.document, DESelectionSet);

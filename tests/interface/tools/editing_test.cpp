@@ -1261,6 +1261,12 @@ TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
         key(DEReturnKey);
         EXPECT_EQ(std::stod(shown(newest(glabel))), result);
     }
+    // A caption that comes later counts as soon as the calculator is there again.
+    typeFormula(L"2*q");
+    writeWithCaption(L"4", L"q = ", {100, 350});
+    useTool(L"expression_tool");
+    key(DEReturnKey);
+    EXPECT_EQ(std::stod(shown(newest(glabel))), 8);
 }
 
 TEST_F(Editing, CoordinatesHaveTheLetterOfTheirCaptionInFormulas)
