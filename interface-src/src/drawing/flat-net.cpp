@@ -244,6 +244,18 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     return all;
 }
 
+// The face that was picked out of the net, or of its solid.
+sDEObject* pickedOutAt(sDEObject* net, size_t face)
+{
+    for (sDEObject* solid : {net, solidReplacedBy(DEGetControllingRelation(net))})
+        if (isDefined(solid))
+            for (const auto& [object, shared] : drawnOnFaces(solid))
+                if (isA(DEGetControllingRelation(object), face_of_polynet3) && canBeSelected(object) &&
+                    std::ranges::count(shared, face))
+                    return object;
+    return nullptr;
+}
+
 bool layFlat(sDEObject* net, bool showsOutside, Net3& flat, Store2DMKDevice& outline)
 {
     DEPolynet3Info folded{};
@@ -293,8 +305,9 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const NetView& laid, co
         setPickVectorFromGLProjection(toClip, *pick);
         sMKPickingRay ray{pick->origin, pick->direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
         sMKNetElement face{};
-        if (pick->rayValid && mk().MKPickNetElement3(flat, MK_FACE, &ray, &face) > 0)
-            addEntry(*pick, {DEPickSurface, 0, {net}, {}, 0, 0});
+        if (!pick->rayValid || mk().MKPickNetElement3(flat, MK_FACE, &ray, &face) <= 0) return true;
+        if (sDEObject* own = pickedOutAt(net, face.face)) addEntry(*pick, {DEPickSurface, 0, {own}, {}, 0, 0});
+        addEntry(*pick, {DEPickSurface, 0, {net}, {}, 0, 0});
         return true;
     }
     DEGraphicAttributesValues values{};

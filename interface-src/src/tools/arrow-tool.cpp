@@ -187,7 +187,7 @@ Pointed findClicked(const DEProcessManipulatorInput& input, bool withButtons)
 sDEObject* viewPointedAt(const DEInputEvent& event)
 {
     const auto picks = entriesOf(event.pickVector);
-    const bool isOnNet = viewAt(event, gnetview3) && !picks.empty() && isA(picks.front().objects[0], polynet3);
+    const bool isOnNet = viewAt(event, gnetview3) && !picks.empty() && picks.front().type == DEPickSurface;
     return !event.pickVector || isOnNet ? viewAt(event) : nullptr;
 }
 

@@ -364,6 +364,31 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     draw();
 }
 
+// The colour went to all others.
+TEST_F(Pages, OnThePageOfANetAColouredFaceHasItsOwnMenu)
+{
+    const Vec onFace{3, 0, 1.41};
+    build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
+    sDEObject* face = build(L"edges_and_faces_tool", {onFace}, subplane3);
+    de::setElement(face, surface_color1, named(L"red"));
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {onFace}, polynet3);
+    run(L"document_insert_net_page");
+    const Picture page = draw();
+    std::map<bool, de::Objects> meant;
+    for (int y = 20; y < window_height; y += 60)
+        for (int x = 20; x < window_width; x += 60) {
+            const Pixel& pixel = page.at(x, y);
+            window.answers[popup_context_menu] = [&](void*) {
+                if (selection().empty()) return 1; // the menu of the page
+                EXPECT_EQ(stateOf(L"style_surface_color"), 0);
+                meant[pixel.red > 200 && pixel.green < 100] = selection();
+                return 1;
+            };
+            click(Spot{x, y}, DE_MODIFIER_SECONDARY);
+        }
+    EXPECT_EQ(meant, (std::map<bool, de::Objects>{{false, {net}}, {true, {face}}}));
+}
+
 TEST_F(Pages, ThePageOfANetKeepsItWhenItIsDeletedInTheFigure)
 {
     sDEObject* cube = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
