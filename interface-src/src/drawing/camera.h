@@ -74,11 +74,16 @@ class Camera {
     // Of any length.
     Vec towardsViewer(const Vec& from) const { return vec(eye_.data()) - eye_[3] * from; }
 
+    // From the viewer, as a multiple of that of the middle of the view.
+    double distanceOf(const Vec& place) const
+    {
+        return both.at(3, 0) * place.x + both.at(3, 1) * place.y + both.at(3, 2) * place.z + both.at(3, 3);
+    }
+
     double pixelsPerUnit(const Vec& at = {}) const
     {
         constexpr double nearest = 0.1;
-        const double distance = both.at(3, 0) * at.x + both.at(3, 1) * at.y + both.at(3, 2) * at.z + both.at(3, 3);
-        return pixels_ / std::max(nearest, distance);
+        return pixels_ / std::max(nearest, distanceOf(at));
     }
 
     // Pixels of the context, and a depth from -1 to 1. Nothing for what lies behind the viewer.

@@ -287,6 +287,20 @@ TEST_F(PictureTest, CurvesReachAsFarAsTheView)
     }
 }
 
+// From the one that runs towards the viewer a black wedge lay across the figure.
+TEST_F(PictureTest, ALineDoesntWidenTowardsTheViewer)
+{
+    clearStage();
+    frame(700, 700, 38);
+    constexpr double side = 30 * M_PI / 180, up = 25 * M_PI / 180;
+    const Vec from{0, 1, 0}, way{std::cos(up) * std::cos(side), std::cos(up) * std::sin(side), std::sin(up)};
+    make(L"line_by_two_points3", {from, from + way});
+    const Picture drawn = picture();
+    const auto isDrawn = [](const Pixel& one) { return one != white_pixel; };
+    EXPECT_GT(std::ranges::count_if(drawn.pixels, isDrawn), 0);
+    EXPECT_LT(std::ranges::count_if(drawn.pixels, isDrawn), 3 * drawn.width);
+}
+
 TEST_F(PictureTest, ThinCurvesDontFallApart)
 {
     clearStage();

@@ -8,9 +8,14 @@ namespace {
 
 constexpr double no_length = 0x1p-40;
 
+// Nearer to the viewer a line grows no wider: one that runs towards him would be a wedge across the figure.
+constexpr double near = 0.6;
+
 double radiusAt(const Brush& brush, const Tube& tube, const Vec& place)
 {
-    return brush.camera ? std::max(tube.radius, tube.thinnest / brush.camera->pixelsPerUnit(place)) : tube.radius;
+    if (!brush.camera) return tube.radius;
+    const double radius = tube.radius * std::clamp(brush.camera->distanceOf(place) / near, 0., 1.);
+    return std::max(radius, tube.thinnest / brush.camera->pixelsPerUnit(place));
 }
 
 bool reaches(const Brush& brush, const Tube& tube, const Vec& from, const Vec& to)
@@ -115,6 +120,15 @@ void generateConicTube(const Brush& brush, const Tube& tube, std::span<const Arc
 void glRenderCylinder(const Brush& brush, const Tube& tube, const Vec& from, const Vec& to, double t0, double t1)
 {
     if (!reaches(brush, tube, from, to) || norm(to - from) < 0x1p-24) return;
+    if (brush.camera) {
+        const double start = brush.camera->distanceOf(from), end = brush.camera->distanceOf(to);
+        const double part = (near - start) / (end - start), least = 1e-6;
+        if (part > least && part < 1 - least) {
+            const Vec middle = from + part * (to - from);
+            glRenderCylinder(brush, tube, from, middle, t0, t0 + part * (t1 - t0));
+            return glRenderCylinder(brush, tube, middle, to, t0 + part * (t1 - t0), t1);
+        }
+    }
     const Ring first = ringAcross(from, to - from, t0);
     generateConicSegment(brush, tube, first, {to, first.cosine, first.sine, t1});
 }
