@@ -2,6 +2,7 @@
 
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
+#include "places/vectors.h"
 
 using namespace names;
 
@@ -25,10 +26,33 @@ int applyInversion(const Plane& rep, const DEApplyInversion3& request)
     return invertIntoSphere<sMKPlane3>(request, rep.handle, &MKFunctionTable::MKGetPlaneImageByInversion3);
 }
 
+// The piece that is drawn reaches the points through which the plane was laid, unless they are very far.
+Transfo3 pieceOf(sDEObject* object, sMKTransfo3* usual)
+{
+    constexpr double margin = 1.05, most = 1.8;
+    double reach = 1 / margin;
+    const Point3 point;
+    for (sDEObject* input : inputsOf(DEGetControllingRelation(object))) {
+        double place[4] = {0, 0, 0, 1};
+        if (!isA(input, point3) || DEProcessMessage(input, get_affine_double_coordinates, place) != 1 ||
+            mk().MKSetPointDoubleCoordinates3(place, point) < 0 || mk().MKGetPointImage3(usual, point, point) <= 0)
+            continue;
+        const Vec shown = placeOf(point).value_or(Vec{});
+        reach = std::max({reach, std::fabs(shown.x), std::fabs(shown.y), std::fabs(shown.z)});
+    }
+    Transfo3 volume;
+    volume = usual;
+    const double factor = 1 / std::min(margin * reach, most), factors[3] = {factor, factor, factor};
+    const Vector3 scale;
+    mk().MKSetVectorDoubleCoordinates3(factors, scale);
+    mk().MKConcatScale3(volume, scale);
+    return volume;
+}
+
 int draw(sDEObject* object, const Plane& rep, const DEGraphicDevice& device)
 {
     if (!isDefined(object)) return 0;
-    return drawVisible<sMKPlane3>(device, rep.handle, nullptr, device.clipTransfo2, rep.visible);
+    return drawVisible<sMKPlane3>(device, rep.handle, nullptr, pieceOf(object, device.clipTransfo2), rep.visible);
 }
 
 int showPlane(sDEObject* object, const Plane& rep, const DETextFacetRequest& request)

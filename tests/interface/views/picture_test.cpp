@@ -430,6 +430,16 @@ TEST_F(PictureTest, APlaneEndsAtTheHorizon)
     }
 }
 
+// A point high up stood beside the plane that was laid through it.
+TEST_F(PictureTest, APlaneIsShownAsFarAsThePointsThatItWasLaidThrough)
+{
+    clearStage();
+    const Vec high{-1, 0, 7.5};
+    dress(make(L"plane_by_three_points3", {{3, 3, 0}, {3, -3, 0}, high}), surface_style, L"solid_surface_style");
+    frame(500, 500, 20);
+    EXPECT_NE(at(picture(), high), white_pixel);
+}
+
 TEST_F(PictureTest, StatesShowUnlessTheRequestForbidsIt)
 {
     lookFromTheFront();
