@@ -483,6 +483,11 @@ bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& thes
     return depth < HUGE_VAL && !isCovered(place, depth) && sizesAt(faces, place, depth).second > 0;
 }
 
+bool Drawn::isOn(const std::vector<Outline>& these, const DELabelOffset& place)
+{
+    return depthAt(these, place) < HUGE_VAL;
+}
+
 bool Drawn::isVeiled(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     return depthAt(walls, place) < depthAt(these, place) - same_depth;

@@ -64,6 +64,8 @@ struct Drawn {
     bool isOpenIn(const Outline& circle, const DELabelOffset& place) const;
     // Whether one of these faces is seen there: no cover is in front of it, and no cut has taken it away.
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
+    // Whether one of them is there, seen or not.
+    static bool isOn(const std::vector<Outline>& these, const DELabelOffset& place);
     // Whether something through which one sees them is in front of them.
     bool isVeiled(const DELabelOffset& place, const std::vector<Outline>& these) const;
     // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box. A volume can only

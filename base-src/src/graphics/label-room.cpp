@@ -106,6 +106,7 @@ class Surroundings {
             else
                 findDividing(); // there a perimeter would seem to be the length of the line
         }
+        isTurnedAway_ = isFaint_ && home_ && home_->isSurface && !home_->has(anchor_, drawn);
         canBeLed_ = home_ && !isName_ && !isInParts_ &&
                     (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
@@ -418,7 +419,7 @@ class Surroundings {
     {
         constexpr double dot = 0.1, most = 6, own = 1.5, ownLine = 2, onNeighbour = 2, arc = 1, ownArc = 0.5,
                          inPart = 4;
-        constexpr double struck = 3;
+        const double struck = isTurnedAway_ ? 1 : 3;
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : own_) byOwn = std::max(byOwn, ownLine * cutBy(line, box));
         const auto isDividing = [&](const Stretch& line) {
@@ -578,20 +579,22 @@ class Surroundings {
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, wrongPart = 16, inside = 2.2,
                          across = 1, beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9,
-                         fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4;
+                         fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4, behind = 1;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         const double width = home_->angle ? Stretch{home_->angle->first, home_->angle->last}.length : 0;
+        // On a face that is turned away it is pale, and not read as that of what is in front.
+        const bool isBehind = isTurnedAway_ && !home_->has(middle, drawn_) && drawn_.isOn(home_->faces, middle);
         // The end of its line, or outside its angle, or further out than one looks for it.
         const bool isBeyond =
-            !home_->has(middle, drawn_) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
+            (!isBehind && !home_->has(middle, drawn_)) || (home_->line && box.distanceTo(*home_->line) > fromLine) ||
             (home_->angle && Stretch{home_->place, middle}.length > (width < narrow ? inNarrow : farthest)) ||
             (isOfPoint() && box.distanceTo(home_->place) > fromDot);
         // A perimeter may also stand around its polygon.
         const bool isAround = isBeyond && !isFaint_ && distanceTo(sides_, box) < atSide;
-        double sum = isAround ? around : isBeyond ? beyond : 0;
+        double sum = isAround ? around : isBeyond ? beyond : isBehind ? behind : 0;
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += behindLine;
@@ -603,8 +606,8 @@ class Surroundings {
         if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
-        if (home_->power == 2 && !isBeyond && reachesOnOther(box)) sum += inOther;
-        if (home_->power > 1 && !isBeyond && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
+        if (home_->power == 2 && !isBeyond && !isBehind && reachesOnOther(box)) sum += inOther;
+        if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
@@ -771,6 +774,7 @@ class Surroundings {
     std::vector<Stretch> otherArcs_;                  // than its own
     const bool isName_, isOfObject_;                  // and not the number of something
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
+    bool isTurnedAway_ = false;    // is its face behind others?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?

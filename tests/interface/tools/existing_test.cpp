@@ -4313,4 +4313,25 @@ TEST_F(Existing, TheVolumeOfAConeDoesntStandOnTheBallInIt)
     EXPECT_TRUE(de::isLed(volume) || spotOfLabel(volume).y < spotOf(centre + Vec{0, 0, radius}).y);
 }
 
+// Beside the tent it seemed to be the area of the roof that one sees there.
+TEST_F(Existing, TheAreaOfAFaceBehindTheOthersIsPaleInItsPlace)
+{
+    const Vec A{3, -2, 0}, B{3, 2, 0}, C{3, 0, 3}, way{-5, 0, 0}, foot{4, 4, 0};
+    useTool(L"triangle_by_three_points3");
+    click(A);
+    click(B);
+    lift(C);
+    click(C, DE_MODIFIER_SHIFT);
+    build(L"vector_by_two_points3", {foot, foot + way});
+    build(L"polynet_product_of_subplane_and_vector3", {Vec{3, 0, 1}, foot + 0.5 * way});
+    build(L"edges_and_faces_tool", {Vec{3, 0, 1}});
+    sDEObject* area = build(L"area_of_object3", {Vec{3, 0, 1}}, glabel);
+    useTool(L"arrow_tool");
+    for (int turn = 0; turn < 29; ++turn) {
+        drag(Spot{100, 100}, Spot{120, 100}, DE_MODIFIER_SECONDARY);
+        if (turn < 12) continue; // it is in front
+        EXPECT_TRUE(de::isLed(area) || isMiddleIn({A, B, C}, area)) << turn;
+    }
+}
+
 } // namespace
