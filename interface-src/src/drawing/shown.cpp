@@ -247,11 +247,18 @@ struct Curve {
     }
 };
 
+bool isSphere(sDEObject* object)
+{
+    DEQuadric3Info info{};
+    return isA(object, quadric3) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
+}
+
 // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little behind
 // the newer ones, but no polygon behind a larger one around it, which would bury it.
 void setSurfacesBack(std::vector<Shown>& all)
 {
     constexpr double deepest = 0.002; // far less than a line is thick
+    constexpr double behind = 0.01;   // what a ball touches from within is drawn in flat pieces, and cuts into it
     std::vector<Surface> surfaces;
     for (Shown& shown : all) {
         if (shown.dimension != DESurfacePrimitive) continue;
@@ -259,8 +266,11 @@ void setSurfacesBack(std::vector<Shown>& all)
         surfaces.insert(std::ranges::find_if(surfaces, [&](const Surface& newer) { return surface.liesOn(newer); }),
                         surface);
     }
-    for (size_t place = 0; place < surfaces.size(); ++place)
-        surfaces[place].shown->setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
+    for (size_t place = 0; place < surfaces.size(); ++place) {
+        Shown& shown = *surfaces[place].shown;
+        shown.setback = deepest * static_cast<double>(place) / static_cast<double>(surfaces.size());
+        if (isSphere(shown.object)) shown.setback += behind;
+    }
 }
 
 // The same with curves: they lie before the borders of surfaces, and a part of a segment or circle before the whole,

@@ -403,6 +403,20 @@ TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
         }
 }
 
+// Where it touches the wall, it showed as a dotted line.
+TEST_F(PictureTest, ABallThatJustFitsIntoACylinderStaysBehindItsWall)
+{
+    lookFromTheFront();
+    for (double radius = 2; radius < 3; radius += 0.11) {
+        const Vec foot{0, 0, -radius}, top{0, 0, radius}, onWall{radius, 0, 0};
+        sDEObject* cylinder = make(L"cylinder_by_axis_and_point3", {segment(foot, top), onWall});
+        const Picture alone = picture();
+        sDEObject* ball = make(L"sphere_by_center_and_point3", {Vec{}, onWall});
+        EXPECT_LT(differences(alone, picture()), 10) << radius;
+        for (sDEObject* one : {cylinder, ball}) de::setState(one, DENoDisplay);
+    }
+}
+
 TEST_F(PictureTest, ThickSurfacesLeaveTheirEdgesInSight)
 {
     clearStage();
