@@ -107,8 +107,7 @@ class Surroundings {
                 findDividing(); // there a perimeter would seem to be the length of the line
         }
         isTurnedAway_ = isFaint_ && home_ && home_->isSurface && !home_->has(anchor_, drawn);
-        canBeLed_ = home_ && !isName_ && !isInParts_ &&
-                    (!home_->isSurface || home_->has(anchor_, drawn));
+        canBeLed_ = home_ && !isName_ && !isInParts_ && (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
         for (sDEObject* input : inputsOf(DEGetControllingRelation(labelledBy(label))))
             if (const auto name = placeOfName(view, input)) names_.push_back({name->x, name->y, name_width});
@@ -254,7 +253,11 @@ class Surroundings {
         constexpr int steps = 20;
         constexpr double level = 0.3;                // would run through all letters
         const bool isOpen = !isInPart(home_->place); // What divides a smaller figure in this one doesn't count.
-        for (const Outline& segment : drawn_.segments) {
+        std::vector<Outline> candidates = drawn_.segments;
+        for (const Outline& sheet : drawn_.sheets)
+            for (size_t i = 1; i < sheet.size() && !isOpen; ++i) candidates.push_back({sheet[i - 1], sheet[i]});
+        for (const Outline& segment : candidates) {
+            const bool isSide = &segment - candidates.data() >= std::ssize(drawn_.segments);
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
             const auto& [from, to, length, way] = line;
             const auto placeAt = [&](double along, double left) {
@@ -274,13 +277,13 @@ class Surroundings {
             std::vector<double> inside;
             for (int i = 0; i <= steps; ++i)
                 if (const double along = i * length / steps;
-                    hasAt(along, gap) && hasAt(along, -gap) && !(isOpen && isWithinPart(along)))
+                    hasAt(along, gap) && hasAt(along, -gap) &&
+                    (isSide ? isWithinPart(along) : !(isOpen && isWithinPart(along))))
                     inside.push_back(along);
             if (inside.size() < 2) continue;
             const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
             const Stretch part{placeAt(inside.front(), 0), placeAt(inside.back(), 0)};
-            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces))
-                dividing_.push_back(part);
+            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces)) dividing_.push_back(part);
         }
         if (dividing_.empty()) return;
         const Stretch nearest = std::ranges::min(
@@ -503,14 +506,16 @@ class Surroundings {
         };
         constexpr double dot = 0.2;
         const auto isPassed = [&](const DELabelOffset& point) { return isAt(leader, point, dot); };
-        const bool misleads = (home_->angle && std::ranges::any_of(corners_, isAtCorner)) ||
-                              (isOfPoint() && (crossed(otherNames_, leader) > 0 || std::ranges::any_of(drawn_.points, isPassed))) ||
-                              (isIn(home_->rim, leader.middle()) && !isIn(home_->rim, leader.to)); // like a chord
+        const bool misleads =
+            (home_->angle && std::ranges::any_of(corners_, isAtCorner)) ||
+            (isOfPoint() && (crossed(otherNames_, leader) > 0 || std::ranges::any_of(drawn_.points, isPassed))) ||
+            (isIn(home_->rim, leader.middle()) && !isIn(home_->rim, leader.to)); // like a chord
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };
         if (!canBeLed_ || leader.length < least || std::ranges::any_of(lines_, isLost) ||
             (home_->line && isLost(*home_->line)) || std::ranges::any_of(angles_, isOfAnother))
             return HUGE_VAL;
-        return led + along * leader.length + (crossesAtAnchor_ || misleads || isInPart(box.middle()) ? crossing : 0) +
+        return led + along * leader.length +
+               (crossesAtAnchor_ || misleads || isInPart(box.middle()) || isInPart(anchor_) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +

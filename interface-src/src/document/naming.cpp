@@ -52,8 +52,10 @@ bool NameEdit::key(const DEKeyEvent& event, std::wstring& name)
     switch (event.kind) {
     case DECharacterKey:
         if (!event.character) return false;
-        // A letter begins another name, and what else is typed goes on with the old one: A, A1, A'.
-        if (isOld && std::iswalpha(event.character)) {
+        // A letter begins another name, and what else is typed goes on with the old one: A, A1, A'. But 2 follows on 1.
+        if (const auto isDigit = [](wint_t one) { return std::iswdigit(one) != 0; };
+            isOld &&
+            (std::iswalpha(event.character) || (isDigit(event.character) && std::ranges::all_of(name, isDigit)))) {
             name.clear();
             caret = 0;
         }

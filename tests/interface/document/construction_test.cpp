@@ -1338,6 +1338,7 @@ TEST(NameEdit, KeysEditTheNameAtTheCaret)
     } cases[] = {
         {L"B", {letter('K'), letter('L')}, L"KL|", true, true},
         {L"B", {letter('1'), letter('a')}, L"B1a|", true, true},
+        {L"6", {letter('1'), letter('2')}, L"12|", true, true},
         {L"B", {left, letter('A')}, L"A|B", true, true},
         {L"B", {start, composed(L"k"), ended(L"か")}, L"か|", true, true},
         {L"AC", {left, letter('B')}, L"AB|C"},
