@@ -721,11 +721,19 @@ class Surroundings {
     }
 
     // Beside a line it seems to be a length, and beside one within its polygon or around it to be that of another one.
+    // At a corner it is that of no side.
     double againstPerimeter(const Box& box) const
     {
-        constexpr double near = 0.5, likeLength = 1, ofAnother = 6;
+        constexpr double near = 0.5, likeLength = 3, ofAnother = 6;
         const double isOfAnother = std::clamp(1 - distanceTo(others_, box) / near, 0., 1.);
-        return ofAnother * isOfAnother + (distanceTo(sides_, box) < near ? likeLength : 0);
+        double nearest = HUGE_VAL, next = HUGE_VAL;
+        for (const Stretch& side : sides_) {
+            const double distance = std::max(alongside(side, box), 0.);
+            next = std::min(next, std::max(nearest, distance));
+            nearest = std::min(nearest, distance);
+        }
+        return ofAnother * isOfAnother +
+               (nearest < 2 * near ? likeLength * std::clamp((next - nearest) / near, 0., 1.) : 0);
     }
 
     static double distanceTo(const std::vector<Stretch>& lines, const Box& box)
