@@ -136,7 +136,9 @@ class Surroundings {
     {
         Box box = boxAt(offset);
         box.moveTo(box.keptIn(sheet_));
-        return home_ && againstReading(box, HUGE_VAL) > againstLeader(box);
+        constexpr double poor = 4; // then even a line that crosses others says more than none
+        const double leader = home_ ? againstLeader(box) : HUGE_VAL;
+        return leader < HUGE_VAL && againstReading(box, HUGE_VAL) > std::min(leader, poor);
     }
 
   private:
