@@ -291,6 +291,10 @@ std::optional<FormulaFault> findMissingUnit(sMKExpression* result)
         if (word.empty() || !has(digits, word[0]) || !has(digits, word.back())) continue;
         const auto [first, last] = findSumAround(formula, at);
         const std::wstring sum = formula.substr(first, last - first);
+        if (const std::wstring exponent = end < last && formula[end] == L'^' ? wordAt(formula, end + 1) : L"";
+            !exponent.empty() && isSummand(sum, at - first, end + 1 + exponent.size() - first) &&
+            valueOf(std::wstring(sum).insert(end - first, L"cm"), result).hasUnits())
+            return FormulaFault{L"formula_no_unit_fault_string", L"(" + word + L"cm)^" + exponent};
         if (!isSummand(sum, at - first, end - first)) continue;
         for (const auto& [unit, typed] :
              {std::pair{L"cm", L"cm"}, {L"cm2", L"cm²"}, {L"cm3", L"cm³"}, {L"deg", L"deg"}})

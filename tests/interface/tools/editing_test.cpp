@@ -1118,6 +1118,7 @@ TEST_F(Editing, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"5cm+3", "Give the number its unit: 3cm"},
         {L"2*(6 - 2*c)", "Give the number its unit: 6cm"},
         {L"c^2/2-1.5", "Give the number its unit: 1.5cm²"},
+        {L"sqrt(c^2+3^2)", "Give the number its unit: (3cm)^2"},
         {L"sin(180-acos(c/9cm))", "Give the number its unit: 180deg"},
         {L"60deg - sin(60deg)", "To a number, add an angle in radians: a/180°*pi"},
         {L"a*(pi-acos(c/9cm))", "To a number, add an angle in radians: a/180°*pi"},
