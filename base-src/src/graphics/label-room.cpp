@@ -253,11 +253,9 @@ class Surroundings {
     void findDividing()
     {
         constexpr int steps = 20;
-        constexpr double level = 0.3;                // would run through all letters
-        const bool isOpen = !isInPart(home_->place); // What divides a smaller figure in this one doesn't count.
         std::vector<Outline> candidates = drawn_.segments;
         for (const Outline& sheet : drawn_.sheets)
-            for (size_t i = 1; i < sheet.size() && !isOpen; ++i) candidates.push_back({sheet[i - 1], sheet[i]});
+            for (size_t i = 1; i < sheet.size() && !isOpen_; ++i) candidates.push_back({sheet[i - 1], sheet[i]});
         for (const Outline& segment : candidates) {
             const bool isSide = &segment - candidates.data() >= std::ssize(drawn_.segments);
             const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
@@ -274,13 +272,12 @@ class Surroundings {
                            return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
                        });
             };
-            if (std::fabs(way.y) < level || endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line))
-                continue;
+            if (endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line)) continue;
             std::vector<double> inside;
             for (int i = 0; i <= steps; ++i)
                 if (const double along = i * length / steps;
                     hasAt(along, gap) && hasAt(along, -gap) &&
-                    (isSide ? isWithinPart(along) : !(isOpen && isWithinPart(along))))
+                    (isSide ? isWithinPart(along) : !(isOpen_ && isWithinPart(along))))
                     inside.push_back(along);
             if (inside.size() < 2) continue;
             const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
@@ -322,6 +319,7 @@ class Surroundings {
                 home_->place = {x, y};
             }
         if (!isPart && least >= crowded) home_->place = middle;
+        isOpen_ = !isPart || least < crowded;
         first_.moveTo({home_->place.x - first_.width / 2, home_->place.y - first_.height / 2});
     }
 
@@ -411,12 +409,17 @@ class Surroundings {
         return std::clamp(-letters.distanceTo(line) / deep, 0., 1.);
     }
 
-    // Across a diagonal, for example, with a good part of the letters on either side.
+    // Across a diagonal, for example, with a good part of the letters on either side, or right on a level line.
     bool isInBothParts(const Box& box) const
     {
-        const auto placeAt = [&](double part) { return DELabelOffset{box.x + part * box.width, box.middle().y}; };
-        return std::ranges::any_of(dividing_,
-                                   [&](const Stretch& line) { return line.isBetween(placeAt(0.25), placeAt(0.75)); });
+        constexpr double level = 0.3, high = 0.25;
+        const auto placeAt = [&](double right, double up) {
+            return DELabelOffset{box.x + right * box.width, box.y + up * box.height};
+        };
+        return std::ranges::any_of(dividing_, [&](const Stretch& line) {
+            return std::fabs(line.way.y) < level ? line.isBetween(placeAt(0.5, high), placeAt(0.5, 1 - high))
+                                                 : line.isBetween(placeAt(0.25, 0.5), placeAt(0.75, 0.5));
+        });
     }
 
     // Lines fade behind the letters, but a number on a line seems to be about that.
@@ -790,6 +793,7 @@ class Surroundings {
     const bool isName_, isOfObject_;                  // and not the number of something
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool isTurnedAway_ = false;    // is its face behind others?
+    bool isOpen_ = true;           // is a part of its face no figure of its own?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?

@@ -442,6 +442,7 @@ int Document::processInputEvent(DEInputEvent& event)
     if (target.isConstructor && event.kind == DEClickEvent && hasLostClicks()) markRecoveryState(false);
     if (labelTarget && !isOnPage(*this, activePage, {labelTarget})) labelTarget = nullptr;
     const bool movesFigure = event.kind == DEDragEndEvent || isA(target.object, redefinition_tool);
+    const sDEObject* named = event.kind == DEKeyInputEvent && nameEdit.isOpen ? labelTarget : nullptr;
     const int status = handOver(*this, event, target); // which may destroy the target
     if (status < 0) return -1;
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
@@ -450,7 +451,11 @@ int Document::processInputEvent(DEInputEvent& event)
     const bool hasBuilt = event.kind == DEClickEvent && target.isConstructor;
     if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasBuilt))
         makeRoomForLabels();
+    const int steps = getUndoStackSize();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
+    // A name is one step, however many letters it has.
+    if (named && named == labelTarget && nameEdit.isOpen && steps && getUndoStackSize() > steps)
+        undoList[steps - 1].chained = true;
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
     if (status < DEInputEdited && isClick && (hadClicks || !toolStates.empty())) {

@@ -1035,7 +1035,7 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
             click(last); // the wrong one, which is left as it was
             click(corner);
             type(L"B2");
-            undo(2);
+            undo();
             EXPECT_EQ(selection(), de::Objects{figure});
             type(L"A");
             EXPECT_EQ(undoSteps(), steps + 1);

@@ -1984,9 +1984,8 @@ TEST_F(Existing, NumbersMoveOnceACaptionIsCompleteAndNotWhileItIsTyped)
         click(spotOfLabel(numbers[i]));
         ASSERT_EQ(selection(), de::Objects{numbers[i]});
         const auto before = places();
-        type(L"length");
-        const std::wstring typed = contents();
-        type(L"s");
+        const std::wstring plain = contents();
+        type(L"lengths");
         auto after = places();
         EXPECT_EQ(after[i].second, before[i].second);
         after[i] = before[i]; // grows to both sides
@@ -1995,8 +1994,8 @@ TEST_F(Existing, NumbersMoveOnceACaptionIsCompleteAndNotWhileItIsTyped)
         const std::wstring whole = contents();
         key(DEReturnKey);
         moved += contents() != whole;
-        undo();
-        EXPECT_EQ(contents(), typed);
+        undo(); // all letters, and the places
+        EXPECT_EQ(contents(), plain);
         redo();
     }
     EXPECT_GT(moved, 0);
