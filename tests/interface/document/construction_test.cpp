@@ -2,6 +2,7 @@
 
 #include "interface/document-fixture.h"
 
+#include "editing/copy-paste.h"
 #include "zyvde-tools.h"
 
 using namespace de;
@@ -602,6 +603,31 @@ TEST_F(Construction, APointThatIsRedefinedAsAnotherOneHasTheNamesOfBoth)
     build(L"redefinition_tool", {other, mark});
     EXPECT_EQ(textOf(getNameLabel(point)), L"H 12 B" + marked.substr(2));
     EXPECT_TRUE(rep().isInSight(getNameLabel(point)));
+}
+
+// Where a line meets a circle in a point that the figure has, no second one is made. The chord was gone with its end.
+TEST_F(Construction, ACrossingOnWhichAPointIsRedefinedGoesOnAsThatPoint)
+{
+    const Vec centre{0, 0, 0}, from{1, -4, 0}, to{1, 4, 0};
+    for (const double turn : {0.9, 2.2}) {
+        sDEObject* circle =
+            build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, centre, Vec{-2, 0, 0}}, conic3);
+        build(L"line_by_two_points3", {from, to});
+        const Vec crossings[] = {{1, -std::sqrt(3.), 0}, {1, std::sqrt(3.), 0}};
+        for (const Vec& place : crossings) build(L"point_by_two_coplanar_lines3", {place});
+        sDEObject* chord = build(L"distance_between_two_objects3", {crossings[0], crossings[1]}, real);
+        const Vec onCircle{2 * std::cos(turn), 2 * std::sin(turn), 0};
+        useTool(L"redefinition_tool");
+        click(to);
+        click(onCircle);
+        ASSERT_TRUE(isDefined(chord) && isDefined(circle));
+        // From there the line runs through the circle to the other crossing.
+        const Vec way = *direction(onCircle - from);
+        double length = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(chord), &length);
+        EXPECT_NEAR(length, std::fabs(2 * dot(onCircle, way)), 0.1) << turn;
+        undo(undoSteps());
+    }
 }
 
 TEST_F(Construction, ALetterBeginsAnotherNameForARedefinedPoint)
