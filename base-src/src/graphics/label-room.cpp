@@ -675,7 +675,7 @@ class Surroundings {
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
-            if ((!isName_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
+            if ((!isOfObject_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
             lead.compare(own, box.distanceTo(line));
             lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
         }
