@@ -924,13 +924,34 @@ double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
 
 } // namespace
 
+namespace {
+
+// One that somebody has put aside stays there while the arms of its angle turn away, and may come into the next angle.
+bool isInNextAngle(sDEObject* label, sDEObject* view)
+{
+    const auto angleOf = [&](sDEObject* number) -> std::optional<Angle> {
+        const std::optional<LabelPlace> place = isA(number, glabel) ? placeIn(view, number) : std::nullopt;
+        return place ? findAngle(number, view, place->anchor) : std::nullopt;
+    };
+    const std::optional<Angle> own = angleOf(label);
+    if (!own) return false;
+    const DELabelOffset middle = Ruler().boxOf(label, placeIn(view, label)->text).middle();
+    return !own->has(middle) && std::ranges::any_of(objectsOn(view), [&](sDEObject* shown) {
+        const std::optional<Angle> other = shown != label ? angleOf(shown) : std::nullopt;
+        return other && areSame(other->corner, own->corner) && other->has(middle);
+    });
+}
+
+} // namespace
+
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
 // few that found the worst places each one goes first if that is better for all.
 void makeReadableAgain(sDEObject* view)
 {
     std::vector<Placed> labels;
     for (sDEObject* label : objectsOn(view))
-        if (findsRoom(label) && !isFixed(DEGetControllingRelation(label)) && isSeen(label, view))
+        if (!isFixed(DEGetControllingRelation(label)) && isSeen(label, view) &&
+            (findsRoom(label) || isInNextAngle(label, view)))
             labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest

@@ -4333,4 +4333,28 @@ TEST_F(Existing, TheAreaOfAFaceBehindTheOthersIsPaleInItsPlace)
     }
 }
 
+// It stayed at its side of the arc, while the angle turned away.
+TEST_F(Existing, ANumberThatWasPutAsideDoesntGetIntoTheNextAngle)
+{
+    const Vec S{0, 0, 0}, A{0, -4, 0}, B{0, 4, 0}, C{-4, -1, 0}, D{4, 1, 0};
+    build(L"segment_by_two_points3", {A, B});
+    build(L"segment_by_two_points3", {C, D});
+    build(L"free_point_in_space3", {S});
+    std::vector<std::tuple<sDEObject*, Vec, Vec>> numbers;
+    for (const auto& [from, to] : {std::pair{A, D}, {D, B}, {B, C}, {C, A}})
+        numbers.emplace_back(build(L"angle_by_three_points3", {from, S, to}, glabel), from, to);
+    useTool(L"arrow_tool");
+    for (const auto& [number, from, to] : numbers) {
+        const Spot text = spotOfLabel(number), middle = spotOf(S);
+        const Spot hold{text.x + 10, text.y};
+        drag(hold, Spot{hold.x + (text.x + 20 - middle.x) / 4, hold.y + (text.y - middle.y) / 4});
+        EXPECT_TRUE(isInAngle(number, from, S, to));
+    }
+    for (int turn = 0; turn < 7; ++turn) {
+        drag(Spot{100, 100}, Spot{200, 100}, DE_MODIFIER_SECONDARY);
+        for (const auto& [number, from, to] : numbers)
+            EXPECT_TRUE(isInAngle(number, from, S, to) || de::isLed(number)) << turn;
+    }
+}
+
 } // namespace
