@@ -57,9 +57,17 @@ class Surroundings {
             };
             isBorder_ = hasFace(gap) != hasFace(-gap);
             if (!isFaint_) findNeighbours({anchor_.x, anchor_.y, place.depth});
-            const auto others = std::ranges::stable_partition(lines_, [&](const Stretch& line) { return isOwn(line); });
-            own_.assign(lines_.begin(), others.begin());
-            lines_.erase(lines_.begin(), others.begin());
+            const auto take = [&](auto isIts) {
+                const auto others = std::ranges::stable_partition(lines_, isIts);
+                own_.insert(own_.end(), lines_.begin(), others.begin());
+                lines_.erase(lines_.begin(), others.begin());
+            };
+            take([&](const Stretch& line) { return isOwn(line); });
+            // A longer line on which the side lies that an arrow measures.
+            const std::vector<Stretch> sides = own_;
+            take([&](const Stretch& line) {
+                return std::ranges::any_of(sides, [&](const Stretch& side) { return side.isPartOf(line); });
+            });
         }
         const bool isOfAngle = home_ && home_->angle;
         if (isOfAngle) {
