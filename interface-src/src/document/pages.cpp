@@ -145,9 +145,29 @@ sDEObject* Document::turnToSpaceView()
     return wanted;
 }
 
+// A page that is there for a net grows with it. Else the net would be cut off in print.
+static void makeRoomForNet(sDEObject* shown)
+{
+    sDEObject *net = DEGetAttributeElement(shown, target_polynet, 0), *sheet = DEGetControllingRelation(shown);
+    DEPageInfo paper{};
+    DEViewValues area{};
+    if (!isDefined(net) || DEProcessMessage(sheet, get_page_info, &paper) != 1 ||
+        DEProcessMessage(shown, get_view_values, &area) != 1 || area.width < paper.width || area.height < paper.height)
+        return;
+    double width = paper.width, height = paper.height;
+    enlargeToNet(net, width, height);
+    if (width == paper.width && height == paper.height) return;
+    area.width = paper.width = width;
+    area.height = paper.height = height;
+    DEProcessMessage(sheet, set_page_info, &paper);
+    DEProcessMessage(shown, set_view_values, &area);
+    DEProcessMessage(shown, keep_net_turn, nullptr);
+}
+
 void Document::makeRoomForLabels()
 {
     DEProcessTasks(0);
+    for (sDEObject* shown : membersOf(object, gnetview3)) makeRoomForNet(shown);
     makeReadableAgain(getSpaceView());
     hasStrayingLabels = false;
     lastRoomMade = DEGetTimeInMS();
@@ -382,7 +402,8 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
 
     sDEObject* wantedBall = DEGetControllingRelation(wanted.projection);
     sDEObject* ball = DEGetControllingRelation(own.projection);
-    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side back.
+    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side
+    // back.
     const auto turns = [](sDEObject* one) { return DEProcessMessage(one, query_can_auto_rotate, nullptr) == 1; };
     const bool keepsSide = turns(ball) && turns(wantedBall) && askObject(view, get_reference_view) != source;
     if (!wantedBall && ball) DEDestroyObject(std::exchange(ball, nullptr));
