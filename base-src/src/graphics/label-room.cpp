@@ -930,10 +930,6 @@ double findRoomInTurn(std::vector<Placed>& labels, const Drawings& drawings)
     return sum;
 }
 
-} // namespace
-
-namespace {
-
 // One that somebody has put aside stays there while the arms of its angle turn away, and may come into the next angle.
 bool isInNextAngle(sDEObject* label, sDEObject* view)
 {

@@ -402,8 +402,7 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
 
     sDEObject* wantedBall = DEGetControllingRelation(wanted.projection);
     sDEObject* ball = DEGetControllingRelation(own.projection);
-    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side
-    // back.
+    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side back.
     const auto turns = [](sDEObject* one) { return DEProcessMessage(one, query_can_auto_rotate, nullptr) == 1; };
     const bool keepsSide = turns(ball) && turns(wantedBall) && askObject(view, get_reference_view) != source;
     if (!wantedBall && ball) DEDestroyObject(std::exchange(ball, nullptr));
