@@ -69,6 +69,9 @@ class Surroundings {
                 return std::ranges::any_of(sides, [&](const Stretch& side) { return side.isPartOf(line); });
             });
         }
+        isFlatDistance_ = home_ && home_->line &&
+                          DEGetClass(labelledBy(label)) == DEGetStringIndex(L"distance_mark3", 0) &&
+                          std::ranges::none_of(drawn.arrows, [&](const Stretch& raised) { return isHomeOn(raised); });
         const bool isOfAngle = home_ && home_->angle;
         if (isOfAngle) {
             const auto& [corner, first, last, middle] = *home_->angle;
@@ -409,6 +412,21 @@ class Surroundings {
         });
     }
 
+    // A line that halves the distance that is measured, as a mirror does. The letters stand across it, since beside one
+    // half they would seem to be about that.
+    bool halves(const Stretch& line) const
+    {
+        const auto isIt = [&](const Stretch& arrow) { return arrow.isSame(line); };
+        return isFlatDistance_ && isAt(line, home_->line->middle()) &&
+               line.isBetween(home_->line->from, home_->line->to) && std::ranges::none_of(drawn_.arrows, isIt);
+    }
+    bool isAtHalf(const Box& box) const
+    {
+        const DELabelOffset left{box.x + box.width / 4, box.middle().y}, right{left.x + box.width / 2, left.y};
+        return std::ranges::any_of(lines_,
+                                   [&](const Stretch& line) { return halves(line) && !line.isBetween(left, right); });
+    }
+
     // Nothing where the line only touches the letters, and at most 1.
     static double cutBy(const Stretch& line, const Box& box)
     {
@@ -442,7 +460,7 @@ class Surroundings {
             return std::ranges::any_of(dividing_, [&](const Stretch& one) { return one.isPartOf(line); });
         };
         for (const Stretch& line : lines_)
-            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line))
+            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line) && !(home_->line && halves(line)))
                 sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cut;
         for (const std::vector<Stretch>* pieces : {&drawn_.arcs, &drawn_.marks})
             for (const Stretch& piece : *pieces) {
@@ -597,7 +615,7 @@ class Surroundings {
         const DELabelOffset middle = box.middle();
         constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, wrongPart = 16, inside = 2.2,
                          across = 1, beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9,
-                         fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4, behind = 1;
+                         fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4, behind = 1, half = 4;
         const auto isBetween = [&](const Stretch& line) {
             return line.isBetween(home_->place, middle) && !line.meets(home_->place);
         };
@@ -628,6 +646,7 @@ class Surroundings {
         if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
+        if (home_->line && isAtHalf(box)) sum += half;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
         if ((home_->isSurface || isOfPoint()) && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
@@ -683,7 +702,8 @@ class Surroundings {
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
-            if ((!isOfObject_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box)) continue;
+            if ((!isOfObject_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box) || halves(line))
+                continue;
             lead.compare(own, box.distanceTo(line));
             lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
         }
@@ -802,6 +822,7 @@ class Surroundings {
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool isTurnedAway_ = false;    // is its face behind others?
     bool isOpen_ = true;           // is a part of its face no figure of its own?
+    bool isFlatDistance_ = false;  // is it measured by an arrow that lies on the way itself, as seen from above?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?

@@ -4357,4 +4357,19 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntGetIntoTheNextAngle)
     }
 }
 
+// Beside one half it was read as the distance from the mirror.
+TEST_F(Existing, TheDistanceFromAnImageStandsAcrossTheMirror)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec from{-2, -3, 0}, to{-2, 3, 0}, P{-5, 0, 0}, Q{4, 0, 0};
+    build(L"line_by_two_points3", {P, Q});
+    pointAt(from);
+    pointAt(to);
+    sDEObject* number = build(L"distance_between_two_objects3", {from, to}, glabel);
+    EXPECT_TRUE(isStruckThrough(number, P, Q));
+    build(L"distance_between_two_objects3", {from, 0.9 * P + 0.1 * Q});
+    EXPECT_TRUE(isStruckThrough(number, P, Q));
+}
+
 } // namespace
