@@ -69,9 +69,8 @@ class Surroundings {
                 return std::ranges::any_of(sides, [&](const Stretch& side) { return side.isPartOf(line); });
             });
         }
-        isFlatDistance_ = home_ && home_->line &&
-                          DEGetClass(labelledBy(label)) == DEGetStringIndex(L"distance_mark3", 0) &&
-                          std::ranges::none_of(drawn.arrows, [&](const Stretch& raised) { return isHomeOn(raised); });
+        if (home_ && home_->line && DEGetClass(labelledBy(label)) == DEGetStringIndex(L"distance_mark3", 0))
+            findHalving();
         const bool isOfAngle = home_ && home_->angle;
         if (isOfAngle) {
             const auto& [corner, first, last, middle] = *home_->angle;
@@ -259,42 +258,44 @@ class Surroundings {
         }
     }
 
-    // The lines that cut a polygon in two, such as a diagonal, also if they run on beyond it or end at one another. Its
-    // number is looked for on the nearest of them.
-    void findDividing()
+    // If the line cuts the polygon in two, such as a diagonal, also if it runs on beyond it or ends at another one. A
+    // side of a smaller polygon does so only between two of these.
+    void addDividing(const Outline& segment, bool isSide)
     {
         constexpr int steps = 20;
-        std::vector<Outline> candidates = drawn_.segments;
+        const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
+        const auto& [from, to, length, way] = line;
+        const auto placeAt = [&](double along, double left) {
+            return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
+        };
+        const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
+        const auto isWithinPart = [&](double along) {
+            return isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap));
+        };
+        const auto endsInside = [&](double beyond, const DELabelOffset& end) {
+            return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
+                       return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
+                   });
+        };
+        if (endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line)) return;
+        std::vector<double> inside;
+        for (int i = 0; i <= steps; ++i)
+            if (const double along = i * length / steps;
+                hasAt(along, gap) && hasAt(along, -gap) &&
+                (isSide ? isWithinPart(along) : !(isOpen_ && isWithinPart(along))))
+                inside.push_back(along);
+        if (inside.size() < 2) return;
+        const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
+        const Stretch part{placeAt(inside.front(), 0), placeAt(inside.back(), 0)};
+        if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces)) dividing_.push_back(part);
+    }
+
+    // The number is looked for on the nearest of them.
+    void findDividing()
+    {
+        for (const Outline& segment : drawn_.segments) addDividing(segment, false);
         for (const Outline& sheet : drawn_.sheets)
-            for (size_t i = 1; i < sheet.size() && !isOpen_; ++i) candidates.push_back({sheet[i - 1], sheet[i]});
-        for (const Outline& segment : candidates) {
-            const bool isSide = &segment - candidates.data() >= std::ssize(drawn_.segments);
-            const Stretch line{{segment[0].x, segment[0].y}, {segment[1].x, segment[1].y}};
-            const auto& [from, to, length, way] = line;
-            const auto placeAt = [&](double along, double left) {
-                return DELabelOffset{from.x + along * way.x - left * way.y, from.y + along * way.y + left * way.x};
-            };
-            const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
-            const auto isWithinPart = [&](double along) {
-                return isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap));
-            };
-            const auto endsInside = [&](double beyond, const DELabelOffset& end) {
-                return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
-                           return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
-                       });
-            };
-            if (endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line)) continue;
-            std::vector<double> inside;
-            for (int i = 0; i <= steps; ++i)
-                if (const double along = i * length / steps;
-                    hasAt(along, gap) && hasAt(along, -gap) &&
-                    (isSide ? isWithinPart(along) : !(isOpen_ && isWithinPart(along))))
-                    inside.push_back(along);
-            if (inside.size() < 2) continue;
-            const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
-            const Stretch part{placeAt(inside.front(), 0), placeAt(inside.back(), 0)};
-            if (isDrawnOn({pointAt(inside.front()), pointAt(inside.back())}, home_->faces)) dividing_.push_back(part);
-        }
+            for (size_t i = 1; i < sheet.size() && !isOpen_; ++i) addDividing({sheet[i - 1], sheet[i]}, true);
         if (dividing_.empty()) return;
         const Stretch nearest = std::ranges::min(
             dividing_, {}, [&](const Stretch& line) { return std::fabs(line.placeOf(home_->place).y); });
@@ -412,19 +413,27 @@ class Surroundings {
         });
     }
 
-    // A line that halves the distance that is measured, as a mirror does. The letters stand across it, since beside one
-    // half they would seem to be about that.
+    // The lines that halve the distance that is measured, as a mirror does, where its arrow lies on the way itself. The
+    // letters stand across them, since beside one half they would seem to be about that.
+    void findHalving()
+    {
+        const auto& [from, to, length, way] = *home_->line;
+        const auto isRaised = [&](const Stretch& line) {
+            return std::ranges::any_of(drawn_.arrows, [&](const Stretch& arrow) { return arrow.isSame(line); });
+        };
+        if (isRaised(*home_->line)) return;
+        for (const Stretch& line : lines_)
+            if (isAt(line, home_->line->middle()) && line.isBetween(from, to) && !isRaised(line))
+                halving_.push_back(line);
+    }
     bool halves(const Stretch& line) const
     {
-        const auto isIt = [&](const Stretch& arrow) { return arrow.isSame(line); };
-        return isFlatDistance_ && isAt(line, home_->line->middle()) &&
-               line.isBetween(home_->line->from, home_->line->to) && std::ranges::none_of(drawn_.arrows, isIt);
+        return std::ranges::any_of(halving_, [&](const Stretch& one) { return one.isSame(line); });
     }
     bool isAtHalf(const Box& box) const
     {
         const DELabelOffset left{box.x + box.width / 4, box.middle().y}, right{left.x + box.width / 2, left.y};
-        return std::ranges::any_of(lines_,
-                                   [&](const Stretch& line) { return halves(line) && !line.isBetween(left, right); });
+        return std::ranges::any_of(halving_, [&](const Stretch& line) { return !line.isBetween(left, right); });
     }
 
     // Nothing where the line only touches the letters, and at most 1.
@@ -460,7 +469,7 @@ class Surroundings {
             return std::ranges::any_of(dividing_, [&](const Stretch& one) { return one.isPartOf(line); });
         };
         for (const Stretch& line : lines_)
-            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line) && !(home_->line && halves(line)))
+            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line) && !halves(line))
                 sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cut;
         for (const std::vector<Stretch>* pieces : {&drawn_.arcs, &drawn_.marks})
             for (const Stretch& piece : *pieces) {
@@ -646,7 +655,7 @@ class Surroundings {
         if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line && isAtPart(box)) sum += inOther;
-        if (home_->line && isAtHalf(box)) sum += half;
+        if (isAtHalf(box)) sum += half;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
         if ((home_->isSurface || isOfPoint()) && linesBetween() > 0) sum += home_->isSurface ? across : inOther;
@@ -811,6 +820,7 @@ class Surroundings {
     std::vector<DELabelOffset> corners_;  // where another angle or point may be, or that divide the line of the label
     std::vector<Stretch> own_, lines_;    // the line of the label, and others
     std::vector<Outline> neighbours_;     // the walls of solids that have nothing to do with the line
+    std::vector<Stretch> halving_;        // others, through the middle of a distance
     std::vector<Measured> measured_;      // others that have an arrow beside them
     std::vector<Stretch> dividing_;       // others that cut the face of the label in two
     std::vector<Stretch> sides_, others_; // of the polygon whose perimeter it is, and other lines
@@ -822,7 +832,6 @@ class Surroundings {
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool isTurnedAway_ = false;    // is its face behind others?
     bool isOpen_ = true;           // is a part of its face no figure of its own?
-    bool isFlatDistance_ = false;  // is it measured by an arrow that lies on the way itself, as seen from above?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?

@@ -33,10 +33,8 @@ Transfo3 pieceOf(sDEObject* object, sMKTransfo3* usual)
     double reach = 1 / margin;
     const Point3 point;
     for (sDEObject* input : inputsOf(DEGetControllingRelation(object))) {
-        double place[4] = {0, 0, 0, 1};
-        if (!isA(input, point3) || DEProcessMessage(input, get_affine_double_coordinates, place) != 1 ||
-            mk().MKSetPointDoubleCoordinates3(place, point) < 0 || mk().MKGetPointImage3(usual, point, point) <= 0)
-            continue;
+        sMKPoint3* through = getMKPoint3(input);
+        if (!through || !isDefined(input) || mk().MKGetPointImage3(usual, through, point) <= 0) continue;
         const Vec shown = placeOf(point).value_or(Vec{});
         reach = std::max({reach, std::fabs(shown.x), std::fabs(shown.y), std::fabs(shown.z)});
     }

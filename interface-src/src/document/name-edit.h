@@ -19,6 +19,7 @@ struct NameEdit {
     // What was built on the dot, and takes a name once Return has ended that of the dot; or the text box that was
     // written until the object was clicked.
     sDEObject* next = nullptr;
+    unsigned revision = 0; // of the document after the last letter
 
     // False, with the name unchanged, for a key that means nothing here.
     DE_EXPORT bool key(const DEKeyEvent& event, std::wstring& name);

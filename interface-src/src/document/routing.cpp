@@ -442,7 +442,7 @@ int Document::processInputEvent(DEInputEvent& event)
     if (target.isConstructor && event.kind == DEClickEvent && hasLostClicks()) markRecoveryState(false);
     if (labelTarget && !isOnPage(*this, activePage, {labelTarget})) labelTarget = nullptr;
     const bool movesFigure = event.kind == DEDragEndEvent || isA(target.object, redefinition_tool);
-    const sDEObject* named = event.kind == DEKeyInputEvent && nameEdit.isOpen ? labelTarget : nullptr;
+    const sDEObject* named = labelTarget;
     const int status = handOver(*this, event, target); // which may destroy the target
     if (status < 0) return -1;
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
@@ -452,10 +452,13 @@ int Document::processInputEvent(DEInputEvent& event)
     if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasBuilt))
         makeRoomForLabels();
     const int steps = getUndoStackSize();
+    const bool goesOn = steps && nameEdit.revision == revision;
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
-    // A name is one step, however many letters it has.
-    if (named && named == labelTarget && nameEdit.isOpen && steps && getUndoStackSize() > steps)
-        undoList[steps - 1].chained = true;
+    // A name is one step, however many letters it has, unless something came between them.
+    if (event.kind == DEKeyInputEvent && nameEdit.isOpen && getUndoStackSize() > steps) {
+        if (goesOn && named == labelTarget) undoList[steps - 1].chained = true;
+        nameEdit.revision = revision;
+    }
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;
     if (status < DEInputEdited && isClick && (hadClicks || !toolStates.empty())) {

@@ -605,6 +605,20 @@ TEST_F(Construction, APointThatIsRedefinedAsAnotherOneHasTheNamesOfBoth)
     EXPECT_TRUE(rep().isInSight(getNameLabel(point)));
 }
 
+// The second letter of a name is undone with the first, but not with what came between them.
+TEST_F(Construction, AnotherNameAfterUndoIsAStepOfItsOwn)
+{
+    const size_t before = all(point3).size();
+    build(L"free_point_in_space3", {Vec{2, 2, 0}});
+    for (const wchar_t* name : {L"AB", L"CD"}) {
+        type(name);
+        EXPECT_EQ(textOf(newest(glabel)), name);
+        undo();
+        EXPECT_TRUE(all(glabel).empty());
+        EXPECT_EQ(all(point3).size(), before + 1);
+    }
+}
+
 // Where a line meets a circle in a point that the figure has, no second one is made. The chord was gone with its end.
 TEST_F(Construction, ACrossingOnWhichAPointIsRedefinedGoesOnAsThatPoint)
 {
