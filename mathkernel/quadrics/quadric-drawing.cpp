@@ -71,6 +71,20 @@ std::optional<Conic3> sectionNear(const Vec3& tip, const Conic3& rim, const Quad
     return kind == Ellipse || kind == Circle ? section : std::nullopt;
 }
 
+// The same circle, cut from a place on that only its plane and its centre tell. Two cylinders that coincide would show
+// through each other if each were cut from the point that gave its radius.
+Conic3 cutAlike(const Conic3& rim)
+{
+    constexpr Vec3 slanted{0.37, 0.53, 0.76}; // hardly anybody's axis, and at a right angle to none
+    const Vec4 coordinates = rim.planeVector();
+    const auto plane = Plane3::fromCoordinates((dot(xyz(coordinates.v), slanted) < 0 ? -1 : 1) * coordinates);
+    const auto start = plane ? unit(cross(plane->normal(), slanted)) : std::nullopt;
+    const auto circle = getCircle(rim);
+    if (!circle || !start) return rim;
+    const auto& [center, radius] = *circle;
+    return circleOnPlaneByCenterAndPoint(*plane, Point3(center, 1), Point3(center + radius * *start, 1)).value_or(rim);
+}
+
 // Devices take the plane's last coefficient for its distance from the origin.
 Vec4 withUnitNormal(Vec4 plane)
 {
@@ -99,7 +113,7 @@ void drawCone(const Quadric3& cone, const MKGraphicDevice& device)
         // A cone and a lower one in it must be cut along the same generators, or they would show through each other.
         const auto section = hasSide && hasTip ? sectionNear(xyz(apex.v), *rims[i]->conic, cone) : std::nullopt;
         const ConicStrip::Shadow shadow{xyz(apex.v), rims[i]->plane.coordinates};
-        const Conic3& cut = section ? *section : *rims[i]->conic;
+        const Conic3 cut = cutAlike(section ? *section : *rims[i]->conic);
         for (const int edge : {0, 1}) strips[i].add(cut.mapping(), edge, -1, 1, section ? &shadow : nullptr);
         strips[i].fitPattern(1);
     }

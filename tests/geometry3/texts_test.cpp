@@ -2,6 +2,8 @@
 
 #include "figure_fixture.h"
 
+#include <regex>
+
 using namespace names;
 
 namespace {
@@ -73,9 +75,19 @@ TEST_F(TextsTest, LinesAndSpheres)
     EXPECT_EQ(text(de::appendPointCoordinates, far, 2, false, L'.', L',', true), L"\u221e");
 }
 
+TEST_F(TextsTest, NoFractionMakesARoundedCoordinateLookExact)
+{
+    const auto coordinates = [](const double(&place)[4]) {
+        static const std::wregex anchor(L"<[^>]*>");
+        return std::regex_replace(text(de::appendPointCoordinates, place, 2, true, L'.', L',', false), anchor, L"");
+    };
+    EXPECT_EQ(coordinates({1.0 / 3, std::sqrt(2), 2, 1}), L"1/3, \u221a2, 2");
+    EXPECT_EQ(coordinates({175.0 / 146, -3, 50.0 / 73, 1}), L"1.20, -3, 0.68");
+}
+
 TEST_F(TextsTest, DragsKeepToLinesAndPlanes)
 {
-    sDEObject *line = make(line3, L"(0,0,1,0,-3,0)");
+    sDEObject* line = make(line3, L"(0,0,1,0,-3,0)");
     DEQueryFreeTranslate move{};
     EXPECT_EQ(de::getLineTranslationConstraint(create(line3), &move), 0);
     EXPECT_EQ(move.kind, DEFreeMove);

@@ -234,6 +234,20 @@ TEST_F(QuadricViewTest, DevicesReceiveWholeQuadrics)
     }
     const double pattern = std::ranges::max(side[2].tex);
     EXPECT_NEAR(pattern, std::round(pattern), 1e-9);
+
+    // A label on a jar and the jar are cut alike, whatever point gave the radius and wherever the axis leads.
+    const auto generators = [&](const Point3& onRim, double height) {
+        const Line3 axis = *lineByTwoPoints(point(0, 0, 0), point(0, 0, height));
+        const auto drawn = draw(*cylinderByConicAndVector(*circleByAxisAndPoint(axis, onRim), {0, 0, height}), all);
+        std::vector<Vec3> places;
+        const Recorder::Vertex& rim = drawn[0].vertices[2];
+        for (int k = 0; k < rim.flags; k++) places.push_back({rim.point[9 * k], rim.point[9 * k + 1], 0});
+        return places;
+    };
+    const std::vector<Vec3> jar = generators(point(2, 0, 0), 5), label = generators(point(1.2, 1.6, 1), -2);
+    ASSERT_EQ(jar.size(), label.size());
+    for (const Vec3& place : label)
+        EXPECT_TRUE(std::ranges::any_of(jar, [&](const Vec3& other) { return length(other - place) < 1e-9; }));
     EXPECT_EQ(MKDiscretizeGraphicQuadric3(subset, quadric, nullptr), -1);
 }
 

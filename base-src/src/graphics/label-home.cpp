@@ -178,13 +178,14 @@ bool isGiven(sDEObject* object)
     return !relation || std::ranges::all_of(inputsOf(relation), isFixedPoint);
 }
 
-// Whether it is the floor of a solid, and so one of its walls.
-bool carriesSolid(sDEObject* polygon)
+// Whether it is the floor of a solid that is shown, and so one of its walls.
+bool carriesSolid(sDEObject* polygon, const std::vector<sDEObject*>& shown)
 {
-    return std::ranges::any_of(usersOf(polygon), [](sDEObject* relation) {
-        return std::ranges::any_of(outputsOf(relation), [](sDEObject* made) {
+    return std::ranges::any_of(usersOf(polygon), [&](sDEObject* relation) {
+        return std::ranges::any_of(outputsOf(relation), [&](sDEObject* made) {
             DEFaces faces;
-            return DEProcessMessage(made, get_faces, &faces) == 1 && faces.size() > 1;
+            return std::ranges::count(shown, made) && DEProcessMessage(made, get_faces, &faces) == 1 &&
+                   faces.size() > 1;
         });
     });
 }
@@ -382,7 +383,8 @@ Drawn::Drawn(sDEObject* view)
     const Transfo3 volume;
     mk().MKSetTransfoDoubleMatrix3(centre.volume, volume);
     std::vector<Outline> outlines, curves, angles;
-    for (sDEObject* shown : objectsOn(view)) {
+    const std::vector<sDEObject*> objects = objectsOn(view);
+    for (sDEObject* shown : objects) {
         if (isA(shown, glabel) || !DEGetID(shown) || hasState(shown, DENoDisplay)) continue;
         if (const auto point = placeOfName(view, shown); point && DEGetControllingRelation(shown))
             points.push_back(*point);
@@ -392,7 +394,7 @@ Drawn::Drawn(sDEObject* view)
         std::ranges::copy(own, std::back_inserter(outlines));
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
-        if (own.size() == 1 && isFace(own[0]) && !carriesSolid(shown)) sheets.push_back(own[0]);
+        if (own.size() == 1 && isFace(own[0]) && !carriesSolid(shown, objects)) sheets.push_back(own[0]);
         if (own.size() == 1 && !isFace(own[0])) {
             segments.push_back(own[0]);
             const std::vector<Outline> uprights = uprightsOf(view, volume, shown, own[0]);
@@ -480,7 +482,8 @@ bool Drawn::isOpenIn(const Outline& circle, const DELabelOffset& place) const
 bool Drawn::showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
     const double depth = depthAt(these, place);
-    return depth < HUGE_VAL && !isCovered(place, depth) && sizesAt(faces, place, depth).second > 0;
+    const std::vector<Outline>& shown = these.size() > 1 ? walls : faces; // a polygon is no part of a hidden solid
+    return depth < HUGE_VAL && !isCovered(place, depth) && sizesAt(shown, place, depth).second > 0;
 }
 
 bool Drawn::isOn(const std::vector<Outline>& these, const DELabelOffset& place)

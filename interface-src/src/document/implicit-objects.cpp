@@ -409,18 +409,24 @@ std::span<DEPickInfo> crossingsOf(const DEPickVector& picks)
     return {first, std::find_if_not(first, entries.end(), isCrossing)};
 }
 
-// Where a segment or vector lies on a line, or an arc on a circle, the whole makes the point: it goes on where its part
-// ends.
+// Where a segment or vector lies on a line, an arc on a circle, or a polygon in a plane, the whole makes the point: it
+// goes on where its part ends.
 void preferWhole(const DEPickVector& picks)
 {
     const std::span crossings = crossingsOf(picks);
-    Objects curves;
+    Objects figures;
+    const auto isDrawn = [](sDEObject* object) {
+        return object && !belongsToPage(object) &&
+               (isA(object, plane3) || isA(object, subplane3) ||
+                DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DECurvePrimitive);
+    };
     for (const DEPickInfo& entry : crossings)
         for (sDEObject* object : entry.objects)
-            if (DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DECurvePrimitive &&
-                !isAxis(object) && !std::ranges::count(curves, object))
-                curves.push_back(object);
+            if (isDrawn(object) && !std::ranges::count(figures, object)) figures.push_back(object);
     const auto liesOn = [](sDEObject* part, sDEObject* whole) {
+        if (DESubplane3Info polygon{}; isA(whole, plane3))
+            return DEProcessMessage(part, get_subplane3_info, &polygon) > 0 &&
+                   mk().MKArePlanesEqual3(polygon.plane, handleOf<sMKPlane3>(whole)) == 1;
         if (!isA(whole, line3)) return DEProcessMessage(part, does_belong_to, whole) == 1;
         DESubline3Info piece{}, line{};
         return DEProcessMessage(part, get_subline3_info, &piece) > 0 &&
@@ -429,7 +435,7 @@ void preferWhole(const DEPickVector& picks)
     };
     const auto isPart = [&](sDEObject* part) {
         return std::ranges::any_of(
-            curves, [&](sDEObject* whole) { return whole != part && liesOn(part, whole) && !liesOn(whole, part); });
+            figures, [&](sDEObject* whole) { return whole != part && liesOn(part, whole) && !liesOn(whole, part); });
     };
     std::ranges::stable_partition(crossings, [&](const DEPickInfo& entry) {
         return std::ranges::none_of(inputsOf(DEGetControllingRelation(entry.implicit[0])), isPart);

@@ -706,8 +706,7 @@ class Turn {
         Objects known;
         DEObjectStreamToVector stream(known);
         DEProcessMessage(curve, get_objects_on, &stream.stream);
-        return std::ranges::count(known, successor_) ||
-               std::ranges::count(inputsOf(DEGetControllingRelation(successor_)), curve);
+        return std::ranges::count(known, successor_) || DEProcessMessage(successor_, does_belong_to, curve) == 1;
     }
 
     // Where the figure has the point by now, none is made. What was built on the crossing there goes on with the point.

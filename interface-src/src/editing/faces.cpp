@@ -192,19 +192,21 @@ Objects cornersAndEdgesUnder(sDEObject* solid)
     return found;
 }
 
+void addPart(sDEObject* object, sDEObject* solid, std::vector<Part>& parts)
+{
+    parts.push_back({object, nullptr, cornersOf(object), ObjectSet(Objects{object})});
+    addUsers(object, solid, parts);
+}
+
 // Also those that were picked before the solid was cut.
 std::vector<Part> partsOf(sDEObject* solid)
 {
     std::vector<Part> parts;
-    const auto add = [&](sDEObject* object) {
-        parts.push_back({object, nullptr, cornersOf(object), ObjectSet(Objects{object})});
-        addUsers(object, solid, parts);
-    };
     for (sDEObject* whole : withWholes(solid))
         for (sDEObject* user : usersOf(whole))
             if (picksPart(user))
                 for (sDEObject* made : outputsOf(user))
-                    if (!isOnlyOffered(made)) add(made);
+                    if (!isOnlyOffered(made)) addPart(made, solid, parts);
     return parts;
 }
 
@@ -709,7 +711,11 @@ void moveDrawings(sDEObject* from, sDEObject* to)
     if (folding.before.size() != folding.after.size()) return;
     std::vector<Part> parts = partsOf(from);
     if (isNet(to))
-        for (sDEObject* one : cornersAndEdgesUnder(from)) addUsers(one, from, parts);
+        for (sDEObject* one : cornersAndEdgesUnder(from)) {
+            // A side of the base that was only measured counts as the edge that the eye saw there.
+            const bool isMeasured = isA(DEGetControllingRelation(one), edge_of_subplane3) && hasState(one, DENoDisplay);
+            (isMeasured && !isOnlyOffered(one) ? addPart : addUsers)(one, from, parts);
+        }
     std::list<Group> groups = groupsOf(parts);
     std::list<std::vector<Part>> pieces;
     takeApart(groups, folding, pieces);

@@ -1720,6 +1720,31 @@ TEST_F(Existing, WhatWasDrawnFromTheVectorOrBaseOfAPrismGoesWithTheSideOfItsNet)
     expectBackWithoutNet(places, start, closed);
 }
 
+// Its triangle stays upright, and hides nothing of that.
+TEST_F(Existing, TheNumbersOfAWedgeGoWithItsNetAndNotWithItsTriangle)
+{
+    const Vec a{1, -2, 0}, b{1, 2, 0}, c{1, -2, 2.5}, back{-4, 0, 0}, onFront = 0.2 * a + 0.6 * b + 0.2 * c;
+    for (const Vec& corner : {a, b, c}) pointAt(corner);
+    sDEObject* triangle = build(L"triangle_by_three_points3", {a, b, c}, subplane3);
+    build(L"vector_by_two_points3", {a, a + back});
+    ASSERT_TRUE(build(L"polynet_product_of_subplane_and_vector3", {onFront, a + 0.9 * back}, polynet3));
+    sDEObject* length = build(L"length_of_object3", {0.5 * (b + c)}, glabel);
+    sDEObject* surface = build(L"area_of_object3", {onFront}, glabel);
+    const double before = valueOf(de::getLabelTarget(length));
+    const auto edge = [&] { return DEGetAttributeElement(DEGetControllingRelation(length), in_object, 0); };
+    EXPECT_TRUE(de::isA(DEGetControllingRelation(edge()), edge_of_subplane3)) << "the older of two that coincide";
+
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {0.8 * a + 0.1 * (b + c)}, polynet3);
+    ASSERT_TRUE(net);
+    EXPECT_EQ(de::inputsOf(DEGetControllingRelation(edge())), de::Objects{net});
+    EXPECT_NEAR(valueOf(de::getLabelTarget(length)), before, 1e-9);
+    useTool(L"arrow_tool");
+    click(onFront + back, DE_MODIFIER_SHIFT);
+    EXPECT_FALSE(isMiddleIn({a, b, c}, surface));
+    hide(triangle);
+    EXPECT_TRUE(rep().isInSight(length));
+}
+
 // The solid itself is hidden, and hides none of them.
 TEST_F(Existing, EachCornerAtTheBaseOfAFlatNetChangesItsSize)
 {
@@ -1887,6 +1912,22 @@ TEST_F(Existing, TheFootOfAnAltitudeIsNoPointOfACircleThatPassesThere)
         sDEObject* point = build(tool, {foot}, point3);
         EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3));
         undo();
+    }
+}
+
+// The triangle may leave the line behind when a corner is dragged.
+TEST_F(Existing, WhereATriangleLiesInAPlaneTheCrossingIsThatOfThePlane)
+{
+    const Vec a{3, 0, 0}, b{0, 4, 0}, c{0, 0, 2}, foot{48. / 61, 36. / 61, 72. / 61};
+    for (const Vec& place : {a, b, c, 0.5 * foot, 1.5 * foot}) pointAt(place);
+    for (const auto& [first, second] : {std::pair{L"triangle_by_three_points3", L"plane_by_three_points3"},
+                                        {L"plane_by_three_points3", L"triangle_by_three_points3"}}) {
+        build(first, {a, b, c});
+        build(second, {a, b, c});
+        build(L"line_by_two_points3", {0.5 * foot, 1.5 * foot});
+        sDEObject* point = build(L"free_point_in_space3", {foot}, point3);
+        EXPECT_TRUE(de::isA(DEGetAttributeElement(DEGetControllingRelation(point), in_plane, 0), plane3)) << first;
+        undo(4);
     }
 }
 
