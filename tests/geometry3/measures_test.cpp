@@ -389,6 +389,10 @@ TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
         }
     }
 
+    // The ray of the sun goes on below the ground, where nobody looks for its height.
+    sDEObject* sunRay = build(ray_by_two_points3, {freePoint(3, 0, 3), freePoint(1, 0, 1)});
+    EXPECT_NEAR(heightOn(lineOf(sunRay), make(plane3, L"(0,0,1,0)")), above, 1e-9);
+
     sDEObject* corner = freePoint(0, 5, 0);
     sDEObject* plane = build(plane_by_three_points3, {freePoint(0, 0, 0), freePoint(5, 0, 0), corner});
     const double before = heightOn(build(line_by_two_points3, {a, b}), plane);

@@ -101,8 +101,8 @@ bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points,
     return middle && setMark(mark, isRight, *vertex, radius * *toA, radius * *middle, radius * *toB);
 }
 
-// Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line.
-// A place beside it moves to its nearest end.
+// Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line
+// or a ray that comes from afar, such as that of the sun. A place beside it moves to its nearest end.
 int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 {
     sDEObject* relation = DEGetControllingRelation(line);
@@ -121,6 +121,8 @@ int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
     }
     if (!start) return 0;
     const double first = dot(*start - vertex, along), last = end ? dot(*end - vertex, along) : INFINITY;
+    constexpr double reach = 1; // of the mark
+    if (!end && first < -reach) return 0;
     if (first * last > 0) vertex = vertex + (std::fabs(first) < std::fabs(last) ? first : last) * along;
     // A ray to a mirror image has its middle there. Rounding would throw the mark to and fro.
     constexpr double clearly = 0.1;

@@ -211,7 +211,7 @@ std::optional<double> depthOfFront(const std::vector<std::vector<Vec>>& faces, c
 }
 
 // The name of a point inside a solid is as hidden as the point, also before a wall that recedes beside it. A label that
-// was drawn aside, onto the ground for example, can be read.
+// was drawn aside, onto the ground for example, can be read, unless a line leads back to what is hidden.
 void findPlaces(sDEObject* object, LabelLooks& looks, const Camera& camera)
 {
     // A text stands before its anchor. A dot or a line reaches that part of the way, and a surface is as thick.
@@ -289,7 +289,8 @@ void paint(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const D
         for (const auto& [finish, mesh] : drawing.surfaces.batches)
             if (finish.isGround == isGround)
                 cover.add(mesh, !finish.halfTone && (isPlain(finish.pattern) || isPaintedOn(finish.pattern)));
-        for (LabelLooks& label : drawing.labels) label.isHidden |= label.anchor.isCovered && label.text.isCovered;
+        for (LabelLooks& label : drawing.labels)
+            label.isHidden |= label.anchor.isCovered && (label.text.isCovered || label.visible.isLed);
     }
     const auto drawHiddenParts = [&] {
         for (Batch& batch : drawing.hidden.batches) cover.removeUncovered(batch.mesh);
@@ -481,7 +482,7 @@ class Selection {
     };
     static constexpr size_t middle = 12;
     std::array<Nearest, 25> nearest_; // of one object, all over the square, so that no line slips through
-    const Point4 behind_;            // a short way from the viewer, in clip coordinates
+    const Point4 behind_;             // a short way from the viewer, in clip coordinates
     std::vector<Projected> projected_;
 };
 

@@ -298,6 +298,10 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     read(ground, value, L"(1,0,0,6)");
     de::setState(ground, DENoDisplay, false);
     EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "on the ground beside it, though its point lies behind";
+    const Vec letter{-3, 3.55, 1.8};
+    EXPECT_EQ(at(picture(), letter), black_pixel);
+    for (sDEObject* label : all(glabel)) read(label, is_led, L"true");
+    EXPECT_NE(at(picture(), letter), black_pixel) << "a line leads behind the face";
     de::setState(ground, DENoDisplay);
 
     make(L"triangle_by_three_points3", {{0, 0.8, 4.2}, {0, 1.2, 4.2}, {0, 1, 4.9}});
