@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <vector>
 
@@ -76,7 +77,8 @@ bool getRealApprox(double x, MKRealApproximation* approximation)
     for (int d = 1; d <= 99; d++) {
         const double product = d * x;
         const double q = std::floor(product + 0.5);
-        if (std::fabs(product - q) < 1e-11 && fits(q)) {
+        const double rounded = 4 * std::numeric_limits<double>::epsilon() * std::fabs(product); // of large numbers
+        if (std::fabs(product - q) < 1e-11 + rounded && fits(q)) {
             const int divisor = std::gcd(int(q), d);
             *approximation = {int(q) / divisor, 0, 0, d / divisor};
             return true;

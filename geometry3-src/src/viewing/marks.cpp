@@ -36,13 +36,15 @@ bool isSeenBeside(sDEObject* object, sDEObject* other)
 
 void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
 {
-    constexpr double height = 0.8, steep = 0.95;
+    // An upright arrow has no place above its points. It comes down to them on the way, and doesn't leap.
+    constexpr double height = 0.8, sloping = 0.8, steep = 0.95;
     mark = info;
     Vec offset;
     const std::optional<Vec> along = direction(vec(mark.endPoint) - vec(mark.startPoint));
     if (along && std::fabs(along->z) < steep) {
         const Vec up = Vec{0, 0, 1} - along->z * *along;
-        offset = height / length(up) * up;
+        const double part = std::min((steep - std::fabs(along->z)) / (steep - sloping), 1.0);
+        offset = part * height / length(up) * up;
     }
     std::copy_n(&offset.x, 3, mark.offset);
 }
