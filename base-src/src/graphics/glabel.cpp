@@ -20,6 +20,7 @@ struct Label {
     DELabelOffset offset{};
     RichText text;
     bool findsRoom = false, isLed = false;
+    bool isBesideOwn = false; // where somebody has put it, when the numbers found room last
     // What lies under the pointer: written by the device when it draws or picks the label.
     int facetId = 0, elementId = 0;
 };
@@ -270,7 +271,14 @@ void setFindsRoom(sDEObject* label, bool finds, bool isLed)
     if (Label* rep = labelOf(label)) {
         rep->findsRoom = finds;
         rep->isLed = isLed;
+        rep->isBesideOwn = false;
     }
+}
+
+bool keepBesideOwn(sDEObject* label, bool isBesideOwn)
+{
+    Label* rep = labelOf(label);
+    return rep && std::exchange(rep->isBesideOwn, isBesideOwn);
 }
 
 int registerGlabelClass()

@@ -976,20 +976,43 @@ bool isInNextAngle(sDEObject* label, sDEObject* view)
     });
 }
 
+// Or beside another line, unless it was put there.
+bool hasComeToOther(sDEObject* label, sDEObject* view, const Drawn& drawn)
+{
+    constexpr double clearly = 0.1;
+    const std::optional<Home> home = findsRoom(label) ? std::nullopt : homeOf(label, view, drawn);
+    if (!home || !home->line) return false;
+    const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
+    const auto isOwn = [&](const Stretch& line) { return line.isPartOf(*home->line) || home->line->isPartOf(line); };
+    const auto isGiven = [&](const Stretch& line) {
+        return std::ranges::any_of(drawn.given, [&](const Stretch& one) { return one.isSame(line); });
+    };
+    const double nearest = box.distanceTo(*home->line) - clearly;
+    const bool isBesideOwn = std::ranges::none_of(drawn.lines, isOwn) || // such as the edge of a solid that was cut
+                             std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
+                                 return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
+                             });
+    return keepBesideOwn(label, isBesideOwn) && !isBesideOwn;
+}
+
 } // namespace
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
 // few that found the worst places each one goes first if that is better for all.
 void makeReadableAgain(sDEObject* view)
 {
+    Objects seen = objectsOn(view);
+    std::erase_if(seen, [&](sDEObject* shown) {
+        return !isA(shown, glabel) || isFixed(DEGetControllingRelation(shown)) || !isSeen(shown, view);
+    });
+    if (seen.empty()) return;
+    const Drawings drawings = drawingsBeside(view);
     std::vector<Placed> labels;
-    for (sDEObject* label : objectsOn(view))
-        if (!isFixed(DEGetControllingRelation(label)) && isSeen(label, view) &&
-            (findsRoom(label) || isInNextAngle(label, view)))
+    for (sDEObject* label : seen)
+        if (findsRoom(label) || isInNextAngle(label, view) || hasComeToOther(label, view, drawings[0].second))
             labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest
-    const Drawings drawings = drawingsBeside(view);
     double least = findRoomInTurn(labels, drawings);
 
     constexpr double poor = 2, better = 0.5;

@@ -37,6 +37,8 @@ bool hasEdges(sDEObject* object);
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 std::optional<Vec> middleOf(sDEObject* figure);
+// The height of a level polygon or circle.
+std::optional<double> levelOf(sDEObject* figure);
 
 // From the ray to the place, at a right angle.
 Vec aside(const DEPickVector& ray, const Vec& place);

@@ -289,6 +289,22 @@ std::optional<Vec> middleOf(sDEObject* figure)
     return DEProcessMessage(figure, get_barycenter, middle.get()) > 0 ? placeOfPoint(middle.get()) : std::nullopt;
 }
 
+std::optional<double> levelOf(sDEObject* figure)
+{
+    const Plane3 plane;
+    DESubplane3Info polygon{};
+    DEConic3Info circle{};
+    double h[4];
+    const bool isFlat = isA(figure, subplane3)
+                            ? DEProcessMessage(figure, get_subplane3_info, &polygon) > 0 &&
+                                  mk().MKGetPlaneDoubleCoordinates3(polygon.plane, h) >= 0
+                            : isA(figure, conic3) && DEProcessMessage(figure, get_conic3_info, &circle) > 0 &&
+                                  mk().MKGetPlaneOfConic3(circle.conic, plane) > 0 &&
+                                  mk().MKGetPlaneDoubleCoordinates3(plane, h) >= 0;
+    const bool isLevel = isFlat && isZero(std::hypot(h[0], h[1]) / length(vec(h)), 24);
+    return isLevel ? std::optional(-h[3] / h[2]) : std::nullopt;
+}
+
 bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
 {
     constexpr double beyond = DE_PICKING_LAMBDA3 / 2;

@@ -600,12 +600,38 @@ class Turn {
         const bool isThere = clicked && (isZero(length(way), 24) || isOnTheWayUp(*clicked, entries) ||
                                          isAt(*clicked, *event_.pickVector, viewAt(event_)));
         if (isThere && lifts(*clicked)) return;
+        if (const std::optional<Vec> foot = footInBase(entries); foot && lifts(*foot)) return;
         for (const DEPickInfo& entry : entries) {
             const std::optional<Vec> place = placeOfEntry(entry);
             // Nobody lifts the tip of a roof from a line that shows through the house.
             const bool isHidden = place && isNewPoint(entry.implicit[0]) && isInsideFigure(*place, *event_.pickVector);
             if (place && !isHidden && lifts(*place)) return;
         }
+    }
+
+    // Whoever raises an apex in the air over its base means a place above that, and not behind it.
+    std::optional<Vec> footInBase(std::span<const DEPickInfo> entries) const
+    {
+        sDEObject* base = document_.inputs.empty() ? nullptr : DEDereference(document_.inputs.back());
+        const auto isOnFigure = [](const DEPickInfo& entry) {
+            return entry.objects[0] && !belongsToPage(entry.objects[0]);
+        };
+        const std::optional<double> level = levelOf(base);
+        if (!level || std::ranges::any_of(entries, isOnFigure)) return {};
+        const Vec eye = vec(event_.pickVector->origin), sight = vec(event_.pickVector->direction);
+        const Vec ahead{sight.x, sight.y, 0}, middle = middleOf(base).value_or(Vec{});
+        const Real size;
+        double area = 0;
+        DEComputeMeasure3 request{DEGeometricMethod, size};
+        if (isZero(length(ahead), 24) || DEProcessMessage(base, compute_area3, &request) <= 0 ||
+            mk().MKGetRealDoubleValue(size, &area) < 0)
+            return {};
+        const double radius = std::sqrt(area / std::numbers::pi); // of a disc of this size
+        const auto isWithin = [&](const Vec& place, double part) { return length(place - middle) < part * radius; };
+        const Vec onLevel = eye + (*level - eye.z) / sight.z * sight;
+        const Vec above = eye + dot(middle - eye, ahead) / dot(ahead, ahead) * sight, foot{above.x, above.y, *level};
+        const bool isOver = above.z > *level && isWithin(foot, 0.8) && !isWithin(onLevel, 1.3);
+        return isOver ? std::optional(foot) : std::nullopt;
     }
 
     // A hand that lifts a point straight up is often quicker than Shift.

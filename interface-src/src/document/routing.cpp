@@ -139,11 +139,14 @@ class Followers : Uncopied {
     Objects objects_;
 };
 
-// New points in the air lie as high as the last one of the construction, and the first is level with the ground.
+// New points in the air lie as high as the last point or level figure of the construction, and the first is level with
+// the ground.
 double heightOfNext(const Document& document)
 {
-    for (sDEObject* input : document.inputs | std::views::reverse)
+    for (sDEObject* input : document.inputs | std::views::reverse) {
         if (const std::optional<Vec> place = placeOfPoint(input)) return place->z;
+        if (const std::optional<double> level = levelOf(DEDereference(input))) return *level;
+    }
     return 0;
 }
 

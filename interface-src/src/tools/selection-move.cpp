@@ -63,13 +63,16 @@ sDEObject* holderOf(sDEObject* point, const ObjectSet& moving)
     return isWhole ? holder : point;
 }
 
-// Adds the points that the relation moves. False when it can't tell.
+// Adds the points that the relation moves. False, and none, when it can't tell them all: some would bend the figure.
 bool addRoots(sDEObject* relation, Objects& points, const ObjectSet& constraints)
 {
-    DEObjectStreamToVector pointStream(points);
+    Objects moved;
+    DEObjectStreamToVector pointStream(moved);
     DEObjectStreamToDESet constraintStream(*static_cast<sDEObjectSet*>(constraints));
     DEFreeTranslateRoots request{pointStream, constraintStream};
-    return DEProcessMessage(relation, get_free_translate_roots, &request) == 1;
+    if (DEProcessMessage(relation, get_free_translate_roots, &request) != 1) return false;
+    points.insert(points.end(), moved.begin(), moved.end());
+    return true;
 }
 
 // What stands on another root follows it by itself. Answers all that follows.

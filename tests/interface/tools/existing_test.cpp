@@ -253,6 +253,23 @@ TEST_F(Existing, AnApexIsRaisedWithShift)
     }
 }
 
+// Seen from the front, a tip far behind the block would look like a roof on it.
+TEST_F(Existing, OnABlockAnApexIsRaisedOverItsBase)
+{
+    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, air = top + Vec{0, 0, 2.2};
+    cube();
+    useTool(L"polynet_by_polygon_and_point3");
+    click(top);
+    move(air);
+    EXPECT_EQ(tip(), "This lies in the plane of the base. Hold Shift to raise the apex.");
+    click(air);
+    EXPECT_EQ(all(polynet3).size(), 1u);
+    move(air, DE_MODIFIER_SHIFT); // late
+    click(air, DE_MODIFIER_SHIFT);
+    ASSERT_EQ(all(polynet3).size(), 2u);
+    EXPECT_LT(length(placeOf(newest(point3)) - air), 0.3);
+}
+
 // Who turns a figure about a point, or raises a prism, finds out what is missing.
 TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
 {
@@ -4396,6 +4413,33 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntGetIntoTheNextAngle)
         for (const auto& [number, from, to] : numbers)
             EXPECT_TRUE(isInAngle(number, from, S, to) || de::isLed(number)) << turn;
     }
+}
+
+// Unless it was put there, a length doesn't stay beside another line either.
+TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
+{
+    const Vec house{-3, 0, 0}, crossing{3, 0, 0}, right{3, 4, 0}, left{3, -4, 0};
+    pointAt(right);
+    build(L"segment_by_two_points3", {house, crossing});
+    build(L"segment_by_two_points3", {house, right});
+    sDEObject* number = build(L"length_of_object3", {0.5 * (house + right)}, glabel);
+    useTool(L"arrow_tool");
+    const Spot text = spotOfLabel(number);
+    const auto isBesideOwn = [&](const Vec& end) {
+        return distanceToLine(number, house, end) < distanceToLine(number, house, crossing);
+    };
+    drag(Spot{text.x + 8, text.y}, Spot{text.x + 40, text.y - 28});
+    EXPECT_FALSE(de::findsRoom(number));
+    EXPECT_TRUE(isBesideOwn(right));
+    drag(right, left);
+    EXPECT_TRUE(isBesideOwn(left));
+    drag(left, right);
+
+    const Spot now = spotOfLabel(number), other = spotOf(0.5 * (house + crossing));
+    drag(Spot{now.x + 8, now.y}, Spot{other.x - 10, other.y + 12});
+    EXPECT_FALSE(isBesideOwn(right));
+    drag(right, right + Vec{0, 1, 0});
+    EXPECT_FALSE(isBesideOwn(right)) << "where a hand has put it";
 }
 
 // Beside one half it was read as the distance from the mirror.

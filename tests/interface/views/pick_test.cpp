@@ -238,7 +238,11 @@ TEST_F(PickTest, WhatWasMeasuredOfAWholeSolidStaysThatOfTheWholeWhenTheRestIsUnf
             EXPECT_NEAR(sizeOf(edge), 6, 1e-9) << cuts.size() << when;
             EXPECT_NEAR(sizeOf(face), 18, 1e-9) << cuts.size() << when;
             EXPECT_LT(length(placeOf(middle) - Vec{1, 0, 0}), 1e-9) << cuts.size() << when;
-            EXPECT_TRUE(finds(edge, pixelOf({1, 0.1, 3.1}))) << cuts.size() << when;
+            DELabelOffset beside{}; // it makes way for the sides of the net
+            DEProcessMessage(edge, get_label_offset, &beside);
+            const Spot anchor = pixelOf({1, 0, 3});
+            const Spot letter{anchor.x + int((beside.x + 0.2) * resolution), anchor.y - int(0.15 * resolution)};
+            EXPECT_TRUE(finds(edge, letter)) << cuts.size() << when;
             EXPECT_TRUE(finds(face, pixelOf({1, 0.1, 1.6}))) << cuts.size() << when;
         };
         expectWhole(" cut");
