@@ -20,7 +20,7 @@ struct Label {
     DELabelOffset offset{};
     RichText text;
     bool findsRoom = false, isLed = false;
-    bool isBesideOwn = false; // where somebody has put it, when the numbers found room last
+    bool wasBesideOwn = false; // its line, where somebody has put it, before the figure moved
     // What lies under the pointer: written by the device when it draws or picks the label.
     int facetId = 0, elementId = 0;
 };
@@ -271,14 +271,19 @@ void setFindsRoom(sDEObject* label, bool finds, bool isLed)
     if (Label* rep = labelOf(label)) {
         rep->findsRoom = finds;
         rep->isLed = isLed;
-        rep->isBesideOwn = false;
+        rep->wasBesideOwn = false;
     }
 }
 
-bool keepBesideOwn(sDEObject* label, bool isBesideOwn)
+bool wasBesideOwn(sDEObject* label)
 {
-    Label* rep = labelOf(label);
-    return rep && std::exchange(rep->isBesideOwn, isBesideOwn);
+    const Label* rep = labelOf(label);
+    return rep && rep->wasBesideOwn;
+}
+
+void setBesideOwn(sDEObject* label, bool isBesideOwn)
+{
+    if (Label* rep = labelOf(label)) rep->wasBesideOwn = isBesideOwn;
 }
 
 int registerGlabelClass()

@@ -25,8 +25,9 @@ std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label);
 bool isFixed(sDEObject* relation);
 
 void setFindsRoom(sDEObject* label, bool finds, bool isLed = false);
-// Notes whether one that somebody has put aside stands beside its own line. Answers what was noted before.
-bool keepBesideOwn(sDEObject* label, bool isBesideOwn);
+// Of one that somebody has put aside: whether it stood beside its own line before the figure moved.
+bool wasBesideOwn(sDEObject* label);
+void setBesideOwn(sDEObject* label, bool isBesideOwn);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);

@@ -976,41 +976,57 @@ bool isInNextAngle(sDEObject* label, sDEObject* view)
     });
 }
 
-// Or beside another line, unless it was put there.
-bool hasComeToOther(sDEObject* label, sDEObject* view, const Drawn& drawn)
+// Whether one that somebody has put aside stands beside its own line. Of a solid that was cut, that may be gone.
+bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn)
 {
     constexpr double clearly = 0.1;
-    const std::optional<Home> home = findsRoom(label) ? std::nullopt : homeOf(label, view, drawn);
-    if (!home || !home->line) return false;
+    const std::optional<Home> home = homeOf(label, view, drawn);
+    if (!home || !home->line) return true;
     const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
     const auto isOwn = [&](const Stretch& line) { return line.isPartOf(*home->line) || home->line->isPartOf(line); };
     const auto isGiven = [&](const Stretch& line) {
         return std::ranges::any_of(drawn.given, [&](const Stretch& one) { return one.isSame(line); });
     };
     const double nearest = box.distanceTo(*home->line) - clearly;
-    const bool isBesideOwn = std::ranges::none_of(drawn.lines, isOwn) || // such as the edge of a solid that was cut
-                             std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
-                                 return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
-                             });
-    return keepBesideOwn(label, isBesideOwn) && !isBesideOwn;
+    return std::ranges::none_of(drawn.lines, isOwn) || std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
+               return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
+           });
+}
+
+Objects numbersIn(sDEObject* view)
+{
+    Objects numbers = objectsOn(view);
+    std::erase_if(numbers, [&](sDEObject* shown) {
+        return !isA(shown, glabel) || isFixed(DEGetControllingRelation(shown)) || !isSeen(shown, view);
+    });
+    return numbers;
 }
 
 } // namespace
+
+void noteOwnLines(sDEObject* view)
+{
+    Objects aside = numbersIn(view);
+    std::erase_if(aside, findsRoom);
+    if (aside.empty()) return;
+    const Drawn drawn(view);
+    for (sDEObject* label : aside) setBesideOwn(label, isBesideOwn(label, view, drawn));
+}
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
 // few that found the worst places each one goes first if that is better for all.
 void makeReadableAgain(sDEObject* view)
 {
-    Objects seen = objectsOn(view);
-    std::erase_if(seen, [&](sDEObject* shown) {
-        return !isA(shown, glabel) || isFixed(DEGetControllingRelation(shown)) || !isSeen(shown, view);
-    });
-    if (seen.empty()) return;
+    const Objects numbers = numbersIn(view);
+    if (numbers.empty()) return;
     const Drawings drawings = drawingsBeside(view);
+    // Or beside another line. Where a hand has put it there, it stays.
+    const auto hasLeftOwn = [&](sDEObject* label) {
+        return wasBesideOwn(label) && !isBesideOwn(label, view, drawings[0].second);
+    };
     std::vector<Placed> labels;
-    for (sDEObject* label : seen)
-        if (findsRoom(label) || isInNextAngle(label, view) || hasComeToOther(label, view, drawings[0].second))
-            labels.push_back({label});
+    for (sDEObject* label : numbers)
+        if (findsRoom(label) || isInNextAngle(label, view) || hasLeftOwn(label)) labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest
     double least = findRoomInTurn(labels, drawings);

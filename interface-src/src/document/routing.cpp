@@ -276,6 +276,7 @@ int Document::processManipulatorInputEvent(DEInputEvent& event, const EventTarge
     DEProcessManipulatorInput input{&event, nullptr, object, data, event.kind == DEMoveEvent, hintStream, 0, 0};
     // The manipulator may open a menu whose command destroys it or resets the document. Meanwhile the data is its own.
     if (!isKey) manipulationData = nullptr;
+    if (event.kind == DEDragStartEvent) noteOwnLines(getSpaceView());
     if (event.kind == DEDragMoveEvent) setState(object, DEInMotion);
     const int answer = DEProcessMessage(target.object, process_manipulator_input, &input);
     if (!isKey && input.data) {

@@ -4418,7 +4418,7 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntGetIntoTheNextAngle)
 // Unless it was put there, a length doesn't stay beside another line either.
 TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
 {
-    const Vec house{-3, 0, 0}, crossing{3, 0, 0}, right{3, 4, 0}, left{3, -4, 0};
+    const Vec house{-3, 0, 0}, crossing{3, 0, 0}, right{3, 4, 0}, left{3, -3, 0};
     pointAt(right);
     build(L"segment_by_two_points3", {house, crossing});
     build(L"segment_by_two_points3", {house, right});
@@ -4428,8 +4428,10 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
     const auto isBesideOwn = [&](const Vec& end) {
         return distanceToLine(number, house, end) < distanceToLine(number, house, crossing);
     };
-    drag(Spot{text.x + 8, text.y}, Spot{text.x + 40, text.y - 28});
+    drag(Spot{text.x + 8, text.y}, Spot{text.x + 26, text.y + 30});
     EXPECT_FALSE(de::findsRoom(number));
+    DELabelOffset aside{0.4, -0.8};
+    DEProcessMessage(number, set_label_offset, &aside);
     EXPECT_TRUE(isBesideOwn(right));
     drag(right, left);
     EXPECT_TRUE(isBesideOwn(left));
