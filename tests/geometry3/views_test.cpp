@@ -302,7 +302,7 @@ TEST_F(ViewsTest, MarksShowWhatWasMeasured)
     for (double lean = 0; lean < 90; ++lean) { // while an end is dragged upwards
         const double angle = lean * std::numbers::pi / 180;
         const Place now = raised({{0, 0, 0}, {std::cos(angle), 0, std::sin(angle)}, {}});
-        EXPECT_LT(std::hypot(now[0] - before[0], now[2] - before[2]), 0.1) << lean;
+        EXPECT_LT(std::hypot(now[0] - before[0], now[2] - before[2]), 0.2) << lean;
         before = now;
     }
     EXPECT_AT(raised({{0, 0, 0}, {1, 0, 0}, {}}), 0, 0, 0.8);

@@ -42,13 +42,20 @@ Outline outlineAround(Outline places)
     return outline;
 }
 
+constexpr int no_surface = 0, solid_surface = 1;
+
+int surfaceStyleOf(sDEObject* object)
+{
+    DEGraphicAttributesValues looks{};
+    const bool hasStyle =
+        DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle;
+    return hasStyle ? looks.surfaceStyle : solid_surface;
+}
+
 // Such as a hatched plane or a solid of edges only, behind which lines are as dark as before it.
 bool isSeenThrough(sDEObject* object)
 {
-    constexpr int solid = 1;
-    DEGraphicAttributesValues looks{};
-    return DEProcessMessage(object, get_graphic_attributes_values, &looks) == 1 && looks.mask & DESurfaceStyle &&
-           looks.surfaceStyle != solid;
+    return surfaceStyleOf(object) != solid_surface;
 }
 
 Vec middleOf(const Outline& outline)
@@ -324,6 +331,11 @@ int powerOf(sDEObject* value)
 
 } // namespace
 
+bool isBare(sDEObject* object)
+{
+    return surfaceStyleOf(object) == no_surface;
+}
+
 std::vector<Stretch> linesOf(const Outline& outline)
 {
     constexpr double least = 1e-3;
@@ -408,6 +420,7 @@ Drawn::Drawn(sDEObject* view)
         if (round) rounds.push_back(*round);
         std::ranges::copy_if(own, std::back_inserter(faces), isFace);
         if (own.size() > 1) std::ranges::copy_if(own, std::back_inserter(walls), isFace);
+        if (own.size() > 1 && !isBare(shown)) std::ranges::copy_if(own, std::back_inserter(paintedWalls), isFace);
         if (own.size() > 1 && !isSeenThrough(shown)) solids.push_back(own);
         if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
@@ -424,6 +437,7 @@ Drawn::Drawn(sDEObject* view)
     bringInnerForward(rounds);
     for (const Round& round : rounds) {
         for (std::vector<Outline>* all : {&faces, &walls}) all->push_back(round.outline);
+        if (!isBare(round.object)) paintedWalls.push_back(round.outline);
         if (!round.isSeenThrough) covers.push_back(round.outline);
     }
     const auto isFaint = [&](const Outline& outline) {
@@ -493,7 +507,7 @@ bool Drawn::isOn(const std::vector<Outline>& these, const DELabelOffset& place)
 
 bool Drawn::isVeiled(const DELabelOffset& place, const std::vector<Outline>& these) const
 {
-    return depthAt(walls, place) < depthAt(these, place) - same_depth;
+    return depthAt(paintedWalls, place) < depthAt(these, place) - same_depth;
 }
 
 bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outline>& these, bool isVolume) const

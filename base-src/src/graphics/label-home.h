@@ -44,6 +44,7 @@ struct Drawn {
     std::vector<Outline> covers;              // of these, those through which nothing is seen
     std::vector<Outline> sheets;              // and figures of their own: polygons, and what is picked out of a solid
     std::vector<Outline> walls;               // and those of solids
+    std::vector<Outline> paintedWalls;        // but for solids of edges only
     std::vector<std::vector<Outline>> solids; // each with its walls, but for those of edges only
     std::vector<Round> rounds;                // of these, spheres, cones and cylinders
     std::vector<Outline> circles;             // whole ones that lie there by themselves
@@ -66,7 +67,7 @@ struct Drawn {
     bool showsAt(const DELabelOffset& place, const std::vector<Outline>& these) const;
     // Whether one of them is there, seen or not.
     static bool isOn(const std::vector<Outline>& these, const DELabelOffset& place);
-    // Whether something through which one sees them is in front of them.
+    // Whether a wall through which one sees them is in front of them.
     bool isVeiled(const DELabelOffset& place, const std::vector<Outline>& these) const;
     // Whether a part of what is there is a figure of its own, like half a sheet or one side of a box. A volume can only
     // be that of another solid.
@@ -87,6 +88,9 @@ struct Angle {
 };
 // Nothing unless it is the number of one.
 std::optional<Angle> findAngle(sDEObject* label, sDEObject* view, const DELabelOffset& middle);
+
+// Whether only its edges are shown.
+bool isBare(sDEObject* object);
 
 // What a label belongs to: a point, or one of these.
 struct Home {

@@ -116,6 +116,7 @@ class Surroundings {
             else
                 findDividing(); // there a perimeter would seem to be the length of the line
         }
+        isBare_ = home_ && home_->power > 1 && isBare(labelledBy(label));
         isTurnedAway_ = isFaint_ && home_ && home_->isSurface && !home_->has(anchor_, drawn);
         canBeLed_ = home_ && !isName_ && !isInParts_ && (!home_->isSurface || home_->has(anchor_, drawn));
         crossesAtAnchor_ = home_ && home_->line && isAtCrossing();
@@ -651,6 +652,7 @@ class Surroundings {
         if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
+        if (isBare_ && drawn_.isOn(drawn_.paintedWalls, middle)) sum += inSmaller; // inside it
         if (home_->power == 2 && !isBeyond && !isBehind && reachesOnOther(box)) sum += inOther;
         if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
@@ -835,6 +837,7 @@ class Surroundings {
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?
+    bool isBare_ = false;          // are only the edges shown of what it measures?
     bool isBorder_ = false;        // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false;        // is the corner of the angle surrounded by a face, like one in a solid?
 };

@@ -16,6 +16,7 @@ struct Text {
     LabelPlace place;
     bool isLast; // after all others
     std::optional<Box> box;
+    bool findsRoom = false;
     bool isCrowded = false;
 };
 
@@ -88,14 +89,14 @@ void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues&
 }
 
 // Numbers that come over each other when the figure is dragged or turned make way upwards, which keeps them at their
-// own objects. What was put aside stays, then the lower one, and of two that are level the left one. The other one
-// rises while they come near each other, so that it doesn't leap.
+// own objects. What was put aside stays, then what a hand has moved, the lower one, and of two that are level the left
+// one. The other one rises while they come near each other, so that it doesn't leap.
 void pileUp(std::vector<Text>& numbers, const Objects& labels)
 {
     constexpr double near = 0.15, level = 0.1 /* a slope */, leading = 0.15;
     if (numbers.size() < 2) return;
     std::ranges::stable_sort(numbers, {}, [](const Text& one) {
-        return std::pair(one.isLast, one.place.text.y + level * one.place.text.x);
+        return std::tuple(one.isLast, one.findsRoom, one.place.text.y + level * one.place.text.x);
     });
     const Ruler ruler;
     for (auto number = numbers.begin(); number != numbers.end(); ++number) {
@@ -122,7 +123,7 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         if (place && isName)
             names.push_back({i, *place, !isPoint(labelledBy(labels[i])), {}});
         else if (place)
-            numbers.push_back({i, *place, !isPutAside, {}});
+            numbers.push_back({i, *place, !isPutAside, {}, findsRoom(labels[i])});
     }
     lineUp(names, labels, sheetOf(view));
     pileUp(numbers, labels);

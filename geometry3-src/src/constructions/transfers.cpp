@@ -76,16 +76,18 @@ bool hasBeginning(sDEObject* object)
 }
 
 // An origin is picked after what it lies on.
-bool isOnSupport(const Picks& picks, int place, sDEObject* entry)
+bool comesNext(const Picks& picks, int place, sDEObject*)
 {
     sDEObject* support = picks[Support];
-    return place != Origin || (support && !hasBeginning(support) && isFoundOn(entry, support));
+    return place != Origin || (support && !hasBeginning(support));
 }
 
 // A line that would only come into being by the pick has no point on it yet.
-int isRealSupport(const Picks& picks)
+int isOnRealSupport(const Picks& picks)
 {
-    return picks.newest != Support || !isPickedObjectImplicit(&picks.input) ? 1 : picks.refuse("only_a_segment");
+    if (picks.newest == Support && isPickedObjectImplicit(&picks.input)) return picks.refuse("only_a_segment");
+    const bool isBeside = picks.newest == Origin && !isFoundOn(picks[Origin], picks[Support]);
+    return isBeside ? picks.refuse("beside_support") : 1;
 }
 
 bool isComplete(const Picks& picks)
@@ -170,8 +172,8 @@ Tool transferTool()
 {
     return {.help = {"measurement_transfer_of_x", "measurement_transfer_on_x"},
             .then = {"of_x", "on_x", "with_x_as_origin"},
-            .check = isRealSupport,
-            .fits = isOnSupport,
+            .check = isOnRealSupport,
+            .fits = comesNext,
             .complete = isComplete,
             .preview = showDirection,
             .created = created};

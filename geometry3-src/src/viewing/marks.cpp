@@ -37,7 +37,7 @@ bool isSeenBeside(sDEObject* object, sDEObject* other)
 void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
 {
     // An upright arrow has no place above its points. It comes down to them on the way, and doesn't leap.
-    constexpr double height = 0.8, sloping = 0.8, steep = 0.95;
+    constexpr double height = 0.8, sloping = 0.9, steep = 0.95;
     mark = info;
     Vec offset;
     const std::optional<Vec> along = direction(vec(mark.endPoint) - vec(mark.startPoint));

@@ -311,6 +311,11 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
         move(end);
         EXPECT_NE(tip().find("this segment"), std::string::npos) << narrow(tool);
     }
+    build(L"line_by_two_points3", {dot, Vec{-3, 3, 0}});
+    useTool(L"point_by_real_and_line3");
+    for (const Place& place : {Place(Spot{100, 100}), Place(Vec{-3, 2.5, 0})}) click(place);
+    move(end);
+    EXPECT_EQ(tip(), "This point doesn\u2019t lie on the line or circle");
     const Vec inTheAir{0, 0, 6};
     useTool(L"object_image_by_plane_reflection3");
     click(dot);
@@ -3641,6 +3646,35 @@ TEST_F(Existing, TheVolumeOfAWholeSolidStandsOnNoneOfItsParts)
                                          {right, -1 * left, up - left, right + up},
                                          {right + up, left + up, up - right, up - left}})
         EXPECT_FALSE(isMiddleIn(face, whole));
+}
+
+// There it was read as the volume of that, and the other number made way for it.
+TEST_F(Existing, TheVolumeOfACubeOfEdgesDoesntStandOnTheSolidInIt)
+{
+    const Vec corner{1, 1.5, 0}, left{1.5, -1, 0}, up{0, 0, std::sqrt(2) * length(corner)};
+    constexpr double size = 0.5;
+    sDEObject* outer = cube();
+    de::setElement(outer, surface_style, named(L"no_surface_style"));
+    sDEObject* inner = build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, size * corner}, polynet3);
+    ASSERT_NE(inner, outer);
+    sDEObject* whole = build(L"volume_of_object3", {0.5 * up + left}, glabel);
+    sDEObject* part = build(L"volume_of_object3", {size * (0.5 * up + 0.5 * (corner + left))}, glabel);
+    const auto measured = [](sDEObject* number) {
+        return de::inputsOf(DEGetControllingRelation(de::getLabelTarget(number)));
+    };
+    ASSERT_EQ(measured(whole), de::Objects{outer});
+    ASSERT_EQ(measured(part), de::Objects{inner});
+    useTool(L"arrow_tool");
+    drag(Spot{100, 100}, Spot{101, 100}, DE_MODIFIER_SECONDARY);
+    const auto isOnInner = [&](sDEObject* number) {
+        const auto isOn = [&](const Vec& a, const Vec& b, const Vec& way) {
+            return isMiddleIn({size * a, size * b, size * (b + way), size * (a + way)}, number);
+        };
+        return isOn(left, corner, up) || isOn(corner, -1 * left, up) ||
+               isOn(left + up, corner + up, -1 * (left + corner));
+    };
+    EXPECT_TRUE(isOnInner(part));
+    EXPECT_FALSE(isOnInner(whole));
 }
 
 // A line led to it.
