@@ -105,7 +105,7 @@ TEST_F(UtilitiesTest, WriteNumbersForPeople)
         int exponent;
         bool withSign;
         const wchar_t* text;
-    } exact[] = {{{1, 1, 5, 2}, 0, false, L"(1+√5)/2"}, {{-1, 1, 5, 2}, 0, false, L"-(1-√5)/2"},
+    } exact[] = {{{1, 1, 5, 2}, 0, false, L"(1+√5)/2"}, {{-1, 1, 5, 2}, 0, false, L"(√5-1)/2"},
                  {{-1, 1, 5, 1}, 0, false, L"-1+√5"},   {{2, -3, 2, 1}, 1, true, L"+(2-3√2)x"},
                  {{0, -1, 2, 2}, 1, false, L"-√2x/2"},  {{3, 0, 0, 4}, 2, true, L"+3x^2/4"},
                  {{1, 0, 0, 3}, 1, false, L"x/3"},      {{-1, 0, 0, 1}, 0, false, L"-1"},

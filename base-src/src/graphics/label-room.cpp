@@ -311,7 +311,10 @@ class Surroundings {
     {
         const DELabelOffset middle = home_->place;
         const auto isInCircle = [&](const DELabelOffset& place) { return drawn_.hasCircleAround(place); };
-        const bool isPart = isInPart(middle);
+        const auto isTaken = [&](const DELabelOffset& place) { // also on the border between two parts
+            return isInPart(place) || isInPart({place.x, place.y + gap});
+        };
+        const bool isPart = isTaken(middle);
         if (!isPart && !isInCircle(middle)) return;
         constexpr double step = 0.25, crowded = 100;
         double left = HUGE_VAL, right = -HUGE_VAL, low = HUGE_VAL, high = -HUGE_VAL, least = HUGE_VAL;
@@ -325,7 +328,7 @@ class Surroundings {
                 double sum = std::hypot(x - middle.x, y - middle.y);
                 for (const double part : {-0.4, 0., 0.4}) {
                     const DELabelOffset letter{x + part * first_.width, y};
-                    if (!home_->has(letter, drawn_) || isInPart(letter) || isInCircle(letter)) sum += crowded;
+                    if (!home_->has(letter, drawn_) || isTaken(letter) || isInCircle(letter)) sum += crowded;
                 }
                 if (sum >= least) continue;
                 least = sum;

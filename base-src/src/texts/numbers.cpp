@@ -138,15 +138,24 @@ int appendRationalMonomial(std::wstring& text, MKRealApproximation value, wchar_
         if (a > 1 || exponent == 0) appendInt(text, a);
     } else {
         const bool grouped = exponent > 0 || d > 1;
-        // The minus of a group stands for all of it.
-        if (a < 0 && grouped) b = -b;
-        appendSign(a);
-        if (grouped) text += L'(';
-        appendInt(text, a);
-        text += b < 0 ? L'-' : L'+';
-        if (std::abs(b) > 1) appendInt(text, std::abs(b));
-        text += root_sign;
-        appendInt(text, c);
+        const auto appendRoot = [&] {
+            if (std::abs(b) > 1) appendInt(text, std::abs(b));
+            text += root_sign;
+            appendInt(text, c);
+        };
+        // The minus of a group stands for all of it. In front of a positive number it would be misread.
+        if (a < 0 && b > 0 && grouped) {
+            text += withSign ? L"+(" : L"(";
+            appendRoot();
+            appendInt(text, a);
+        } else {
+            if (a < 0 && grouped) b = -b;
+            appendSign(a);
+            if (grouped) text += L'(';
+            appendInt(text, a);
+            text += b < 0 ? L'-' : L'+';
+            appendRoot();
+        }
         if (grouped) text += L')';
     }
     appendPower(text, variable, exponent);

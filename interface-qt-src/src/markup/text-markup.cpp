@@ -128,9 +128,10 @@ QString labelTail(const QString& label)
 
 QString labelMarkup(const QString& label)
 {
-    // A word, or a formula without blanks: r*PA, d(A,g).
+    // A word or a formula: r*PA, d(A,g), a + c.
     static const QRegularExpression index(u"(?<=[\\p{L}\\p{M}])(\\d+)"_s),
         term(u"^(?=.*\\p{L})([-+*/\u00b7^:.,]?([\\p{L}\\p{M}\\p{N}'\u2019\u2032\u2033_|]|\\([^\\s()]+\\)))+$"_s);
+    static const QRegularExpression blanks(u"(?<=\\S) ?([-+*/\u00b7:]) ?(?=\\S)"_s);
     const QString tail = labelTail(label), typed = label.chopped(tail.size());
     // Of several blanks markup shows one.
     QString name = escaped(typed).replace(u"  "_s, u" \u00a0"_s);
@@ -138,7 +139,8 @@ QString labelMarkup(const QString& label)
     const std::optional<Element> value = resolveTag(tail, 0);
     const QString facet = value ? value->attributes.value(u"facet"_s) : QString();
     const QStringView sign = facet == u"x" ? equals : facet == u"eqn" ? colon : QStringView();
-    if (!sign.isEmpty() && term.match(typed).hasMatch()) return name + sign.toString() + tail;
+    if (!sign.isEmpty() && term.match(QString(typed).replace(blanks, u"\\1"_s)).hasMatch())
+        return name + sign.toString() + tail;
     if (!sign.isEmpty() && typed.endsWith(sign.trimmed())) return name + thinGap + tail;
     // A number or equation stands apart from other words, unless it is calculated with, as in "2*". Coordinates only
     // mustn't run into a number.
