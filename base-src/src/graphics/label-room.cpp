@@ -271,7 +271,8 @@ class Surroundings {
         };
         const auto hasAt = [&](double along, double left) { return home_->has(placeAt(along, left), drawn_); };
         const auto isWithinPart = [&](double along) {
-            return isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap));
+            return (isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap))) ||
+                   (!isSide && drawn_.hasCircleAround(placeAt(along, 0))); // a radius
         };
         const auto endsInside = [&](double beyond, const DELabelOffset& end) {
             return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {

@@ -3456,9 +3456,14 @@ TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
     const Vec A{half, half, 0}, B{half, -half, 0}, C{-half, -half, 0}, D{-half, half, 0};
     build(L"polygon_by_n_coplanar_points3", {A, B, C, D, A});
     build(L"circle_by_three_points3", {Vec{half, 0, 0}, Vec{0, half, 0}, Vec{-half, 0, 0}});
-    build(L"segment_by_two_points3", {Vec{}, Vec{half, 0, 0}}); // which doesn't divide the square
+    for (const Vec& end : {Vec{half, 0, 0}, Vec{0, half, 0}, Vec{0, -half, 0}})
+        build(L"segment_by_two_points3", {Vec{}, end}); // which don't divide the square
     sDEObject* area = build(L"area_of_object3", {0.95 * A}, glabel);
     const Spot before = spotOfLabel(area), middle = spotOf(Vec{});
+    const auto isOutside = [&](const Spot& text) {
+        return std::hypot(text.x + number_width / 2 - middle.x, text.y - middle.y) > half * resolution;
+    };
+    EXPECT_TRUE(isOutside(before));
     DELabelOffset offset{};
     DEProcessMessage(area, get_label_offset, &offset);
     offset.x += (middle.x - before.x) / resolution;
@@ -3466,8 +3471,7 @@ TEST_F(Existing, TheAreaOfASquareStandsOutsideTheCircleInIt)
     DEProcessMessage(area, set_label_offset, &offset);
     useTool(L"arrow_tool");
     drag(A, A + Vec{0.1, 0.1, 0});
-    const Spot text = spotOfLabel(area);
-    EXPECT_GT(std::hypot(text.x + number_width / 2 - middle.x, text.y - middle.y), half * resolution);
+    EXPECT_TRUE(isOutside(spotOfLabel(area)));
 }
 
 // The line that cuts it off runs on beyond it.
