@@ -529,7 +529,7 @@ class Surroundings {
     double againstLeader(const Box& box) const
     {
         constexpr double led = 2, along = 0.8, hidden = 0.5, least = 0.25, close = 0.35, near = 0.5, doubtful = 1,
-                         crossing = 3, taken = 2, misleading = 1.5;
+                         crossing = 3, taken = 2, misleading = 1.5, behindLength = 3;
         const Stretch leader = leaderTo(box);
         const auto isLost = [&](const Stretch& line) { return isAt(line, anchor_) && isAt(line, leader.middle()); };
         const auto endsBehind = [&](const Stretch& line) {
@@ -567,7 +567,8 @@ class Surroundings {
                // There it would seem to be the area or volume of something else.
                (home_->isSurface && drawn_.hasFaceAt(box.middle()) ? taken : 0) +
                (isOfPoint() && (followsName(box) || std::ranges::any_of(drawn_.points, isTaken)) ? taken : 0) +
-               hidden * crossed(names_, leader) + misleading * crossed(numbers_, leader);
+               hidden * crossed(names_, leader) +
+               (home_->isSurface ? behindLength : misleading) * crossed(numbers_, leader);
     }
 
     // The line that is measured, or an arm of the angle.
@@ -983,10 +984,11 @@ bool isInNextAngle(sDEObject* label, sDEObject* view)
     });
 }
 
-// Whether one that somebody has put aside stands beside its own line. Of a solid that was cut, that may be gone.
-bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn)
+// Whether one that somebody has put aside stands nearer to its own line than to others, and no farther from it. Of a
+// solid that was cut, that may be gone.
+bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, double farthest = HUGE_VAL)
 {
-    constexpr double clearly = 0.1;
+    constexpr double clearly = 0.3;
     const std::optional<Home> home = homeOf(label, view, drawn);
     if (!home || !home->line) return true;
     const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
@@ -995,6 +997,7 @@ bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn)
         return std::ranges::any_of(drawn.given, [&](const Stretch& one) { return one.isSame(line); });
     };
     const double nearest = box.distanceTo(*home->line) - clearly;
+    if (nearest > farthest) return false;
     return std::ranges::none_of(drawn.lines, isOwn) || std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
                return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
            });
@@ -1013,11 +1016,12 @@ Objects numbersIn(sDEObject* view)
 
 void noteOwnLines(sDEObject* view)
 {
+    constexpr double beside = 0.8; // what was put farther away is meant to stay there
     Objects aside = numbersIn(view);
     std::erase_if(aside, findsRoom);
     if (aside.empty()) return;
     const Drawn drawn(view);
-    for (sDEObject* label : aside) setBesideOwn(label, isBesideOwn(label, view, drawn));
+    for (sDEObject* label : aside) setBesideOwn(label, isBesideOwn(label, view, drawn, beside));
 }
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the

@@ -1588,7 +1588,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
         {L"plane_by_two_coplanar_lines3", {0.5 * (B + C)}, onSegment, "These lines don’t lie in one plane"},
         {L"object_image_by_plane_reflection3", {Vec{3.5, 3.5, 0}}, 0.5 * (B + C), ownImage},
         {L"point_by_two_coplanar_lines3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a point"},
-        {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet in a line"},
+        {L"line_by_two_planes3", {onSphere}, Vec{-2.5, 3, 0.7}, "These don’t meet"},
         {L"angle_by_line_and_plane3", {Vec{3.5, 3.5, 0}}, onFace, "This takes a line and a plane, not two planes"},
         {L"locus_of_point_driven_by_object3",
          {},
@@ -1668,7 +1668,7 @@ TEST_F(Editing, ParallelsMeetNowhere)
         lift(place);
         click(place, DE_MODIFIER_SHIFT);
     }
-    const std::string noPoint = "These don’t meet in a point", noLine = "These don’t meet in a line";
+    const std::string noPoint = "These don’t meet in a point", noLine = "These don’t meet";
     for (const auto& [tool, first, second, wanted] :
          {std::tuple{L"point_by_two_coplanar_lines3", onLine, onOther, noPoint},
           {L"point_by_two_coplanar_lines3", inAir, ground, noPoint},
