@@ -291,17 +291,15 @@ std::optional<Vec> middleOf(sDEObject* figure)
 
 std::optional<double> levelOf(sDEObject* figure)
 {
-    const Plane3 plane;
     DESubplane3Info polygon{};
     DEConic3Info circle{};
+    sMKPlane3* plane = isA(figure, subplane3) && DEProcessMessage(figure, get_subplane3_info, &polygon) > 0
+                           ? polygon.plane
+                       : isA(figure, conic3) && DEProcessMessage(figure, get_conic3_info, &circle) > 0 ? circle.plane
+                                                                                                       : nullptr;
     double h[4];
-    const bool isFlat = isA(figure, subplane3)
-                            ? DEProcessMessage(figure, get_subplane3_info, &polygon) > 0 &&
-                                  mk().MKGetPlaneDoubleCoordinates3(polygon.plane, h) >= 0
-                            : isA(figure, conic3) && DEProcessMessage(figure, get_conic3_info, &circle) > 0 &&
-                                  mk().MKGetPlaneOfConic3(circle.conic, plane) > 0 &&
-                                  mk().MKGetPlaneDoubleCoordinates3(plane, h) >= 0;
-    const bool isLevel = isFlat && isZero(std::hypot(h[0], h[1]) / length(vec(h)), 24);
+    const bool isLevel = plane && mk().MKGetPlaneDoubleCoordinates3(plane, h) >= 0 &&
+                         isZero(std::hypot(h[0], h[1]) / length(vec(h)), 24);
     return isLevel ? std::optional(-h[3] / h[2]) : std::nullopt;
 }
 

@@ -2377,6 +2377,25 @@ TEST_F(Existing, ANumberThatWasPutAsideStaysAndOthersMakeWayForIt)
     EXPECT_GE(std::abs(spotOfLabel(length).y - place.y), int(0.5 * resolution) - 1);
 }
 
+// The other one makes way, since nobody has put it anywhere.
+TEST_F(Existing, ANumberStaysInTheHandAlsoWhereAnotherOneStands)
+{
+    std::vector<sDEObject*> numbers;
+    for (const double x : {3., -1.}) {
+        build(L"segment_by_two_points3", {Vec{x, -2, 0}, Vec{x, 2, 0}});
+        numbers.push_back(build(L"length_of_object3", {Vec{x, 0, 0}}, glabel));
+    }
+    useTool(L"arrow_tool");
+    for (const int own : {0, 1}) {
+        const Spot from = spotOfLabel(numbers[own]), to = spotOfLabel(numbers[1 - own]);
+        drag(Spot{from.x + 8, from.y}, Spot{to.x + 8, to.y - 6});
+        const std::vector<DELabelOffset> ways = de::makeWay({numbers[own], numbers[1 - own]}, activeView());
+        EXPECT_EQ(ways[0].y, 0) << own;
+        EXPECT_GT(ways[1].y, 0.1) << own;
+        undo();
+    }
+}
+
 // In one line, a class would read "13.4 cm² u = 13 cm".
 TEST_F(Existing, TheNumbersOfACircleStandBelowEachOther)
 {
