@@ -558,6 +558,7 @@ DE_EXPORT DELabelOffset placeForResult(sDEObject* view);
 DE_EXPORT void makeReadableAgain(sDEObject* view);
 // Before the figure moves: a number that somebody has put aside, and that comes beside another line then, finds room.
 DE_EXPORT void noteOwnLines(sDEObject* view);
+DE_EXPORT void forgetOwnLines(sDEObject* document); // when undo brings another figure
 // Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
 DE_EXPORT bool findsRoom(sDEObject* label);
 // Whether a line leads to a label from what it belongs to: where that has no room beside it.

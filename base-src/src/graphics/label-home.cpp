@@ -419,10 +419,11 @@ Drawn::Drawn(sDEObject* view)
         const std::optional<Round> round = own.empty() ? silhouetteOf(view, centre.volume, shown) : std::nullopt;
         if (round) rounds.push_back(*round);
         std::ranges::copy_if(own, std::back_inserter(faces), isFace);
+        const int style = own.empty() ? no_surface : surfaceStyleOf(shown);
         if (own.size() > 1) std::ranges::copy_if(own, std::back_inserter(walls), isFace);
-        if (own.size() > 1 && !isBare(shown)) std::ranges::copy_if(own, std::back_inserter(paintedWalls), isFace);
-        if (own.size() > 1 && !isSeenThrough(shown)) solids.push_back(own);
-        if (!isSeenThrough(shown)) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
+        if (own.size() > 1 && style != no_surface) std::ranges::copy_if(own, std::back_inserter(paintedWalls), isFace);
+        if (own.size() > 1 && style == solid_surface) solids.push_back(own);
+        if (style == solid_surface) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
         if (round && !arcs.empty()) std::ranges::copy(sidesOf(round->outline, arcs), std::back_inserter(outlines));
         const bool isMark = DEProcessMessage(shown, query_accept_name_label, nullptr) == 0;

@@ -1003,21 +1003,30 @@ bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, double f
            });
 }
 
-Objects numbersIn(sDEObject* view)
+// But for those of points that stay where they are, such as their names.
+Objects movableLabels(sDEObject* view)
 {
-    Objects numbers = objectsOn(view);
-    std::erase_if(numbers, [&](sDEObject* shown) {
-        return !isA(shown, glabel) || isFixed(DEGetControllingRelation(shown)) || !isSeen(shown, view);
+    Objects labels = objectsOn(view);
+    std::erase_if(labels, [&](sDEObject* shown) {
+        return !isA(shown, glabel) || isFixed(DEGetControllingRelation(shown)) ||
+               (!findsRoom(shown) && isPoint(labelledBy(shown))) || !isSeen(shown, view);
     });
-    return numbers;
+    return labels;
 }
 
 } // namespace
 
+void forgetOwnLines(sDEObject* document)
+{
+    Objects labels;
+    DEGetMembersMatchingClass(document, glabel, DEObjectStreamToVector(labels));
+    for (sDEObject* label : labels) setBesideOwn(label, false);
+}
+
 void noteOwnLines(sDEObject* view)
 {
     constexpr double beside = 0.8; // what was put farther away is meant to stay there
-    Objects aside = numbersIn(view);
+    Objects aside = movableLabels(view);
     std::erase_if(aside, findsRoom);
     if (aside.empty()) return;
     const Drawn drawn(view);
@@ -1028,15 +1037,15 @@ void noteOwnLines(sDEObject* view)
 // few that found the worst places each one goes first if that is better for all.
 void makeReadableAgain(sDEObject* view)
 {
-    const Objects numbers = numbersIn(view);
-    if (numbers.empty()) return;
+    const Objects movable = movableLabels(view);
+    if (movable.empty()) return;
     const Drawings drawings = drawingsBeside(view);
     // Or beside another line. Where a hand has put it there, it stays.
     const auto hasLeftOwn = [&](sDEObject* label) {
         return wasBesideOwn(label) && !isBesideOwn(label, view, drawings[0].second);
     };
     std::vector<Placed> labels;
-    for (sDEObject* label : numbers)
+    for (sDEObject* label : movable)
         if (findsRoom(label) || isInNextAngle(label, view) || hasLeftOwn(label)) labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest

@@ -91,15 +91,6 @@ int describeSection(sDEObject* relation, const Construction& construction, const
     return appendStringValue(relation, key.c_str(), text) ? answerTextFacet(request, text) : 0;
 }
 
-// The plane comes along as far as it can.
-int listMovedOfSection(sDEObject* relation, DEFreeTranslateRoots& roots)
-{
-    DEFreeTranslateRoots ofPlane{roots.roots, nullptr};
-    if (!roots.roots) return -1;
-    askRelation(inputOf(relation, {in_plane, 0}, false), get_free_translate_roots, &ofPlane);
-    return askRelation(inputOf(relation, {in_quadric, 0}), get_free_translate_roots, &roots);
-}
-
 const Construction conics[] = {
     {.id = conic_by_quadric_and_plane3,
      .key = "cbqap3",
@@ -109,7 +100,7 @@ const Construction conics[] = {
      .tool = {.help = {"conic_by_x", "conic_by_x"}, .then = {"and_x", "and_x"}, .apart = "no_line"},
      .on = {common_objects},
      .belongs = {liesOn<1, 0>, about<isA<conic3>, alsoLiesOnInputs>},
-     .messages = {{get_text_facet, describeSection}, {get_free_translate_roots, listMovedOfSection}}},
+     .messages = {{get_text_facet, describeSection}, {get_free_translate_roots, listMovedWithPlane<in_quadric>}}},
 
     {.id = conic_of_subconic3,
      .key = "cosc3",

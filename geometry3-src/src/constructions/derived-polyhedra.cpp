@@ -228,16 +228,14 @@ void completeVisibleCut(const Picks& picks, std::span<sDEObject* const> objects)
     pass(picks.input.created, {&marker, 1});
 }
 
-// What was cut stays the same when it is dragged: the plane comes along, and the point at its side, as far as they can.
+// What was cut stays the same when it is dragged: the point at its side comes along, too, if it can.
 int listMovedOfCut(sDEObject* relation, DEFreeTranslateRoots& roots)
 {
     sDEObject* point = inputOf(relation, {in_point, 0}, false);
     DEQueryFreeTranslate freedom{};
-    DEFreeTranslateRoots ofPlane{roots.roots, nullptr}; // nobody minds whether it goes along its own way
     if (!roots.roots) return -1;
     if (askRelation(point, query_free_translate, &freedom) == 1) roots.roots->process(roots.roots->context, point);
-    askRelation(inputOf(relation, {in_plane, 0}, false), get_free_translate_roots, &ofPlane);
-    return askRelation(inputOf(relation, {in_polynet, 0}), get_free_translate_roots, &roots);
+    return listMovedWithPlane<in_polynet>(relation, roots);
 }
 
 // A corner that was left of the solid turns and stretches that, as it did before the cut.

@@ -142,6 +142,14 @@ int listInputOn(sDEObject* relation, const Construction& construction, sDEObject
     if (known > 0) stream.process(stream.context, lying);
     return std::min(known, 0);
 }
+// Answers get_free_translate_roots for what a plane cuts out of a figure: the plane comes along as far as it can.
+template <int figure> int listMovedWithPlane(sDEObject* relation, DEFreeTranslateRoots& roots)
+{
+    DEFreeTranslateRoots ofPlane{roots.roots, nullptr}; // nobody minds whether it goes along its own way
+    if (!roots.roots) return -1;
+    askRelation(inputOf(relation, {names::in_plane, 0}, false), names::get_free_translate_roots, &ofPlane);
+    return askRelation(inputOf(relation, {figure, 0}), names::get_free_translate_roots, &roots);
+}
 // The owner's planes on which all objects are known to lie, oldest first, and those of which it can't be said yet.
 std::vector<sDEObject*> planesAround(const std::vector<sDEObject*>& objects, sDEObject* owner,
                                      std::vector<sDEObject*>& uncertain);

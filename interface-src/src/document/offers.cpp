@@ -618,8 +618,10 @@ class Turn {
         };
         const std::optional<double> level = levelOf(base);
         if (!level || std::ranges::any_of(entries, isOnFigure)) return {};
+        const std::optional<Vec> centre = middleOf(base);
+        if (!centre) return {};
         const Vec eye = vec(event_.pickVector->origin), sight = vec(event_.pickVector->direction);
-        const Vec ahead{sight.x, sight.y, 0}, middle = middleOf(base).value_or(Vec{});
+        const Vec ahead{sight.x, sight.y, 0}, &middle = *centre;
         const Real size;
         double area = 0;
         DEComputeMeasure3 request{DEGeometricMethod, size};

@@ -714,7 +714,10 @@ void moveDrawings(sDEObject* from, sDEObject* to)
         for (sDEObject* one : cornersAndEdgesUnder(from)) {
             // A side of the base that was only measured counts as the edge that the eye saw there.
             const bool isMeasured = isA(DEGetControllingRelation(one), edge_of_subplane3) && hasState(one, DENoDisplay);
-            (isMeasured && !isOnlyOffered(one) ? addPart : addUsers)(one, from, parts);
+            if (isMeasured && !isOnlyOffered(one))
+                addPart(one, from, parts);
+            else
+                addUsers(one, from, parts);
         }
     std::list<Group> groups = groupsOf(parts);
     std::list<std::vector<Part>> pieces;
