@@ -164,10 +164,7 @@ class Surroundings {
     {
         first_ = now;
         if (!home_) return first_.moveTo(first_.keptIn(sheet_));
-        // Where a point divides the line, a number beside the smaller part would seem to be that of the part.
-        const auto dividesOwn = [&](const DELabelOffset& point) { return divides(*home_->line, point); };
-        if (home_->line && (isName_ || !isOfObject_) && std::ranges::any_of(drawn_.points, dividesOwn))
-            home_->place = home_->line->middle();
+        if (home_->line && (isName_ || !isOfObject_)) findDividingPoint();
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
             names_.push_back({home_->place.x, home_->place.y - gap, 0, 2 * gap}); // the next click may mean it again
@@ -180,6 +177,33 @@ class Surroundings {
             first_.moveTo({home_->place.x - first_.width / 2, home_->place.y + gap});
         else if (isPlaced)
             first_.moveTo(home_->place);
+    }
+
+    // Where a point divides the line, a number beside one part would seem to be that of the part. It is looked for at
+    // the point, or at the middle if one part is short, or if there are other lines on both sides of the point.
+    void findDividingPoint()
+    {
+        constexpr double shortest = 0.25;
+        const Stretch& own = *home_->line;
+        const auto isFreeAt = [&](const DELabelOffset& point) {
+            bool isLeft = false, isRight = false;
+            for (const Stretch& line : drawn_.lines)
+                if (line.meets(point))
+                    for (const DELabelOffset& end : {line.from, line.to}) {
+                        isLeft |= own.placeOf(end).y > gap;
+                        isRight |= own.placeOf(end).y < -gap;
+                    }
+            return !(isLeft && isRight) && !drawn_.hasCircleAround(point);
+        };
+        double nearest = HUGE_VAL;
+        for (const DELabelOffset& point : drawn_.points) {
+            if (!divides(own, point)) continue;
+            const double away = std::fabs(own.placeOf(point).x - own.length / 2);
+            if (away >= nearest) continue;
+            nearest = away;
+            isAcross_ = !isName_ && away < (0.5 - shortest) * own.length && isFreeAt(point);
+            home_->place = isAcross_ ? point : own.middle();
+        }
     }
 
     // They are looked for once, and not at each place.
@@ -274,7 +298,12 @@ class Surroundings {
             return (isInPart(placeAt(along, gap)) && isInPart(placeAt(along, -gap))) ||
                    (!isSide && drawn_.hasCircleAround(placeAt(along, 0))); // a radius
         };
+        const auto isBesidePart = [&](double along) {
+            return isInPart(placeAt(along, gap)) || isInPart(placeAt(along, -gap));
+        };
+        const bool isCut = isSide && isOpen_; // by a polygon that leaves a part of it
         const auto endsInside = [&](double beyond, const DELabelOffset& end) {
+            if (isCut) return hasAt(beyond, 0);
             return hasAt(beyond, 0) && std::ranges::none_of(lines_, [&](const Stretch& other) {
                        return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
                    });
@@ -282,9 +311,10 @@ class Surroundings {
         if (endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line)) return;
         std::vector<double> inside;
         for (int i = 0; i <= steps; ++i)
-            if (const double along = i * length / steps;
-                hasAt(along, gap) && hasAt(along, -gap) &&
-                (isSide ? isWithinPart(along) : !(isOpen_ && isWithinPart(along))))
+            if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap) &&
+                                                         (isCut    ? isBesidePart(along)
+                                                          : isSide ? isWithinPart(along)
+                                                                   : !(isOpen_ && isWithinPart(along))))
                 inside.push_back(along);
         if (inside.size() < 2) return;
         const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
@@ -297,7 +327,7 @@ class Surroundings {
     {
         for (const Outline& segment : drawn_.segments) addDividing(segment, false);
         for (const Outline& sheet : drawn_.sheets)
-            for (size_t i = 1; i < sheet.size() && !isOpen_; ++i) addDividing({sheet[i - 1], sheet[i]}, true);
+            for (size_t i = 1; i < sheet.size() && isPushed_; ++i) addDividing({sheet[i - 1], sheet[i]}, true);
         if (dividing_.empty()) return;
         const Stretch nearest = std::ranges::min(
             dividing_, {}, [&](const Stretch& line) { return std::fabs(line.placeOf(home_->place).y); });
@@ -317,6 +347,7 @@ class Surroundings {
         };
         const bool isPart = isTaken(middle);
         if (!isPart && !isInCircle(middle)) return;
+        isPushed_ = isPart;
         constexpr double step = 0.25, crowded = 100;
         double left = HUGE_VAL, right = -HUGE_VAL, low = HUGE_VAL, high = -HUGE_VAL, least = HUGE_VAL;
         for (const Outline& face : home_->faces)
@@ -405,17 +436,21 @@ class Surroundings {
         });
     }
 
-    // Whether a point divides the line of the label, and lies between its middle and the letters.
-    bool isAtPart(const Box& box) const
+    // Where a point divides the line of the label, across that or at least beside the longer part.
+    double againstPart(const Box& box) const
     {
+        constexpr double onShorter = 3, onLonger = 1, beside = 0.2 /* a steep line */;
         const Stretch& own = *home_->line;
         const auto placeAt = [&](double part) { return own.placeOf({box.x + part * box.width, box.middle().y}).x; };
-        const double middle = own.placeOf(home_->place).x, from = std::min(placeAt(0.25), placeAt(0.75)),
+        const double middle = own.length / 2, from = std::min(placeAt(0.25), placeAt(0.75)),
                      to = std::max(placeAt(0.25), placeAt(0.75));
-        return std::ranges::any_of(corners_, [&](const DELabelOffset& point) {
-            const double at = own.placeOf(point).x;
-            return (middle < at && at < from) || (to < at && at < middle);
-        });
+        if (std::ranges::any_of(corners_, [&](const DELabelOffset& point) {
+                const double at = own.placeOf(point).x;
+                return (middle < at && at < from) || (to < at && at < middle);
+            }))
+            return onShorter;
+        const double at = own.placeOf(home_->place).x;
+        return isAcross_ && (at < from - beside || to + beside < at) ? onLonger : 0;
     }
 
     // The lines that halve the distance that is measured, as a mirror does, where its arrow lies on the way itself. The
@@ -661,7 +696,7 @@ class Surroundings {
         if (home_->power == 2 && !isBeyond && !isBehind && reachesOnOther(box)) sum += inOther;
         if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
-        if (home_->line && isAtPart(box)) sum += inOther;
+        if (home_->line) sum += againstPart(box);
         if (isAtHalf(box)) sum += half;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
@@ -838,11 +873,13 @@ class Surroundings {
     const bool isName_, isOfObject_;                  // and not the number of something
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
     bool isTurnedAway_ = false;    // is its face behind others?
+    bool isPushed_ = false;        // does a smaller figure lie where its number would stand?
     bool isOpen_ = true;           // is a part of its face no figure of its own?
     bool canBeLed_ = false;        // by a line from the anchor, which isn't behind the face of something else
     bool isInParts_ = false;       // is it the volume of a hidden solid, of which several parts are seen?
     bool crossesAtAnchor_ = false; // might that line mean another one?
     bool isBare_ = false;          // are only the edges shown of what it measures?
+    bool isAcross_ = false;        // does it stand at a point that divides its line?
     bool isBorder_ = false;        // is the line that of a face, with nothing on its other side?
     bool isWithin_ = false;        // is the corner of the angle surrounded by a face, like one in a solid?
 };

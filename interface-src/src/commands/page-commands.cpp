@@ -41,21 +41,15 @@ template <int step> unsigned neighbourState(Document& document, sDEObject*)
     return enabledIf(hasNeighbour<step>(document));
 }
 
-// Undo comes back to the page, but there is nothing to save.
-int visit(Document& document, int place, int mode)
-{
-    return document.gotoPage(place, mode) && finish(document, false);
-}
-
 template <int step> int visitNeighbour(Document& document, const DEMenuActivated&)
 {
-    return visit(document, activeIndex(document) + step, step > 0 ? DEScrollToNextPage : DEScrollToPreviousPage);
+    return document.gotoPage(activeIndex(document) + step, step > 0 ? DEScrollToNextPage : DEScrollToPreviousPage);
 }
 
 int visitNumbered(Document& document, const DEMenuActivated& chosen)
 {
     const int wanted = numberChosen(chosen).value_or(0);
-    return wanted > 0 && visit(document, wanted - 1, DEScrollToPage);
+    return wanted > 0 && document.gotoPage(wanted - 1, DEScrollToPage);
 }
 
 unsigned showPageNumber(Document& document, sDEObject* entry)

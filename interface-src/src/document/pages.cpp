@@ -68,7 +68,9 @@ int Document::setActivePage(sDEObject* page, bool keepsTool)
 
 void Document::turnToPage(sDEObject* page)
 {
-    if (page && page != getActivePage() && setActivePage(page, true) == 1) beginStepHere();
+    if (!page || page == getActivePage() || setActivePage(page, true) != 1) return;
+    ensureActiveView();
+    beginStepHere();
 }
 
 sDEObject* Document::pageInSight() const
@@ -280,7 +282,7 @@ bool Document::gotoPage(int index, int mode)
     if (index < 0 || index >= std::ssize(pages)) return false;
     if (pages[index] == getActivePage()) return true;
     if (!isA(activeTool, paste_tool)) settle(); // what hangs at the pointer goes along
-    setActivePage(pages[index], true);
+    turnToPage(pages[index]);
     scrollLayout(pages[index], mode);
     send(request_mouse_move_event); // the pointer is over another page now
     return true;
@@ -402,7 +404,8 @@ int Document::changeViewDefinition(sDEObject* view, sDEObject* source)
 
     sDEObject* wantedBall = DEGetControllingRelation(wanted.projection);
     sDEObject* ball = DEGetControllingRelation(own.projection);
-    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side back.
+    // A view that turns goes on looking from where it does. Its own projection, chosen again, brings the usual side
+    // back.
     const auto turns = [](sDEObject* one) { return DEProcessMessage(one, query_can_auto_rotate, nullptr) == 1; };
     const bool keepsSide = turns(ball) && turns(wantedBall) && askObject(view, get_reference_view) != source;
     if (!wantedBall && ball) DEDestroyObject(std::exchange(ball, nullptr));

@@ -333,9 +333,6 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
         ++taken;
         if (document.undoList.empty() || !document.undoList.back().chained) --count;
     }
-    // A page that is turned back leaves the clicks in hand, as it did when it was turned.
-    if (sDEObject* shown = DEGetMemberByID(document.object, document.pendingActivePage))
-        document.setActivePage(shown, true);
     document.ensureActiveView();
     document.ensureActivePage();
     document.takeUpClicks();

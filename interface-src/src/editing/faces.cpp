@@ -704,8 +704,42 @@ Matrix frameOf(const Places& face)
              origin.z, 1}};
 }
 
+// A side lies between its two corners, whatever becomes of the third. What was built on it, such as a parallel, is then
+// no longer built on that, which may go there.
+void freeSidesFrom(sDEObject* corner)
+{
+    Objects sides;
+    for (sDEObject* polygon : usersOf(corner))
+        if (isA(polygon, triangle_by_three_points3) || isA(polygon, polygon_by_n_coplanar_points3))
+            for (sDEObject* made : outputsOf(polygon))
+                std::ranges::copy_if(usersOf(made), std::back_inserter(sides),
+                                     [](sDEObject* user) { return isA(user, edge_of_subplane3); });
+    for (sDEObject* relation : sides) {
+        sDEObject *side = DEGetAttributeElement(relation, out_subline, 0),
+                  *polygon = DEGetAttributeElement(relation, in_subplane, 0);
+        Objects ends;
+        for (const Vec& place : cornersOf(side))
+            ends.push_back(pointAt({place}, inputsOf(DEGetControllingRelation(polygon))));
+        if (ends.size() != 2 || std::ranges::count(ends, nullptr) || std::ranges::count(ends, corner) ||
+            std::ranges::none_of(usersOf(side), makesDrawing))
+            continue;
+        sDEObject* segment = DECreateObject(segment_by_two_points3, DEGetOwner(side), nullptr);
+        DEAssignID(segment);
+        setElements(segment, in_points, ends);
+        DEDestroyObject(relation);
+        setElement(segment, out_subline, side);
+        DEProcessMessage(segment, create_links, nullptr);
+        DEScheduleOperate(segment);
+    }
+}
+
 void moveDrawings(sDEObject* from, sDEObject* to)
 {
+    // Such as its volume, which would stand on what is left there.
+    for (sDEObject* user : usersOf(from))
+        if (sDEObject* label = DEGetAttributeElement(user, out_label, 0);
+            findsRoom(label) && isA(getLabelTarget(label), real))
+            replaceInput(user, from, to);
     DEProcessTasks(0);
     const Folding folding{facesNow(from), facesNow(to)};
     if (folding.before.size() != folding.after.size()) return;

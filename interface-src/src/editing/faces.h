@@ -47,5 +47,7 @@ void colourLike(sDEObject* solid, sDEObject* other);
 Objects companyOf(sDEObject* object);
 // What was drawn on single faces of a solid goes to its net, or back.
 void moveDrawings(sDEObject* from, sDEObject* to);
+// Lets the corner, which gets a new definition, lie on what was built on the sides between the others.
+void freeSidesFrom(sDEObject* corner);
 
 } // namespace de

@@ -211,8 +211,11 @@ TEST_F(Pages, UndoAndRedoShowThePageThatTheyChange)
     note();
     run(L"document_insert_empty_page"), note();
     addPoint(a), note();
-    run(L"document_goto_previous_page"), note();
-    rep().turnToPage(seen = withID(shown[1])); // by the wheel
+    const int steps = undoSteps();
+    run(L"document_goto_previous_page"); // no step, as little as by the wheel
+    EXPECT_EQ(active(), shown[0]);
+    EXPECT_EQ(undoSteps(), steps);
+    rep().turnToPage(seen = withID(shown[1]));
     addPoint(b), note();
     rep().turnToPage(seen = withID(shown[0]));
     run(L"document_duplicate_page"), note();
@@ -220,7 +223,7 @@ TEST_F(Pages, UndoAndRedoShowThePageThatTheyChange)
     ASSERT_EQ(undoSteps() + 1, std::ssize(shown));
 
     // Where undo leads: to the page of the edit, or back to the one that was left or removed.
-    const std::vector<int> undone{shown[0], shown[1], shown[1], shown[1], shown[0], shown[5]};
+    const std::vector<int> undone{shown[0], shown[1], shown[1], shown[0], shown[4]};
     for (int step = undoSteps(); step-- > 0;) {
         rep().turnToPage(seen = withID(shown[0]));
         undo();

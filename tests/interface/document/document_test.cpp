@@ -136,7 +136,6 @@ TEST_F(DocumentMessages, PagesComeAndGoWithAllThatIsOnThem)
     send(mark_document_recovery_state);
     undo();
     EXPECT_EQ(rep().getPagesCount(), 3);
-    EXPECT_EQ(rep().getPageIndex(activePage()), 0);
     undo(4);
     EXPECT_EQ(contents(), onePage);
 }

@@ -379,13 +379,12 @@ TEST_F(Undo, ALookAtAnotherPageLeavesTheClicksInHand)
     useTool(L"polygon_by_n_coplanar_points3");
     for (const Vec& corner : {Vec{2, 2, 0}, {-2, 2, 0}}) click(corner);
     rep().gotoPage(0, DEScrollToPage);
-    EXPECT_EQ(rep().markRecoveryState(false), 1);
-    for (const auto& [way, shown] : {std::pair{DEUndoStack, 1}, {DERedoStack, 0}, {DEUndoStack, 1}}) {
-        EXPECT_EQ(way == DEUndoStack ? undo() : redo(), 1);
-        EXPECT_EQ(rep().getPageIndex(activePage()), shown);
-        EXPECT_EQ(rep().inputs.size(), 2u);
-    }
+    EXPECT_EQ(rep().markRecoveryState(false), 0);
+    EXPECT_EQ(rep().inputs.size(), 2u);
+    EXPECT_EQ(undo(), 1);
+    EXPECT_EQ(rep().inputs.size(), 1u);
     ASSERT_EQ(activePage(), own);
+    EXPECT_EQ(redo(), 1);
     click({0, -2, 0});
     EXPECT_EQ(key(DEReturnKey), DEInputEdited);
 }
@@ -1136,8 +1135,8 @@ TEST_F(Replay, EndsInPlaceOfWhatItDoesntShowYet)
     useTool(L"arrow_tool");
     const std::wstring figure = contents();
     DEMenuActivated cut{DEGetMemberByID(doc, edit_cut_menu), nullptr};
-    for (const auto& take : std::initializer_list<std::function<void()>>{
-             [&] { undo(); }, [&] { key(DEDeleteKey); }, [&] { send(notify_menu_activated, &cut); }}) {
+    for (const auto& take : std::initializer_list<std::function<void()>>{[&] { undo(); }, [&] { key(DEDeleteKey); },
+                                                                         [&] { send(notify_menu_activated, &cut); }}) {
         send(replay_construction_enter);
         act(DEReplayMoveTo, 1);
         select({first});

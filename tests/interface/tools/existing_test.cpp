@@ -65,10 +65,10 @@ class Existing : public ToolTest {
         for (size_t i = 0; i < after.size(); ++i) EXPECT_LT(length(after[i] - before[i]), 1e-9) << i;
     }
     sDEObject* cube() { return build(L"cube_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}}, polynet3); }
-    bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number) const
+    bool isMiddleIn(const std::vector<Vec>& corners, sDEObject* number, double part = 0.5) const
     {
         Spot spot = spotOfLabel(number);
-        spot.x += number_width / 2;
+        spot.x += int(part * number_width);
         bool inside = false;
         for (size_t i = 0; i < corners.size(); ++i) {
             const Spot from = spotOf(corners[i]), to = spotOf(corners[(i + 1) % corners.size()]);
@@ -1760,9 +1760,7 @@ TEST_F(Existing, TheNumbersOfAWedgeGoWithItsNetAndNotWithItsTriangle)
     ASSERT_TRUE(net);
     EXPECT_EQ(de::inputsOf(DEGetControllingRelation(edge())), de::Objects{net});
     EXPECT_NEAR(valueOf(de::getLabelTarget(length)), before, 1e-9);
-    useTool(L"arrow_tool");
-    click(onFront + back, DE_MODIFIER_SHIFT);
-    EXPECT_FALSE(isMiddleIn({a, b, c}, surface));
+    EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(surface), in_object, 0), net);
     hide(triangle);
     EXPECT_TRUE(rep().isInSight(length));
 }
@@ -3973,16 +3971,29 @@ TEST_F(Existing, ANumberThatHasNoRoomDoesntGoToAnotherLine)
     EXPECT_GT(distanceToLine(height, M, F), 20);
 }
 
-// Beside the shorter part it would be read as the length of that.
-TEST_F(Existing, TheLengthOfADividedLineStandsAtItsMiddle)
+// In a corner it would be read as the area of that.
+TEST_F(Existing, TheAreaOfATriangleStandsAcrossASideOfTheOneInItsMiddle)
+{
+    const Vec a{-3.5, -3, 0}, b{-2.5, 2.5, 0}, c{4, 1.5, 0}, k = 0.5 * (a + b), l = 0.5 * (b + c), m = 0.5 * (c + a);
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    build(L"triangle_by_three_points3", {a, b, c});
+    sDEObject* area = build(L"area_of_object3", {(1. / 3) * (a + b + c)}, glabel);
+    for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {c, a}})
+        build(L"point_middle_of_two_points3", {0.7 * from + 0.3 * to});
+    build(L"triangle_by_three_points3", {k, l, m});
+    EXPECT_NE(isMiddleIn({k, l, m}, area, 0.2), isMiddleIn({k, l, m}, area, 0.8));
+}
+
+// Beside one part it would be read as the length of that.
+TEST_F(Existing, TheLengthOfADividedLineStandsAcrossItsPoint)
 {
     const Vec from{2, -4, 0}, to{2, 4, 0}, part = from + 0.7 * (to - from);
     build(L"segment_by_two_points3", {from, to});
     pointAt(part);
     sDEObject* number = build(L"length_of_object3", {from + 0.85 * (to - from)}, glabel);
     const int x = spotOfLabel(number).x + int(number_width / 2);
-    EXPECT_LT(x, spotOf(part).x);
-    EXPECT_LT(std::abs(x - spotOf(0.5 * (from + to)).x), resolution);
+    EXPECT_LT(std::abs(x - spotOf(part).x), resolution / 2);
 }
 
 // A fence around trees has a garden on one side only.
