@@ -72,10 +72,11 @@ class ToolGroup : public QToolButton {
 
     sDEObject* currentTool() const { return toolOf(current_); }
     // For as long as it is active. A tool that nobody chose here, such as the one that corrects a number, leaves the
-    // button to the one that was.
+    // button to the one that was. But Escape chooses the arrow.
     bool showTool(sDEObject* tool)
     {
         const auto item = std::ranges::find(items_, tool, toolOf);
+        if (item != items_.end() && de::isA(tool, arrow_tool)) chosen_ = *item;
         setCurrent(item != items_.end() ? *item : chosen_);
         return item != items_.end();
     }

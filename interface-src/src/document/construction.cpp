@@ -184,13 +184,15 @@ bool Document::previewsDot() const
                std::ranges::count(inputsOf(DEGetControllingRelation(made)), inputs.back()) > 0;
     };
     const size_t clicked = toolStates.back().inputCount;
-    if (inputs.size() > clicked && !(clicked && belongsToPage(inputs[clicked - 1])) &&
+    const bool isOnGround = clicked && belongsToPage(inputs[clicked - 1]);
+    if (inputs.size() > clicked && !isOnGround &&
         std::ranges::any_of(std::span(created).subspan(toolStates.back().createdCount), isBuiltOnDot))
         return false;
-    // One that is there already is only pointed at.
+    // One that is there already is only pointed at. On the ground, the letter may replace its name.
     Objects dots = objectsInSet(DEHighlightedSet);
     dots.push_back(newestDot(*this, toolStates.back()));
-    return std::ranges::any_of(dots, [](sDEObject* one) { return isA(one, point3) && !getNameLabel(one); });
+    return std::ranges::any_of(
+        dots, [&](sDEObject* one) { return isA(one, point3) && (isOnGround || !getNameLabel(one)); });
 }
 
 void Document::pushToolState()

@@ -203,6 +203,12 @@ TEST_F(Menus, AToolIsChosenByItsButtonOrFromItsList)
     key(Qt::Key_Escape);
     EXPECT_TRUE(group("pointer_toolset")->isChecked()) << "the bar follows the document";
     EXPECT_FALSE(group("lines_toolset")->isChecked());
+
+    mouse(QTest::MouseClick, group("pointer_toolset"), face);
+    choose(listOf("pointer_toolset"), "redefinition_tool");
+    key(Qt::Key_Escape);
+    group("lines_toolset")->click();
+    EXPECT_EQ(group("pointer_toolset")->toolTip(), deqt::textNamed("arrow_tool_string")) << "Escape chose the arrow";
 }
 
 TEST_F(Menus, AClickOutsideAnOpenListReachesTheView)

@@ -4050,6 +4050,23 @@ TEST_F(Existing, ADotThatThePreviewPointsToTakesTheLetter)
     EXPECT_EQ(textOf(de::getNameLabel(crossing)), L"S");
 }
 
+// After the first circle was undone, its centre is still called O.
+TEST_F(Existing, ALetterThatACentreHasAlreadyDoesntNameTheGround)
+{
+    const Vec centre{1, 2, 0}, rim{-1, 0, 0};
+    pointAt(centre);
+    type(L"O");
+    window.answers[request_mouse_move_event] = [](void*) { return 1; };
+    useTool(L"circle_on_plane_by_center_and_point3");
+    click(centre);
+    move(centre);
+    type(L"O");
+    move(centre);
+    EXPECT_FALSE(de::getNameLabel(ground()));
+    EXPECT_EQ(click(rim), DEInputEdited);
+    EXPECT_EQ(all(conic3).size(), 1u);
+}
+
 // The letter went to the ground, in which the line was to lie.
 TEST_F(Existing, ALetterNamesTheDotInAPlaneAndNotThePlane)
 {
