@@ -106,7 +106,7 @@ std::optional<Round> silhouetteOf(sDEObject* view, const double* shownVolume, sD
     }
     const double depth = (nearest + sum / places.size()) / 2;
     for (Vec& place : places) place.z = depth;
-    Round round{object, outlineAround(places), {}, isSeenThrough(object)};
+    Round round{object, outlineAround(places), {}, isSeenThrough(object), rims};
     if (rims.size() == 2) round.disc = std::ranges::min(rims, {}, [](const Outline& rim) { return middleOf(rim).z; });
     for (Vec& place : round.disc) place.z = depth;
     return round;
@@ -286,8 +286,43 @@ Outline withoutDisc(const Outline& outline, const Outline& disc)
     return rest;
 }
 
+// Of the convex outline what lies on the disc. Empty if that is no more than a strip.
+Outline partOn(const Outline& disc, Outline outline)
+{
+    constexpr double least = 0.02; // square centimetres
+    const Vec middle = middleOf(disc);
+    for (const Stretch& side : linesOf(disc)) {
+        const double inwards = side.placeOf({middle.x, middle.y}).y > 0 ? 1 : -1;
+        const auto inside = [&](const Vec& corner) { return inwards * side.placeOf({corner.x, corner.y}).y; };
+        Outline part;
+        for (size_t i = 1; i < outline.size(); ++i) {
+            const Vec &from = outline[i - 1], &to = outline[i];
+            const double before = inside(from), after = inside(to);
+            if (before >= 0) part.push_back(from);
+            if ((before < 0) != (after < 0)) part.push_back(from + before / (before - after) * (to - from));
+        }
+        if (part.size() < 3) return {};
+        part.push_back(part.front());
+        outline = part;
+    }
+    return sizeOf(outline) < least ? Outline{} : outline;
+}
+
+// Such as water in a funnel, but not a cone in a cylinder: its tip isn't at the side of that.
+bool hasSameMantle(const Round& inner, const Outline& outer)
+{
+    constexpr double touch = 0.05;
+    const std::vector<Stretch> border = linesOf(outer);
+    const auto touches = [&](const Vec& place) {
+        return std::ranges::any_of(border, [&](const Stretch& side) {
+            return Box{place.x, place.y, 0, 0}.distanceTo(side) < touch;
+        });
+    };
+    return std::ranges::all_of(inner.rims, [&](const Outline& rim) { return std::ranges::any_of(rim, touches); });
+}
+
 // What is seen of a solid within a larger one, such as water in a funnel, has the same mantle. Its upper side lies
-// behind that of the larger one.
+// behind that of the larger one. Of another one no more is seen than what shows in the opening.
 void bringInnerForward(std::vector<Round>& rounds)
 {
     constexpr double step = 1e-3, almost = 0.9;
@@ -303,6 +338,14 @@ void bringInnerForward(std::vector<Round>& rounds)
                 return isIn(linesOf(outer), {place.x, place.y});
             };
             if (!std::ranges::all_of(inner, isInside)) continue;
+            if (!rounds[j].isSeenThrough && !hasSameMantle(rounds[i], outer)) {
+                if (const Outline shown = partOn(rounds[j].disc, inner); !shown.empty())
+                    inner = shown;
+                else {
+                    for (Vec& corner : inner) corner.z = std::max(corner.z, outer[0].z + step);
+                    continue;
+                }
+            }
             for (Vec& corner : inner) corner.z = std::min(corner.z, outer[0].z - step);
             isBehind |= !rounds[j].isSeenThrough;
         }

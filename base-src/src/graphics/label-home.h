@@ -32,6 +32,7 @@ struct Round {
     sDEObject* object;
     Outline outline, disc; // the disc at which its inside would be seen, if it has one
     bool isSeenThrough;
+    std::vector<Outline> rims; // of a cone or cylinder, one of which may be its tip
 };
 
 // The figure without its labels.

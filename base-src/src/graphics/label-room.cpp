@@ -147,9 +147,15 @@ class Surroundings {
     {
         Box box = boxAt(offset);
         box.moveTo(box.keptIn(sheet_));
-        constexpr double poor = 4; // then even a line that crosses others says more than none
+        // Then even a line that crosses others says more than none, sooner where another line lies between.
+        constexpr double poor = 4, poorBehind = 2;
         const double leader = home_ ? againstLeader(box) : HUGE_VAL;
-        return leader < HUGE_VAL && againstReading(box, HUGE_VAL) > std::min(leader, poor);
+        const auto isBetween = [&](const Stretch& line) {
+            return line.isBetween(home_->place, box.middle()) && !line.meets(home_->place);
+        };
+        return leader < HUGE_VAL &&
+               againstReading(box, HUGE_VAL) >
+                   std::min(leader, home_->line && std::ranges::any_of(lines_, isBetween) ? poorBehind : poor);
     }
 
   private:

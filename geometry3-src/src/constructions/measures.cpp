@@ -113,6 +113,23 @@ template <int target> int hasEnds(const Picks& picks)
     return 0;
 }
 
+// Who points at a dashed edge through a face of its solid means that, and not the perimeter of the face.
+int hasLength(const Picks& picks)
+{
+    const std::span below = entriesOf(picks.input.event);
+    const int offered = picks.input.pickIndex;
+    const auto isItsEdge = [&](const DEPickInfo& entry) {
+        sDEObject *solid = below[offered].objects[0], *edge = entry.objects[0];
+        if (entry.type == DEPickEdge) return entry.implicit[0] && edge == solid;
+        return entry.type == DEPickExisting && isA<subline3>(edge) &&
+               DEGetAttributeElement(DEGetControllingRelation(edge), in_polynet, 0) == solid;
+    };
+    if (offered >= 0 && offered < std::ssize(below) && below[offered].type == DEPickFace &&
+        std::ranges::any_of(below, isItsEdge))
+        return 0;
+    return hasEnds<query_length3_target>(picks);
+}
+
 // Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.
 bool isBody(sDEObject* object)
 {
@@ -155,7 +172,7 @@ Construction ofObject(const Measure& measure, std::string_view key, Takes takes,
 
 const Construction lengths =
     ofObject(measures[0], "loo3", mayHave<query_length3_target, line3, subline3, conic3, subplane3>, length,
-             "length_of_object", L"length3", hasEnds<query_length3_target>);
+             "length_of_object", L"length3", hasLength);
 const Construction areas = ofObject(measures[1], "aoo3", mayHave<query_area3_target, subplane3, conic3, quadric3>,
                                     size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasArea);
 const Construction volumes = ofObject(measures[2], "voo3", isBody, size<query_volume3_target, compute_volume3, 3>,

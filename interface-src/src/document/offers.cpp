@@ -354,7 +354,8 @@ class Turn {
                !existing_.empty() && isA(existing_[0], glabel);
     }
 
-    // The pyramids in which a box falls cover all its faces. It has its turn at a place where they have been measured.
+    // The pyramids in which a box falls cover all its faces, and a solid may stand in another one. It has its turn at a
+    // place where what is in front has been measured.
     Offer findUnmeasured(const Offer& measured, std::span<DEPickInfo> entries)
     {
         const auto placeOn = [&](sDEObject* figure) { return getPointFromPickingRay(figure, *event_.pickVector); };
@@ -367,9 +368,12 @@ class Turn {
         bool isAnswerOfOther = false;
         for (DEPickInfo& entry : entries.subspan(&measured.entry - entries.data() + 1)) {
             sDEObject* candidate = entry.implicit[0];
-            if (!candidate || DEGetClass(candidate) != DEGetClass(measured.candidate)) continue;
+            if (!candidate) continue;
             const std::optional<Vec> other = placeOn(candidate);
-            if (!place || !other || length(*other - *place) >= same_place) continue;
+            const bool isThere = DEGetClass(candidate) == DEGetClass(measured.candidate) && place && other &&
+                                 length(*other - *place) < same_place;
+            const bool isWithin = entry.type == DEPickSurface && isWithinSolid(candidate, *event_.pickVector);
+            if (!isThere && !isWithin) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
             isAnswerOfOther = true;
             if (askAt(entry) && !isMeasured(offer)) return offer;

@@ -1271,22 +1271,45 @@ TEST_F(Existing, ACoveredCornerIsTakenOnlyInsideASolidAndExactlyThere)
     expect(solid, around);
 }
 
+TEST_F(Existing, AnotherClickMeasuresWhatIsInTheSolidThatWasMeasured)
+{
+    const Vec ball{0, -2, 1.2}, onPolygon{0.2, 0.2, 2};
+    for (const Vec& point : {ball, ball + Vec{0, 0.7, 0}}) pointAt(point);
+    sDEObject* inner = build(L"sphere_by_center_and_point3", {ball, ball + Vec{0, 0.7, 0}}, quadric3);
+    for (const Vec& corner : {Vec{-1, -1, 2}, Vec{1, 0, 2}, Vec{-1, 1, 2}}) pointAt(corner);
+    sDEObject* polygon = build(L"triangle_by_three_points3", {{-1, -1, 2}, {1, 0, 2}, {-1, 1, 2}}, subplane3);
+    sDEObject* outer = build(L"cube_tool", {Vec{-4, -4, 0}, Vec{}, Vec{3, 0, 0}}, polynet3);
+    const auto measured = [&](const wchar_t* tool, const Vec& place) {
+        return DEGetAttributeElement(DEGetControllingRelation(build(tool, {place}, glabel)), in_object, 0);
+    };
+    for (const auto& [tool, place, within] :
+         {std::tuple{L"volume_of_object3", ball, inner}, {L"area_of_object3", onPolygon, polygon}}) {
+        EXPECT_EQ(measured(tool, place), outer);
+        EXPECT_EQ(measured(tool, place), within) << narrow(tool);
+    }
+}
+
+// And where its length is wanted.
 TEST_F(Existing, AnEdgeAtTheBackOfItsSolidIsTakenWhereNoFaceIsWanted)
 {
     const Vec onBackEdge{-1.25, -0.25, 0};
     sDEObject* solid = cube();
-    const auto expectTips = [&](const std::string& length, const std::string& point) {
-        for (const auto& [tool, wanted] : {std::pair<const wchar_t*, std::string>(L"length_of_object3", length),
-                                           {L"free_point_in_space3", point},
-                                           {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
+    const auto expectTips = [&](const std::string& point) {
+        for (const auto& [tool, wanted] :
+             {std::pair<const wchar_t*, std::string>(L"length_of_object3", "Length of this edge"),
+              {L"free_point_in_space3", point},
+              {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
             useTool(tool);
             move(onBackEdge);
             EXPECT_EQ(tip(), wanted);
         }
     };
-    expectTips("Perimeter of this face", "a new point (on the face)");
+    expectTips("a new point (on the face)");
+    sDEObject* length = build(L"length_of_object3", {onBackEdge}, glabel);
+    expectTips("a new point (on the face)");
+    EXPECT_EQ(build(L"length_of_object3", {onBackEdge}, glabel), length);
     de::setElement(solid, surface_style, named(L"no_surface_style"));
-    expectTips("Length of this edge", "a new point (on the edge)");
+    expectTips("a new point (on the edge)");
 }
 
 TEST_F(Existing, TheBackOfTheBaseOnWhichASolidWasBuiltIsTakenLikeAnEdge)
@@ -3769,6 +3792,31 @@ TEST_F(Existing, TheVolumesOfNeighboursAreOnTheirOwnSolidsAlsoAfterATurn)
             const int own = std::abs(x - spotOf(middles[i]).x), other = std::abs(x - spotOf(middles[1 - i]).x);
             EXPECT_LE(own, other) << turn;
         }
+    }
+}
+
+// Its tip shows in the opening, and took the larger number.
+TEST_F(Existing, TheVolumesOfAConeAndTheCylinderAroundItDontChangePlaces)
+{
+    const Vec middle{}, rim{0, 1.9, 0}, top{0, 0, 3}, front{1.9, 0, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, middle, rim});
+    useTool(L"vector_by_two_points3");
+    click(middle);
+    for (const Vec& way : {middle, top}) move(way, DE_MODIFIER_SHIFT);
+    click(top, DE_MODIFIER_SHIFT);
+    leave();
+    sDEObject *cylinder = build(L"cylinder_product_of_conic_and_vector3", {front, 0.5 * top}, quadric3),
+              *cone = build(L"cone_by_conic_and_point3", {front, top}, quadric3);
+    ASSERT_TRUE(cylinder && cone);
+    for (const bool isConeFirst : {true, false}) {
+        sDEObject *inner = nullptr, *outer = nullptr;
+        for (const bool isCone : {isConeFirst, !isConeFirst})
+            (isCone ? inner : outer) =
+                build(L"volume_of_object3", {isCone ? top - Vec{0, 0, 0.2} : front + 0.5 * top}, glabel);
+        ASSERT_EQ(DEGetAttributeElement(DEGetControllingRelation(inner), in_object, 0), cone);
+        ASSERT_EQ(DEGetAttributeElement(DEGetControllingRelation(outer), in_object, 0), cylinder);
+        EXPECT_LT(spotOfLabel(inner).y + 15, spotOfLabel(outer).y) << isConeFirst;
+        undo(2);
     }
 }
 
