@@ -690,12 +690,13 @@ class Surroundings {
         // In another polygon, or behind another line than its own side, the next angle may have one.
         if (home_->angle && ((isBeyond && !isWithin_ && drawn_.hasFaceAt(middle)) || linesBetween() > isBeyond))
             sum += behindLine;
-        // There the number of the whole angle stands.
-        const auto isBeyondArc = [&](const Angle& angle) {
-            return areSame(angle.corner, home_->angle->corner) && angle.reach() > home_->angle->reach() + gap &&
-                   angle.has(middle) && !angle.hasWithinArc(middle);
+        // Beyond the arc of the whole angle stands the number of that, and within its arc those of its parts.
+        const auto isAtOtherArc = [&](const Angle& angle) {
+            const double farther = angle.reach() - home_->angle->reach();
+            return areSame(angle.corner, home_->angle->corner) && angle.has(middle) &&
+                   (farther > gap ? !angle.hasWithinArc(middle) : farther < -gap && home_->angle->hasWithinArc(middle));
         };
-        if (home_->angle && std::ranges::any_of(marked_, isBeyondArc)) sum += inOther;
+        if (home_->angle && std::ranges::any_of(marked_, isAtOtherArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
         if (isBare_ && drawn_.isOn(drawn_.paintedWalls, middle)) sum += inSmaller; // inside it

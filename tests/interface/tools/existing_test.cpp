@@ -4019,6 +4019,31 @@ TEST_F(Existing, ANumberThatHasNoRoomDoesntGoToAnotherLine)
     EXPECT_GT(distanceToLine(height, M, F), 20);
 }
 
+// Within its arc stands that of the part.
+TEST_F(Existing, TheNumberOfAnExteriorAngleIsBeyondThatOfItsPart)
+{
+    const Vec b{0, 0, 0}, d{0, 2.5, 0};
+    const auto at = [&](double degrees, double far) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return Vec{-far * std::sin(angle), far * std::cos(angle), 0};
+    };
+    for (int part = 80; part < 120; part += 8)
+        for (int whole = part + 20; whole < 160; whole += 10) {
+            const Vec e = at(part, 4), c = at(whole, 5);
+            for (const Vec& point : {d, e, c}) pointAt(point);
+            build(L"triangle_by_three_points3", {b, e, c});
+            sDEObject *small = build(L"angle_by_three_points3", {e, b, d}, glabel),
+                      *large = build(L"angle_by_three_points3", {c, b, d}, glabel);
+            const auto fromCorner = [&](sDEObject* number) {
+                const Spot text = spotOfLabel(number), corner = spotOf(b);
+                return std::hypot(text.x + number_width / 2 - corner.x, text.y - corner.y);
+            };
+            EXPECT_TRUE(fromCorner(large) > fromCorner(small) + 10 || de::isLed(large))
+                << part << ' ' << whole << ' ' << fromCorner(large) << ' ' << fromCorner(small);
+            undo(undoSteps());
+        }
+}
+
 // In a corner it would be read as the area of that.
 TEST_F(Existing, TheAreaOfATriangleStandsAcrossASideOfTheOneInItsMiddle)
 {
