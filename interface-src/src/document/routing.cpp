@@ -433,7 +433,14 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
-    if (event.kind == DEClickEvent) endCaption();
+    // Who clicks the name goes on with it, and it stays under the pointer. After another click a letter begins anew.
+    const auto isOnName = [&](const DEPickInfo& entry) {
+        return labelTarget && (entry.objects[0] == labelTarget || entry.objects[0] == getNameLabel(labelTarget));
+    };
+    if (event.kind == DEClickEvent && std::ranges::none_of(entriesOf(event.pickVector), isOnName)) {
+        endCaption();
+        nameEdit.isOld = true;
+    }
     const bool hadClicks = !toolStates.empty();
 
     const EventTarget target = getEventTarget(*this, event);
