@@ -563,7 +563,18 @@ bool Drawn::hasSmallerFaceAt(const DELabelOffset& place, const std::vector<Outli
     for (const Outline& face : these)
         if (depthAt(face, place) < depth + same_depth) own = std::min(own, sizeOf(face));
     const auto isThere = [&](const Outline& face) { return std::fabs(depthAt(face, place) - depth) < same_depth; };
-    return smallest < clearly * own || (!isVolume && these.size() > 1 && std::ranges::any_of(sheets, isThere));
+    // What two polygons of one size share belongs to neither.
+    const auto isItself = [&](const Outline& sheet) {
+        return std::ranges::all_of(sheet, [&](const Vec& corner) {
+            return std::ranges::any_of(these[0], [&](const Vec& own) { return length(own - corner) < same_distance; });
+        });
+    };
+    const auto isAsLarge = [&](const Outline& sheet) {
+        return isThere(sheet) && clearly * sizeOf(sheet) < own && !isItself(sheet);
+    };
+    return smallest < clearly * own || (!isVolume && std::ranges::any_of(sheets, [&](const Outline& sheet) {
+               return these.size() > 1 ? isThere(sheet) : isAsLarge(sheet);
+           }));
 }
 
 bool Drawn::isInParts(const std::vector<Outline>& these) const

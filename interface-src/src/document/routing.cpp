@@ -433,13 +433,12 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
-    // Who clicks the name goes on with it, and it stays under the pointer. After another click a letter begins anew.
-    const auto isOnName = [&](const DEPickInfo& entry) {
-        return labelTarget && (entry.objects[0] == labelTarget || entry.objects[0] == getNameLabel(labelTarget));
-    };
+    // Who clicks the name goes on with it, and it stays under the pointer.
+    sDEObject* name = isA(labelTarget, glabel) ? labelTarget : getNameLabel(labelTarget);
+    const auto isOnName = [&](const DEPickInfo& entry) { return name && entry.objects[0] == name; };
     if (event.kind == DEClickEvent && std::ranges::none_of(entriesOf(event.pickVector), isOnName)) {
         endCaption();
-        nameEdit.isOld = true;
+        nameEdit.isOpen = false; // another letter begins another name
     }
     const bool hadClicks = !toolStates.empty();
 

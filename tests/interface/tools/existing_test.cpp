@@ -1289,6 +1289,34 @@ TEST_F(Existing, AnotherClickMeasuresWhatIsInTheSolidThatWasMeasured)
     }
 }
 
+// Who numbers the faces of a cube names the cube, but not "123".
+TEST_F(Existing, AfterAnotherClickALetterBeginsAnotherName)
+{
+    sDEObject* solid = cube();
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    useTool(L"arrow_tool");
+    for (const auto& [face, letter] : {std::pair{Vec{1.25, 0.25, 0.5 * height}, L"a"}, {Vec{0, 0, height}, L"b"}}) {
+        click(face);
+        type(letter);
+        EXPECT_EQ(textOf(de::getNameLabel(solid)), letter);
+    }
+}
+
+TEST_F(Existing, ANameThatIsClickedStaysUnderThePointer)
+{
+    const Vec from{2, -2, 0}, to{2, 2, 0};
+    sDEObject* line = build(L"segment_by_two_points3", {from, to}, subline3);
+    useTool(L"arrow_tool");
+    click(0.5 * (from + to));
+    type(L"egde of the square");
+    sDEObject* name = de::getNameLabel(line);
+    ASSERT_TRUE(name);
+    const Spot place = spotOfLabel(name);
+    click(place);
+    EXPECT_EQ(selection(), de::Objects{name});
+    EXPECT_EQ(std::pair(spotOfLabel(name).x, spotOfLabel(name).y), std::pair(place.x, place.y));
+}
+
 // And where its length is wanted.
 TEST_F(Existing, AnEdgeAtTheBackOfItsSolidIsTakenWhereNoFaceIsWanted)
 {
@@ -4056,6 +4084,21 @@ TEST_F(Existing, TheAreaOfATriangleStandsAcrossASideOfTheOneInItsMiddle)
         build(L"point_middle_of_two_points3", {0.7 * from + 0.3 * to});
     build(L"triangle_by_three_points3", {k, l, m});
     EXPECT_NE(isMiddleIn({k, l, m}, area, 0.2), isMiddleIn({k, l, m}, area, 0.8));
+}
+
+// Between the sides of both it would be read as the area of that part, which is smaller.
+TEST_F(Existing, TheAreasOfTwoTrianglesOnOneBaseDontStandInWhatTheyShare)
+{
+    const Vec a{2, -3, 0}, b{2, 3, 0}, c{-2, -1, 0}, d{-2, 4.5, 0}, crossing{0.07, 1.07, 0};
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    build(L"triangle_by_three_points3", {a, b, c});
+    sDEObject* first = build(L"area_of_object3", {Vec{1.2, 0, 0}}, glabel);
+    build(L"triangle_by_three_points3", {a, b, d});
+    sDEObject* second = build(L"area_of_object3", {Vec{-1, 3, 0}}, glabel);
+    ASSERT_NE(first, second);
+    for (sDEObject* area : {first, second})
+        EXPECT_FALSE(isMiddleIn({a, b, crossing}, area, 0.2) && isMiddleIn({a, b, crossing}, area, 0.8));
 }
 
 // Beside one part it would be read as the length of that.
