@@ -47,7 +47,8 @@ class Surroundings {
         anchor_ = place.anchor;
         isFaint_ = drawn.isCovered(place.anchor, place.depth);
         findFirst(ruler.boxOf(label, place.text), click, isPlaced);
-        if (home_ && std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return isHomeOn(line); }))
+        if (home_ && ((home_->angle && isFaint_) ||
+                      std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return isHomeOn(line); })))
             for (const Stretch& line : drawn.faint) addLine(line, lines_);
         if (home_ && home_->line) {
             addLine(*home_->line, lines_); // an edge isn't shown by itself

@@ -1,6 +1,6 @@
 // Labels that come over each other in a view make way, so that each of them can be read.
 
-#include "graphics/label-place.h"
+#include "graphics/label-home.h"
 
 #include <algorithm>
 
@@ -20,10 +20,23 @@ struct Text {
     bool isCrowded = false;
 };
 
+// Where an arrow ends that comes from the upper right, the name of its tip would hide the arrowhead.
+bool hidesArrowhead(sDEObject* point, const DELabelOffset& tip, sDEObject* view)
+{
+    constexpr double steep = 0.2;
+    const int end = DEGetStringIndex(L"in_end", 0), start = DEGetStringIndex(L"in_origin", 0);
+    return std::ranges::any_of(usersOf(point), [&](sDEObject* arrow) {
+        if (DEGetAttributeElement(arrow, end, 0) != point || hasState(arrow, DENoDisplay)) return false;
+        const std::optional<DELabelOffset> from = placeOfName(view, DEGetAttributeElement(arrow, start, 0));
+        return from && from->x - tip.x > steep * (from->y - tip.y) && from->y - tip.y > steep * (from->x - tip.x);
+    });
+}
+
 // A name of several letters may hide the dot of another one, whose name would then seem to belong to a third. It goes
 // to the left of its own dot or below it, where there is room, but stays where somebody has put it.
-Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, const DEViewValues& sheet)
+Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, sDEObject* view)
 {
+    const DEViewValues sheet = sheetOf(view);
     constexpr double gap = 0.15;
     const auto& [anchor, text, isWhole, depth] = name.place;
     const auto isApart = [](const DELabelOffset& one, const DELabelOffset& other) {
@@ -40,10 +53,10 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
         return !hidesDot(box) && std::ranges::none_of(names, covers) && (!isWhole || box.isIn(sheet));
     };
     const Box& box = *name.box;
-    if (name.isLast || isApart(text, anchor) || !hidesDot(box)) return box;
+    if (name.isLast || isApart(text, anchor)) return box;
     std::wstring letters;
     TKGetLabelText(getTextHandle(label), DEOutStreamToString(letters));
-    if (letters.size() < 2) return box;
+    if (!(letters.size() > 1 && hidesDot(box)) && !hidesArrowhead(labelledBy(label), anchor, view)) return box;
     const Box left{anchor.x - box.width, anchor.y, box.width, box.height},
         below{anchor.x - box.width / 2, anchor.y - gap - box.height, box.width, box.height};
     return hasRoom(left) ? left : hasRoom(below) ? below : box;
@@ -52,17 +65,17 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
 // Of names that would cover each other the one of the nearest point stays. The others go to the left of it if their
 // points are there, or if that is much shorter, and else to the right. The name of a line or plane makes way for those
 // of points.
-void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
+void lineUp(std::vector<Text>& names, const Objects& labels, sDEObject* view)
 {
     constexpr double touch = 0.05;
-    if (names.size() < 2) return;
+    const DEViewValues sheet = sheetOf(view);
     const Ruler ruler;
     for (Text& name : names) {
         name.box = ruler.boxOf(labels[name.index], name.place.text);
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
     const std::vector<Text> alone = names;
-    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], sheet);
+    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], view);
     const auto covers = [&](const Text& name) {
         const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
         return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };
@@ -125,7 +138,7 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         else if (place)
             numbers.push_back({i, *place, !isPutAside, {}, findsRoom(labels[i])});
     }
-    lineUp(names, labels, sheetOf(view));
+    lineUp(names, labels, view);
     pileUp(numbers, labels);
     std::vector<DELabelOffset> ways(labels.size());
     for (const std::vector<Text>& texts : {names, numbers})

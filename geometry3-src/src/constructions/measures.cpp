@@ -153,7 +153,9 @@ bool isFlatSolid(sDEObject* object)
 
 int hasArea(const Picks& picks)
 {
-    return isFlatSolid(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
+    // Perhaps within a circle, which is seen as a line only.
+    if (isA<plane3>(picks[0])) picks.input.awaited = textId("rim", "comes_next");
+    return isFlatSolid(picks[0]) || isA<plane3>(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
 }
 
 Construction ofObject(const Measure& measure, std::string_view key, Takes takes, Compute compute,
@@ -173,8 +175,9 @@ Construction ofObject(const Measure& measure, std::string_view key, Takes takes,
 const Construction lengths =
     ofObject(measures[0], "loo3", mayHave<query_length3_target, line3, subline3, conic3, subplane3>, length,
              "length_of_object", L"length3", hasLength);
-const Construction areas = ofObject(measures[1], "aoo3", mayHave<query_area3_target, subplane3, conic3, quadric3>,
-                                    size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasArea);
+const Construction areas =
+    ofObject(measures[1], "aoo3", mayHave<query_area3_target, plane3, subplane3, conic3, quadric3>,
+             size<query_area3_target, compute_area3, 2>, "area_of_object", L"area3", hasArea);
 const Construction volumes = ofObject(measures[2], "voo3", isBody, size<query_volume3_target, compute_volume3, 3>,
                                       "volume_of_object", L"volume3", hasVolume);
 

@@ -270,7 +270,7 @@ class Turn {
             else if (auto& reason = shinesThrough(offered.back()) ? refusalInside_ : refusal_; !reason)
                 reason = input.refusal;
         }
-        if (answer_ == DEEntryRefused && input.awaited) awaited_ = input.awaited;
+        if (answer_ == DEEntryRefused && input.awaited && !awaited_) awaited_ = input.awaited;
         keepsInput_ = !(input.flags & 1);
         return answer_;
     }

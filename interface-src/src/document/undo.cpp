@@ -374,6 +374,7 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
     }
     const int depth = document.getUndoStackSize();
     const bool hadNewBox = hasNewTextBox(document);
+    sDEObject* calculator = isA(document.activeTool, expression_tool) ? document.activeTool : nullptr;
     document.resetDocumentState();
     // A new text of which nothing was left has gone with its editor. Before it there may have been clicks in hand.
     const bool isDone = undoes && document.getUndoStackSize() < depth + hadNewBox;
@@ -387,6 +388,7 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
                                           : document.redo(request.count);
     // Nobody takes back what the replay doesn't show yet. It was begun last, and ends instead.
     if (undoes && wasReplaying && !document.isReplaying()) document.redo(request.count);
+    if (calculator) document.setActiveTool(calculator); // for the next try
     document.send(request_mouse_move_event); // brings back the preview of a construction
     return taken;
 }

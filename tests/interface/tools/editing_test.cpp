@@ -1641,10 +1641,13 @@ TEST_F(Editing, WhatIsEndlessIsntMeasuredAndTheToolSaysSo)
     build(L"line_by_two_points3", {Vec{3, -2, 0}, Vec{3, 2, 0}});
     build(L"sector_by_three_points3", {Vec{2, -3, 0}, corner, Vec{-3, 2, 0}});
     const std::string noLength = "This is endless, and has no length", noArea = "This is endless, and has no area";
-    for (const auto& [tool, place, wanted] : {std::tuple{L"area_of_object3", inSector, noArea},
-                                              {L"length_of_object3", inSector, noLength},
-                                              {L"length_of_object3", onRay, noLength},
-                                              {L"length_of_object3", onLine, noLength}}) {
+    const Vec onGround{3.5, -3.5, 0};
+    for (const auto& [tool, place, wanted] :
+         {std::tuple{L"area_of_object3", inSector, noArea},
+          {L"area_of_object3", onGround, std::string("A polygon or the line of a circle comes next")},
+          {L"length_of_object3", inSector, noLength},
+          {L"length_of_object3", onRay, noLength},
+          {L"length_of_object3", onLine, noLength}}) {
         useTool(tool);
         move(place);
         EXPECT_EQ(tip(), wanted);
@@ -1654,6 +1657,14 @@ TEST_F(Editing, WhatIsEndlessIsntMeasuredAndTheToolSaysSo)
     useTool(L"area_of_object3");
     move(inSector);
     EXPECT_EQ(tip(), "Area of this triangle");
+}
+
+TEST_F(Editing, AfterUndoTheCalculatorIsThereForTheNextTry)
+{
+    pointAt(A);
+    useTool(L"expression_tool");
+    EXPECT_EQ(undo(), 1);
+    EXPECT_EQ(activeTool(), named(L"expression_tool"));
 }
 
 TEST_F(Editing, ParallelsMeetNowhere)

@@ -4047,6 +4047,34 @@ TEST_F(Existing, ANumberThatHasNoRoomDoesntGoToAnotherLine)
     EXPECT_GT(distanceToLine(height, M, F), 20);
 }
 
+TEST_F(Existing, TheNameAtTheTipOfAnArrowLeavesItsHeadInSight)
+{
+    const Vec from{0, 1, 0}, tip{4, 1, 0};
+    for (const Vec& point : {from, tip}) pointAt(point);
+    ASSERT_GT(spotOf(from).x, spotOf(tip).x);
+    ASSERT_LT(spotOf(from).y, spotOf(tip).y);
+    type(L"F");
+    sDEObject* name = newest(glabel);
+    EXPECT_GE(spotOfLabel(name).x, spotOf(tip).x);
+    build(L"vector_by_two_points3", {from, tip});
+    EXPECT_LT(spotOfLabel(name).x, spotOf(tip).x);
+}
+
+// It stood at the foot of the height, as if that were its corner.
+TEST_F(Existing, TheSlopeOfAPyramidIsLedToItsAngle)
+{
+    const Vec m{0, 0, 0}, a{2.4, -2.4, 0}, b{2.4, 2.4, 0}, s{0, 0, 4.1}, n{2.4, 0, 0};
+    for (const Vec& point : {m, a, s}) pointAt(point);
+    build(L"square_tool", {Vec{-4, -4, 0}, m, a});
+    ASSERT_TRUE(build(L"polynet_by_polygon_and_point3", {0.5 * a, s}, polynet3));
+    ASSERT_TRUE(isAt(build(L"point_middle_of_two_points3", {0.7 * a + 0.3 * b}, point3), n));
+    build(L"segment_by_two_points3", {n, s});
+    build(L"segment_by_two_points3", {m, s});
+    sDEObject* slope = build(L"angle_by_three_points3", {s, n, m}, glabel);
+    const Spot text = spotOfLabel(slope), foot = spotOf(m);
+    EXPECT_TRUE(de::isLed(slope) || std::hypot(text.x + number_width / 2 - foot.x, text.y - foot.y) > 40);
+}
+
 // Within its arc stands that of the part.
 TEST_F(Existing, TheNumberOfAnExteriorAngleIsBeyondThatOfItsPart)
 {
