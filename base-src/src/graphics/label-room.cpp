@@ -46,6 +46,7 @@ class Surroundings {
         const LabelPlace place = placeIn(view, label).value_or(LabelPlace{});
         anchor_ = place.anchor;
         isFaint_ = drawn.isCovered(place.anchor, place.depth);
+        if (home_) middle_ = home_->place;
         findFirst(ruler.boxOf(label, place.text), click, isPlaced);
         if (home_ && ((home_->angle && isFaint_) ||
                       std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return isHomeOn(line); })))
@@ -353,8 +354,8 @@ class Surroundings {
             return isInPart(place) || isInPart({place.x, place.y + gap});
         };
         const bool isPart = isTaken(middle);
+        isPushed_ = isPart || isTaken(middle_);
         if (!isPart && !isInCircle(middle)) return;
-        isPushed_ = isPart;
         constexpr double step = 0.25, crowded = 100;
         double left = HUGE_VAL, right = -HUGE_VAL, low = HUGE_VAL, high = -HUGE_VAL, least = HUGE_VAL;
         for (const Outline& face : home_->faces)
@@ -858,7 +859,7 @@ class Surroundings {
     const DEViewValues sheet_;
     const Drawn& drawn_;
     std::optional<Home> home_;
-    DELabelOffset anchor_{};
+    DELabelOffset anchor_{}, middle_{}; // of what it belongs to, which may have been clicked elsewhere
     Box first_{};
     std::vector<Box> names_, numbers_;
     std::vector<Box> otherNames_;         // than that of what the label belongs to

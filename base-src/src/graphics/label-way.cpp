@@ -68,6 +68,10 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
 void lineUp(std::vector<Text>& names, const Objects& labels, sDEObject* view)
 {
     constexpr double touch = 0.05;
+    const auto isAtArrow = [&](const Text& name) {
+        return hidesArrowhead(labelledBy(labels[name.index]), name.place.anchor, view);
+    };
+    if (names.size() < 2 && std::ranges::none_of(names, isAtArrow)) return;
     const DEViewValues sheet = sheetOf(view);
     const Ruler ruler;
     for (Text& name : names) {
