@@ -322,6 +322,7 @@ class Turn {
         const std::span entries = entriesOf(event_.pickVector);
         preferFrontCorners(entries, *event_.pickVector);
         putCoveredTextsLast(entries);
+        preferChosenPlane(entries);
         bindToPlane(entries);
         goOnInPlane(entries);
         beginLifting(entries);
@@ -370,9 +371,10 @@ class Turn {
             sDEObject* candidate = entry.implicit[0];
             if (!candidate) continue;
             const std::optional<Vec> other = placeOn(candidate);
-            const bool isThere = DEGetClass(candidate) == DEGetClass(measured.candidate) && place && other &&
-                                 length(*other - *place) < same_place;
-            const bool isWithin = entry.type == DEPickSurface && isWithinSolid(candidate, *event_.pickVector);
+            const bool isFigure = entry.type == DEPickSurface; // such as the base on the wall of its prism
+            const bool isThere = (isFigure || DEGetClass(candidate) == DEGetClass(measured.candidate)) && place &&
+                                 other && length(*other - *place) < same_place;
+            const bool isWithin = isFigure && isWithinSolid(candidate, *event_.pickVector);
             if (!isThere && !isWithin) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
             isAnswerOfOther = true;
@@ -460,6 +462,25 @@ class Turn {
             });
             if (corner != entries.end()) std::rotate(std::prev(entry.base()), entry.base(), std::next(corner));
         }
+    }
+
+    // Who has chosen a plane for a circle puts its points there, and not onto a polygon that lies in it and may change.
+    void preferChosenPlane(std::span<DEPickInfo> entries) const
+    {
+        sDEObject* plane = document_.inputs.empty() ? nullptr : document_.inputs[0];
+        if (!isA(plane, plane3)) return;
+        const auto isPointOn = [&](const DEPickInfo& entry, auto isMeant) {
+            return entry.type == DEPickPointOnSurface && isMeant(entry.objects[0]);
+        };
+        const auto onPlane = std::ranges::find_if(entries, [&](const DEPickInfo& entry) {
+            return isPointOn(entry, [&](sDEObject* one) { return one == plane; });
+        });
+        const auto onPolygon = std::find_if(entries.begin(), onPlane, [&](const DEPickInfo& entry) {
+            return isPointOn(entry, [&](sDEObject* one) {
+                return isA(one, subplane3) && DEProcessMessage(one, does_belong_to, plane) == 1;
+            });
+        });
+        if (onPlane != entries.end()) std::rotate(onPolygon, onPlane, std::next(onPlane));
     }
 
     // The arrow finds a text also where it shines through a wall. Who constructs there means the wall.

@@ -1289,6 +1289,29 @@ TEST_F(Existing, AnotherClickMeasuresWhatIsInTheSolidThatWasMeasured)
     }
 }
 
+TEST_F(Existing, AnotherClickMeasuresTheBaseOnWhichAPrismWasBuilt)
+{
+    const Vec a{1, -2, 0}, b{1, 2, 0}, c{1, -2, 2.5}, back{-4, 0, 0}, onFront = 0.2 * a + 0.6 * b + 0.2 * c;
+    for (const Vec& corner : {a, b, c}) pointAt(corner);
+    sDEObject* base = build(L"triangle_by_three_points3", {a, b, c}, subplane3);
+    build(L"vector_by_two_points3", {a, a + back});
+    sDEObject* prism = build(L"polynet_product_of_subplane_and_vector3", {onFront, a + 0.9 * back}, polynet3);
+    for (sDEObject* wanted : {prism, base}) {
+        sDEObject* area = build(L"area_of_object3", {onFront}, glabel);
+        EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(area), in_object, 0), wanted);
+    }
+}
+
+// A point on it would follow the square, and stop at its border.
+TEST_F(Existing, APointOfACircleLiesInThePlaneThatWasChosenAndNotOnAPolygonThere)
+{
+    const Vec middle{0, 0, 0}, rim{0, 1.5, 0};
+    build(L"square_tool", {Vec{-4, -4, 0}, middle, Vec{2.5, 0, 0}});
+    sDEObject* circle = build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, middle, rim}, conic3);
+    ASSERT_TRUE(circle);
+    EXPECT_EQ(de::inputsOf(DEGetControllingRelation(newest(point3))), de::Objects{ground()});
+}
+
 // Who numbers the faces of a cube names the cube, but not "123".
 TEST_F(Existing, AfterAnotherClickALetterBeginsAnotherName)
 {
