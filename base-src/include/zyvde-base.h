@@ -589,6 +589,12 @@ DE_EXPORT int operateAndCheckImplicitPointSequence(int count, sDEObject** points
 // Whether the newest input is a surface, but the pointer is on something in front of it. A click there isn't meant for
 // the surface, though the tool may have no use for the other.
 DE_EXPORT bool isBehindAnother(const DEProcessConstructorInput& input);
+// The entry from which the newest input of a construction came; null when there is none.
+inline const DEPickInfo* offeredPick(const DEProcessConstructorInput& input)
+{
+    const std::span picks = entriesOf(input.event);
+    return input.pickIndex >= 0 && input.pickIndex < std::ssize(picks) ? &picks[input.pickIndex] : nullptr;
+}
 // The answer to create_implicit_objects of objects that show numbers: a picked number becomes a real.
 DE_EXPORT int createImplicitReal(sDEObject* object, DECreateImplicitObjects& request);
 

@@ -55,10 +55,10 @@ bool isBehindAnother(const DEProcessConstructorInput& input)
     const auto isSurface = [](sDEObject* object) {
         return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DESurfacePrimitive;
     };
-    if (input.count < 1 || input.pickIndex < 0 || input.pickIndex >= std::ssize(picks)) return false;
-    if (!isSurface(input.objects[input.count - 1])) return false;
+    const DEPickInfo* pick = offeredPick(input);
+    if (input.count < 1 || !pick || !isSurface(input.objects[input.count - 1])) return false;
     // What is meant first comes first. A number is where its text is, which is picked as well.
-    const DEPickInfo& offered = picks[input.pickIndex];
+    const DEPickInfo& offered = *pick;
     const DEPickInfo& meant = *std::ranges::find_if(picks, [&](const DEPickInfo& one) {
         const bool isNumber = one.type == DEPickReal || one.type == DEPickExpression;
         return &one == &offered || (one.objects[0] && !isImplicitPickType(one.type) && !isNumber && !one.isBeside);

@@ -152,15 +152,19 @@ class Surroundings {
         // Then even a line that crosses others says more than none, sooner where another line lies between.
         constexpr double poor = 4, poorBehind = 2;
         const double leader = home_ ? againstLeader(box) : HUGE_VAL;
-        const auto isBetween = [&](const Stretch& line) {
-            return line.isBetween(home_->place, box.middle()) && !line.meets(home_->place);
-        };
+        const auto isBetween = [&](const Stretch& line) { return liesBetween(line, box.middle()); };
         return leader < HUGE_VAL &&
                againstReading(box, HUGE_VAL) >
                    std::min(leader, home_->line && std::ranges::any_of(lines_, isBetween) ? poorBehind : poor);
     }
 
   private:
+    // Between where one looks for the label and this place.
+    bool liesBetween(const Stretch& line, const DELabelOffset& place) const
+    {
+        return line.isBetween(home_->place, place) && !line.meets(home_->place);
+    }
+
     static bool divides(const Stretch& line, const DELabelOffset& point)
     {
         const double at = line.placeOf(point).x;
@@ -316,13 +320,14 @@ class Surroundings {
                        return other.meets(end) && !other.isPartOf(line) && !line.isPartOf(other) && !isGiven(other);
                    });
         };
+        const auto isBorder = [&](double along) {
+            if (isCut) return isBesidePart(along);
+            return isSide ? isWithinPart(along) : !(isOpen_ && isWithinPart(along));
+        };
         if (endsInside(-gap, from) || endsInside(length + gap, to) || isGiven(line)) return;
         std::vector<double> inside;
         for (int i = 0; i <= steps; ++i)
-            if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap) &&
-                                                         (isCut    ? isBesidePart(along)
-                                                          : isSide ? isWithinPart(along)
-                                                                   : !(isOpen_ && isWithinPart(along))))
+            if (const double along = i * length / steps; hasAt(along, gap) && hasAt(along, -gap) && isBorder(along))
                 inside.push_back(along);
         if (inside.size() < 2) return;
         const auto pointAt = [&](double along) { return segment[0] + along / length * (segment[1] - segment[0]); };
@@ -674,9 +679,7 @@ class Surroundings {
         constexpr double beyond = 5, inOther = 3, behindLine = 5, inSmaller = 8, wrongPart = 16, inside = 2.2,
                          across = 1, beyondArc = 1.5, farthest = 1.3, narrow = 0.5, inNarrow = 1.75, fromDot = 0.9,
                          fromLine = 0.6, atSide = 0.35, around = 2, veiled = 4, behind = 1, half = 4;
-        const auto isBetween = [&](const Stretch& line) {
-            return line.isBetween(home_->place, middle) && !line.meets(home_->place);
-        };
+        const auto isBetween = [&](const Stretch& line) { return liesBetween(line, middle); };
         const auto linesBetween = [&] { return std::ranges::count_if(lines_, isBetween); };
         const double width = home_->angle ? Stretch{home_->angle->first, home_->angle->last}.length : 0;
         // On a face that is turned away it is pale, and not read as that of what is in front.

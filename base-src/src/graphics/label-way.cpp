@@ -17,6 +17,7 @@ struct Text {
     bool isLast; // after all others
     std::optional<Box> box;
     bool findsRoom = false;
+    bool isAtArrow = false; // whose head it would hide
     bool isCrowded = false;
 };
 
@@ -34,9 +35,8 @@ bool hidesArrowhead(sDEObject* point, const DELabelOffset& tip, sDEObject* view)
 
 // A name of several letters may hide the dot of another one, whose name would then seem to belong to a third. It goes
 // to the left of its own dot or below it, where there is room, but stays where somebody has put it.
-Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, sDEObject* view)
+Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, const DEViewValues& sheet)
 {
-    const DEViewValues sheet = sheetOf(view);
     constexpr double gap = 0.15;
     const auto& [anchor, text, isWhole, depth] = name.place;
     const auto isApart = [](const DELabelOffset& one, const DELabelOffset& other) {
@@ -56,7 +56,7 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
     if (name.isLast || isApart(text, anchor)) return box;
     std::wstring letters;
     TKGetLabelText(getTextHandle(label), DEOutStreamToString(letters));
-    if (!(letters.size() > 1 && hidesDot(box)) && !hidesArrowhead(labelledBy(label), anchor, view)) return box;
+    if (!name.isAtArrow && (letters.size() < 2 || !hidesDot(box))) return box;
     const Box left{anchor.x - box.width, anchor.y, box.width, box.height},
         below{anchor.x - box.width / 2, anchor.y - gap - box.height, box.width, box.height};
     return hasRoom(left) ? left : hasRoom(below) ? below : box;
@@ -65,21 +65,17 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
 // Of names that would cover each other the one of the nearest point stays. The others go to the left of it if their
 // points are there, or if that is much shorter, and else to the right. The name of a line or plane makes way for those
 // of points.
-void lineUp(std::vector<Text>& names, const Objects& labels, sDEObject* view)
+void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
 {
     constexpr double touch = 0.05;
-    const auto isAtArrow = [&](const Text& name) {
-        return hidesArrowhead(labelledBy(labels[name.index]), name.place.anchor, view);
-    };
-    if (names.size() < 2 && std::ranges::none_of(names, isAtArrow)) return;
-    const DEViewValues sheet = sheetOf(view);
+    if (names.size() < 2 && std::ranges::none_of(names, &Text::isAtArrow)) return;
     const Ruler ruler;
     for (Text& name : names) {
         name.box = ruler.boxOf(labels[name.index], name.place.text);
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
     const std::vector<Text> alone = names;
-    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], view);
+    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], sheet);
     const auto covers = [&](const Text& name) {
         const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
         return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };
@@ -137,12 +133,14 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         const bool isName = isNameLabel(labels[i]), isPutAside = isFixed(DEGetControllingRelation(labels[i]));
         if (!isA(labels[i], glabel) || (isName && isPutAside)) continue;
         const std::optional<LabelPlace> place = placeIn(view, labels[i]);
-        if (place && isName)
-            names.push_back({i, *place, !isPoint(labelledBy(labels[i])), {}});
-        else if (place)
+        if (place && isName) {
+            sDEObject* named = labelledBy(labels[i]);
+            const bool isAtArrow = isPoint(named) && hidesArrowhead(named, place->anchor, view);
+            names.push_back({i, *place, !isPoint(named), {}, false, isAtArrow});
+        } else if (place)
             numbers.push_back({i, *place, !isPutAside, {}, findsRoom(labels[i])});
     }
-    lineUp(names, labels, view);
+    lineUp(names, labels, sheetOf(view));
     pileUp(numbers, labels);
     std::vector<DELabelOffset> ways(labels.size());
     for (const std::vector<Text>& texts : {names, numbers})

@@ -116,18 +116,16 @@ template <int target> int hasEnds(const Picks& picks)
 // Who points at a dashed edge through a face of its solid means that, and not the perimeter of the face.
 int hasLength(const Picks& picks)
 {
-    const std::span below = entriesOf(picks.input.event);
-    const int offered = picks.input.pickIndex;
+    const DEPickInfo* face = offeredPick(picks.input);
     const auto isItsEdge = [&](const DEPickInfo& entry) {
-        sDEObject *solid = below[offered].objects[0], *edge = entry.objects[0];
+        sDEObject *solid = face->objects[0], *edge = entry.objects[0];
         if (entry.type == DEPickEdge) return entry.implicit[0] && edge == solid;
         return entry.type == DEPickExisting && isA<subline3>(edge) &&
                DEGetAttributeElement(DEGetControllingRelation(edge), in_polynet, 0) == solid;
     };
-    if (offered >= 0 && offered < std::ssize(below) && below[offered].type == DEPickFace &&
-        std::ranges::any_of(below, isItsEdge))
-        return 0;
-    return hasEnds<query_length3_target>(picks);
+    const bool isOnEdge =
+        face && face->type == DEPickFace && std::ranges::any_of(entriesOf(picks.input.event), isItsEdge);
+    return isOnEdge ? 0 : hasEnds<query_length3_target>(picks);
 }
 
 // Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.
@@ -153,9 +151,11 @@ bool isFlatSolid(sDEObject* object)
 
 int hasArea(const Picks& picks)
 {
-    // Perhaps within a circle, which is seen as a line only.
-    if (isA<plane3>(picks[0])) picks.input.awaited = textId("rim", "comes_next");
-    return isFlatSolid(picks[0]) || isA<plane3>(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
+    if (isA<plane3>(picks[0])) { // perhaps within a circle, which is seen as a line only
+        picks.input.awaited = textId("rim", "comes_next");
+        return 0;
+    }
+    return isFlatSolid(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
 }
 
 Construction ofObject(const Measure& measure, std::string_view key, Takes takes, Compute compute,

@@ -369,13 +369,11 @@ class Turn {
         bool isAnswerOfOther = false;
         for (DEPickInfo& entry : entries.subspan(&measured.entry - entries.data() + 1)) {
             sDEObject* candidate = entry.implicit[0];
-            if (!candidate) continue;
-            const std::optional<Vec> other = placeOn(candidate);
             const bool isFigure = entry.type == DEPickSurface; // such as the base on the wall of its prism
-            const bool isThere = (isFigure || DEGetClass(candidate) == DEGetClass(measured.candidate)) && place &&
-                                 other && length(*other - *place) < same_place;
-            const bool isWithin = isFigure && isWithinSolid(candidate, *event_.pickVector);
-            if (!isThere && !isWithin) continue;
+            if (!candidate || (!isFigure && DEGetClass(candidate) != DEGetClass(measured.candidate))) continue;
+            const std::optional<Vec> other = placeOn(candidate);
+            const bool isThere = place && other && length(*other - *place) < same_place;
+            if (!isThere && !(isFigure && isWithinSolid(candidate, *event_.pickVector))) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
             isAnswerOfOther = true;
             if (askAt(entry) && !isMeasured(offer)) return offer;
@@ -469,16 +467,12 @@ class Turn {
     {
         sDEObject* plane = document_.inputs.empty() ? nullptr : document_.inputs[0];
         if (!isA(plane, plane3)) return;
-        const auto isPointOn = [&](const DEPickInfo& entry, auto isMeant) {
-            return entry.type == DEPickPointOnSurface && isMeant(entry.objects[0]);
-        };
         const auto onPlane = std::ranges::find_if(entries, [&](const DEPickInfo& entry) {
-            return isPointOn(entry, [&](sDEObject* one) { return one == plane; });
+            return entry.type == DEPickPointOnSurface && entry.objects[0] == plane;
         });
         const auto onPolygon = std::find_if(entries.begin(), onPlane, [&](const DEPickInfo& entry) {
-            return isPointOn(entry, [&](sDEObject* one) {
-                return isA(one, subplane3) && DEProcessMessage(one, does_belong_to, plane) == 1;
-            });
+            return entry.type == DEPickPointOnSurface && isA(entry.objects[0], subplane3) &&
+                   DEProcessMessage(entry.objects[0], does_belong_to, plane) == 1;
         });
         if (onPlane != entries.end()) std::rotate(onPolygon, onPlane, std::next(onPlane));
     }

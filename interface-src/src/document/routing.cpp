@@ -406,6 +406,14 @@ void openSelectedView(Document& document, DEInputEvent& event)
     pickAnew(document, event);
 }
 
+// Who clicks the name that was typed goes on with it, and it stays under the pointer.
+bool isOnOwnName(const Document& document, const DEInputEvent& event)
+{
+    sDEObject *named = document.labelTarget, *name = isA(named, glabel) ? named : getNameLabel(named);
+    return name && std::ranges::any_of(entriesOf(event.pickVector),
+                                       [&](const DEPickInfo& entry) { return entry.objects[0] == name; });
+}
+
 } // namespace
 
 int Document::processInputEvent(DEInputEvent& event)
@@ -433,10 +441,7 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
-    // Who clicks the name goes on with it, and it stays under the pointer.
-    sDEObject* name = isA(labelTarget, glabel) ? labelTarget : getNameLabel(labelTarget);
-    const auto isOnName = [&](const DEPickInfo& entry) { return name && entry.objects[0] == name; };
-    if (event.kind == DEClickEvent && std::ranges::none_of(entriesOf(event.pickVector), isOnName)) {
+    if (event.kind == DEClickEvent && !isOnOwnName(*this, event)) {
         endCaption();
         nameEdit.isOpen = false; // another letter begins another name
     }

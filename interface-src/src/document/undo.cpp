@@ -388,8 +388,9 @@ int operateStack(Document& document, const DEDocumentStackInfo& request)
                                           : document.redo(request.count);
     // Nobody takes back what the replay doesn't show yet. It was begun last, and ends instead.
     if (undoes && wasReplaying && !document.isReplaying()) document.redo(request.count);
-    if (calculator) document.setActiveTool(calculator); // for the next try
-    document.send(request_mouse_move_event);            // brings back the preview of a construction
+    // It is there for the next try.
+    if (calculator) document.setActiveTool(calculator);
+    document.send(request_mouse_move_event); // brings back the preview of a construction
     return taken;
 }
 

@@ -11,6 +11,7 @@
 #include "copy-paste.h"
 #include "document/document.h"
 #include "drawing/matrix.h"
+#include "tools/tool.h"
 
 #include "zyvde-geometry3.h"
 #include "zyvde-kernel.h"
@@ -728,8 +729,7 @@ void freeSidesFrom(sDEObject* corner)
         setElements(segment, in_points, ends);
         DEDestroyObject(relation);
         setElement(segment, out_subline, side);
-        DEProcessMessage(segment, create_links, nullptr);
-        DEScheduleOperate(segment);
+        startRelation(segment);
     }
 }
 

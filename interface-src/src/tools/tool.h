@@ -24,13 +24,6 @@ void startRelation(sDEObject* relation);
 
 // ---------------------------------------------------------------------------------------------- events
 
-// The entry from which the newest input of a construction came; null when there is none.
-inline const DEPickInfo* offeredPick(const DEProcessConstructorInput& input)
-{
-    const auto picks = entriesOf(input.event);
-    return input.pickIndex >= 0 && input.pickIndex < std::ssize(picks) ? &picks[input.pickIndex] : nullptr;
-}
-
 // The view under the pointer, if it is of this class.
 inline sDEObject* viewAt(const DEInputEvent& event, int classId = names::view)
 {
