@@ -187,6 +187,15 @@ int setDisplay(sDEObject* label, const Label& rep, int message, const int& value
     return answer;
 }
 
+// Of a number such as 2.5 cm^2, but not of one that is computed.
+std::optional<int> typedDecimals(std::wstring_view text)
+{
+    const size_t point = text.find_first_of(L".,");
+    if (point == text.npos || text.find_first_of(L"+*/(") != text.npos || text.find(L'-', 1) != text.npos) return {};
+    const size_t end = std::min(text.find_first_not_of(L"0123456789", point + 1), text.size());
+    return static_cast<int>(end - point - 1);
+}
+
 int setFacet(sDEObject* object, const Label& rep, DESetTextFacetRequest& request)
 {
     if (isInserted(object, request.item))
@@ -195,9 +204,10 @@ int setFacet(sDEObject* object, const Label& rep, DESetTextFacetRequest& request
     // Who types 2.5 doesn't mean 5/2.
     const int isExact = answer == 1 && !std::wcspbrk(request.value, L".,");
     int wasExact = isExact;
-    if (answer == 1 && isA(getLabelTarget(object), expression) && getDisplay(rep, get_number_allow_approx, wasExact) &&
-        wasExact != isExact)
-        setDisplay(object, rep, set_number_allow_approx, isExact);
+    if (answer != 1 || !isA(getLabelTarget(object), expression) || !getDisplay(rep, get_number_allow_approx, wasExact))
+        return answer;
+    if (wasExact != isExact) setDisplay(object, rep, set_number_allow_approx, isExact);
+    if (const auto decimals = typedDecimals(request.value)) setDisplay(object, rep, set_number_precision, *decimals);
     return answer;
 }
 

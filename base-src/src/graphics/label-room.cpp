@@ -426,9 +426,14 @@ class Surroundings {
     {
         constexpr double beside = 1, same = 0.15;
         const auto& [from, to, length, way] = *home_->line;
+        const auto areJoined = [&](const DELabelOffset& one, const DELabelOffset& other) {
+            return std::ranges::any_of(
+                drawn_.given, [&](const Stretch& upright) { return upright.meets(one) && upright.meets(other); });
+        };
         const auto isAlong = [&](const DELabelOffset& start, const DELabelOffset& end) {
             const double right = start.x - from.x, up = start.y - from.y;
-            return std::hypot(right, up) < beside && std::hypot(end.x - to.x - right, end.y - to.y - up) < same;
+            return std::hypot(right, up) < beside && (std::hypot(end.x - to.x - right, end.y - to.y - up) < same ||
+                                                      (areJoined(start, from) && areJoined(end, to)));
         };
         return home_->line->isPartOf(line) || line.isPartOf(*home_->line) ||
                (!isOfObject_ && (isAlong(line.from, line.to) || isAlong(line.to, line.from)));
@@ -442,10 +447,8 @@ class Surroundings {
     // Such as a median, which is no nearer to a label than the side that it divides.
     bool beginsOnOwn(const Stretch& line, const Box& box) const
     {
-        const auto& [from, to, length, way] = *home_->line;
         return std::ranges::any_of(std::array{line.from, line.to}, [&](const DELabelOffset& end) {
-            return home_->line->meets(end) && !areSame(end, from) && !areSame(end, to) &&
-                   box.distanceTo(end) < box.distanceTo(line) + same_distance;
+            return divides(*home_->line, end) && box.distanceTo(end) < box.distanceTo(line) + same_distance;
         });
     }
 

@@ -81,10 +81,10 @@ std::optional<Vec> chooseNormal(const Vec& line)
 
 bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points, double angle, Corner& corner)
 {
-    constexpr double precision = 0.001;
+    constexpr double precision = 0.001, part = 0.45; // the arcs at both ends of a short side stay apart
     const auto a = placeOf(points[0]), vertex = placeOf(points[1]), b = placeOf(points[2]);
     if (!a || !vertex || !b) return false;
-    const double radius = std::min({length(*a - *vertex), length(*b - *vertex), 1.0});
+    const double radius = std::min({part * length(*a - *vertex), part * length(*b - *vertex), 1.0});
     const auto toA = direction(*a - *vertex), toB = direction(*b - *vertex);
     if (!toA || !toB) return false;
     const bool isRight = std::fabs(angle - 90) < precision;

@@ -524,7 +524,27 @@ void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
     if (entry.implicit[0]) putOnVisibleLayer(entry.implicit[0]);
 }
 
-void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright)
+// Where the plane comes to the ground, a corner that is pointed at beside their line isn't meant to hang over it.
+bool Document::layWherePlanesMeet(DEPickVector& picks, int index, sDEObject* plane, sDEObject* ground)
+{
+    constexpr double reach = 0.8;
+    DEPickInfo& entry = picks.entries[index];
+    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnTwoSurfaces, entry.depth, {plane, ground}, {}, 0, 0});
+    const std::optional<Vec> place =
+        createImplicitObjects(picks, index) ? placeOfPoint(entry.implicit[0]) : std::nullopt;
+    const auto way = place ? wayToPointer(*place, picks, activeView) : std::nullopt;
+    const bool isNear = way && std::hypot(way->x, way->y) < reach;
+    if (!isNear) std::swap(entry, inSpace);
+    destroyImplicitObjects(inSpace);
+    if (!isNear) return false;
+    for (sDEObject* made : std::span(entry.implicit).subspan(1))
+        if (isA(made, line3)) setState(made, DENoDisplay);
+    putOnVisibleLayer(entry.implicit[0]);
+    return true;
+}
+
+void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright,
+                           sDEObject* ground)
 {
     OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
     OwnedObject plane(DECreateObject(plane3, object, nullptr));
@@ -535,12 +555,13 @@ void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threeP
     if (isUpright) DEProcessMessage(relation.get(), orient_naturally, nullptr);
     for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
 
-    layOnPlane(picks, index, plane.get());
+    if (!ground || !layWherePlanesMeet(picks, index, plane.get(), ground)) layOnPlane(picks, index, plane.get());
     DEPickInfo& entry = picks.entries[index];
-    entry.objects[0] = nullptr;
+    std::ranges::fill(entry.objects, nullptr);
     if (!entry.implicit[0]) return;
-    entry.implicit[2] = plane.release();
-    entry.implicit[3] = relation.release();
+    auto free = std::ranges::find(entry.implicit, nullptr);
+    *free++ = plane.release();
+    *free = relation.release();
     reuseSupports(*this, picks, entry);
 }
 

@@ -535,8 +535,22 @@ class Turn {
         if (isLevel_ && std::ranges::any_of(corners, isFree))
             putInAir(*air, isZero(ray.direction[2], 30) ? Vec{before->x, before->y, origin.z} : *before);
         else
-            document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall);
+            document_.bindToPlane(ray, index, {corners[0], corners[1], third}, isWall, groundBelow(entries));
         bound_ = &*air;
+    }
+
+    // The plane that is pointed at, if a corner of the polygon stands on it.
+    sDEObject* groundBelow(std::span<const DEPickInfo> entries) const
+    {
+        const auto ground = std::ranges::find(entries, int{DEPickPointOnSurface}, &DEPickInfo::type);
+        const auto standsThere = [&](sDEObject* corner) {
+            return mk().MKIsPointOnPlane3(handleOf<sMKPoint3>(DEDereference(corner)),
+                                          handleOf<sMKPlane3>(ground->objects[0])) == 1;
+        };
+        const bool isMeant = ground != entries.end() && isA(ground->objects[0], plane3) &&
+                             document_.lifting == Document::NoLifting &&
+                             std::ranges::any_of(document_.inputs, standsThere);
+        return isMeant ? ground->objects[0] : nullptr;
     }
 
     // A plane that was chosen goes on where the view shows none of it.

@@ -172,6 +172,29 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
     }
 }
 
+// The two angles at its foot, with the ground and with the way to the tower, would differ.
+TEST_F(Construction, ACornerOfASlideLiesOnTheGroundWhereOnePointsThere)
+{
+    const Vec up{0, 0, 3}, foot{0, 4, 0}, beside{2.4, 3.6, 0}, far{2.4, 1, 0};
+    for (const auto& [pointed, isOnGround] : {std::pair{far, false}, {beside, true}}) {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& below : {Vec{2, -1, 0}, {0, -1, 0}}) {
+            for (const Vec& place : {below, below + up}) move(place, DE_MODIFIER_SHIFT);
+            click(below + up, DE_MODIFIER_SHIFT);
+        }
+        for (const Vec& place : {foot, pointed}) click(place);
+        key(DEReturnKey);
+        const Objects corners = elementsOf(DEGetControllingRelation(newest(subplane3)), in_points);
+        ASSERT_EQ(corners.size(), 4u);
+        EXPECT_EQ(std::fabs(placeOf(corners[3]).z) < 1e-9, isOnGround);
+        useTool(L"arrow_tool");
+        drag(foot, foot + Vec{0, 1, 0});
+        EXPECT_TRUE(isDefined(newest(subplane3)));
+        EXPECT_EQ(std::fabs(placeOf(corners[3]).z) < 1e-9, isOnGround);
+        undo(2);
+    }
+}
+
 TEST_F(Construction, ACornerCantBeLiftedOffAPolygonOnTheGroundAndItsLetterGoesToNoOther)
 {
     const Vec last{-2, -2, 0}, up{0, 0, 3};

@@ -1235,6 +1235,18 @@ TEST_F(Editing, LettersStayForTheNextFormula)
     }
 }
 
+TEST_F(Editing, ATypedNumberHasTheDecimalsThatWereTyped)
+{
+    int y = 60;
+    for (const auto& [typed, wanted] :
+         {std::pair{L"2.5cm", 1}, {L"7.50 cm^2", 2}, {L"-0,125", 3}, {L"2.5*3cm", 2}, {L"4cm", 2}}) {
+        write(typed, {100, y += 40});
+        int decimals = 0;
+        EXPECT_EQ(DEProcessMessage(newest(glabel), get_number_precision, &decimals), 1);
+        EXPECT_EQ(decimals, wanted) << shown(newest(glabel));
+    }
+}
+
 TEST_F(Editing, ANumberHasTheLetterOfItsCaptionInFormulas)
 {
     writeWithCaption(L"2", L"a = ", {100, 100});
