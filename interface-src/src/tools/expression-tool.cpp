@@ -1,6 +1,6 @@
 // expression_tool: a formula over values of the figure. The user types it into a palette and clicks the values, which
-// are called a, b, c, or as their captions say. Meanwhile a relation outside the document computes it; Return moves
-// that into the document, with a label for the result, or changes the formula that was opened for editing.
+// are called a, b, c, or as the figure says. Meanwhile a relation outside the document computes it; Return moves that
+// into the document, with a label for the result, or changes the formula that was opened for editing.
 
 #include "formula-fault.h"
 #include "formula-text.h"
@@ -201,34 +201,55 @@ void invalidateLabels(const Objects& objects)
     }
 }
 
-// What has its number or coordinates in sight, with a caption such as "r = " that gives it a name.
+// What somebody reads there and can write in a formula, such as r in "r = 3 cm".
+std::wstring nameOn(sDEObject* document, sDEObject* label)
+{
+    std::wstring shown;
+    if (!label || !documentOf(document)->isInSight(label) ||
+        TKGetLabelText(getTextHandle(label), DEOutStreamToString(shown)) != 1)
+        return {};
+    const std::wstring name = nameInCaption(shown.substr(0, shown.find(L"<zvobject")));
+    return name.empty() || isOfFormulas(name) ? std::wstring{} : name;
+}
+
+// At the side c its length is c. But a coordinate is not called like its point.
+sDEObject* nameLabelOfMeasured(sDEObject* value)
+{
+    sDEObject* relation = isA(value, real) ? DEGetControllingRelation(value) : nullptr;
+    const Objects measured = isA(relation, real_facet_of_object) ? Objects{} : inputsOf(relation);
+    return measured.size() == 1 ? getNameLabel(measured[0]) : nullptr;
+}
+
+// What has its number or coordinates in sight, by the names in captions and by those of what is measured. A name that
+// stands in a caption means nothing else.
 std::map<std::wstring, Objects> valuesWithNames(sDEObject* document)
 {
-    std::map<std::wstring, Objects> values;
+    std::map<std::wstring, Objects> captioned, measured;
     for (sDEObject* label : membersOf(document, glabel)) {
         sDEObject* value = DEGetAttributeElement(DEGetControllingRelation(label), in_target, 0);
-        std::wstring shown;
-        if (!value || !documentOf(document)->isInSight(label) ||
-            TKGetLabelText(getTextHandle(label), DEOutStreamToString(shown)) != 1)
-            continue;
-        const std::wstring name = nameInCaption(shown.substr(0, shown.find(L"<zvobject")));
-        if (!name.empty() && !isOfFormulas(name)) values[name].push_back(value);
+        if (!value || !documentOf(document)->isInSight(label)) continue;
+        captioned[nameOn(document, label)].push_back(value);
+        measured[nameOn(document, nameLabelOfMeasured(value))].push_back(value);
     }
-    return values;
+    captioned.merge(measured);
+    captioned.erase(L"");
+    return captioned;
 }
 
 constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
-// The one in the object's caption, else the first letter that means nothing else. Empty when all letters are taken.
+// The one in the object's caption, or where it is measured, else the first letter that means nothing else. Empty when
+// all letters are taken.
 std::wstring nameFor(const Formula& formula, sDEObject* object)
 {
-    const auto captioned = valuesWithNames(formula.document);
-    for (const auto& [name, values] : captioned)
+    const std::wstring caption = nameOn(formula.document, getFirstContainingLabel(object));
+    if (!caption.empty() && formula.isFree(caption)) return caption;
+    const auto named = valuesWithNames(formula.document);
+    for (const auto& [name, values] : named)
         if (std::ranges::count(values, object) && formula.isFree(name)) return name;
-    for (const bool isOfCaption : {false, true})
+    for (const bool isWritten : {false, true})
         for (const wchar_t letter : letters)
-            if (const std::wstring name{letter}; formula.isFree(name) && captioned.contains(name) == isOfCaption)
-                return name;
+            if (const std::wstring name{letter}; formula.isFree(name) && named.contains(name) == isWritten) return name;
     return {};
 }
 
@@ -247,7 +268,7 @@ int takeIn(Formula& formula, sDEObject* object)
     return place;
 }
 
-// A name that is typed means the value which has it in its caption.
+// A name that is typed means the value which is called so in the figure.
 void takeTypedNames(Formula& formula)
 {
     const ObjectSet later = withOutputs(Objects{formula.edited.object});
@@ -330,7 +351,7 @@ void close(ExpressionTool& rep)
 void show(sDEObject* tool, ExpressionTool& rep)
 {
     Formula& shown = rep.shown();
-    takeTypedNames(shown); // a value may have got its caption meanwhile
+    takeTypedNames(shown); // a value may have got its name meanwhile
     invalidateLabels(shown.inputObjects());
     if (sDEObject* edited = shown.edited.object) {
         clearDocumentSet(shown.document, DESelectionSet);
@@ -530,10 +551,9 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
         if (label[0]) handOver(input.created, label);
     }
     close(rep);
-    // The letters beside the inputs stay for the next formula. Those of captions may mean another value there.
-    std::erase_if(shown.inputs, [captioned = valuesWithNames(input.owner)](const Input& one) {
-        return captioned.contains(one.name);
-    });
+    // The letters beside the inputs stay for the next formula. Names from the figure may mean another value there.
+    std::erase_if(shown.inputs,
+                  [named = valuesWithNames(input.owner)](const Input& one) { return named.contains(one.name); });
     shown = {.document = input.owner, .inputs = std::move(shown.inputs)};
     updatePalette(tool, rep, all_fields);
     return true;
@@ -583,7 +603,7 @@ int takeDrop(sDEObject* tool, ExpressionTool& rep, DEProcessManipulatorInput& in
     return 1;
 }
 
-// Unless its caption says so already.
+// Unless the figure says so already.
 int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
@@ -591,9 +611,9 @@ int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
     const int place = shown.placeOf(request.object);
     if (place == shown.inputCount()) return 0;
     const std::wstring& name = shown.inputs[place].name;
-    const auto captioned = valuesWithNames(shown.document);
-    const auto values = captioned.find(name);
-    if (values != captioned.end() && values->second == Objects{request.object}) return 0;
+    const auto named = valuesWithNames(shown.document);
+    const auto values = named.find(name);
+    if (values != named.end() && values->second == Objects{request.object}) return 0;
     put(request.out, name);
     return 1;
 }

@@ -1342,6 +1342,39 @@ TEST_F(Editing, AnIndexOrAWordInACaptionIsANameInFormulas)
     EXPECT_EQ(std::stod(shown(newest(glabel))), 9);
 }
 
+TEST_F(Editing, AMeasureIsCalledInFormulasLikeWhatItMeasures)
+{
+    std::wstring formula;
+    readCalculator(formula);
+    build(L"segment_by_two_points3", {A, B});
+    type(L"a");
+    sDEObject* length = build(L"length_of_object3", {middle}, glabel);
+    write(L"2", {100, 100});
+    useTool(L"expression_tool");
+    click(Spot{100, 100}); // it is b, since a is the segment
+    click(spotOfLabel(length));
+    EXPECT_EQ(formula, L"b*a");
+    typeFormula(L"");
+    useTool(L"arrow_tool"); // which forgets what was clicked
+    useTool(L"expression_tool");
+    typeFormula(L"2*a");
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "9.0 cm");
+
+    // Its own caption comes first, and the segment is still called a. Another caption counts more.
+    TKTextParse(de::getTextHandle(length), (L"s = " + textOf(length)).c_str());
+    click(spotOfLabel(length));
+    EXPECT_EQ(formula, L"s");
+    typeFormula(L"a+s");
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "9.0 cm");
+    writeWithCaption(L"7", L"a = ", {100, 150});
+    useTool(L"expression_tool");
+    typeFormula(L"a");
+    key(DEReturnKey);
+    EXPECT_EQ(shown(newest(glabel)), "7.0");
+}
+
 // A longer text would cover its neighbours, and they would make way just when they are to be clicked.
 TEST_F(Editing, ANumberShowsItsLetterInTheFormulaUnlessItsCaptionDoes)
 {
