@@ -516,7 +516,7 @@ class Surroundings {
     // Lines fade behind the letters, but a number on a line seems to be about that.
     double againstLines(const Box& box) const
     {
-        constexpr double dot = 0.1, most = 6, own = 1.5, ownLine = 2, onNeighbour = 2, arc = 1, ownArc = 0.5,
+        constexpr double dot = 0.1, most = 6, own = 1.5, ownLine = 1.7, onNeighbour = 2, arc = 1, ownArc = 0.5,
                          inPart = 4;
         const double struck = isTurnedAway_ ? 1 : 3;
         double sum = 0, byOwn = 0, byArc = 0;
