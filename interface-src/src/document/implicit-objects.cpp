@@ -8,6 +8,7 @@
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
 #include "tools/selection-move.h"
+#include "tools/tool.h"
 
 #include "zyvde-views.h"
 
@@ -408,6 +409,17 @@ bool reuseSupports(Document& document, DEPickVector& picks, DEPickInfo& entry)
     return true;
 }
 
+// On which line or plane another one was dropped at a right angle.
+sDEObject* basisOf(sDEObject* perpendicular)
+{
+    sDEObject* relation = DEGetControllingRelation(perpendicular);
+    if (isA(relation, line_perpendicular_to_plane_by_point3)) return DEGetAttributeElement(relation, in_plane, 0);
+    const bool isToLine = isA(relation, line_perpendicular_to_line_by_point3) ||
+                          isA(relation, line_perpendicular_to_line_in_plane_by_point3) ||
+                          isA(relation, plane_perpendicular_to_line_by_point3);
+    return isToLine ? DEGetAttributeElement(relation, in_line, 0) : nullptr;
+}
+
 bool isCircle(sDEObject* object)
 {
     return isA(DEDereference(object), subconic3) || isA(DEDereference(object), conic3);
@@ -465,8 +477,8 @@ sDEObject* lineThroughPlane(sDEObject* point)
 // Where a line meets the plane that it was dropped on.
 bool isFoot(sDEObject* point)
 {
-    const Objects basis = inputsOf(DEGetControllingRelation(lineThroughPlane(point)));
-    return std::ranges::count(basis, DEGetAttributeElement(DEGetControllingRelation(point), in_plane, 0)) > 0;
+    sDEObject* basis = basisOf(lineThroughPlane(point));
+    return basis && basis == DEGetAttributeElement(DEGetControllingRelation(point), in_plane, 0);
 }
 
 // The foot of a plumb line may lie on a side of a triangle. The line would miss that as soon as one of them is moved.
@@ -514,6 +526,34 @@ void useExisting(DEPickInfo& entry, sDEObject* existing)
 }
 
 } // namespace
+
+bool Document::extendToFoot(sDEObject* relation, Objects& made)
+{
+    const Objects meeting = inputsOf(relation), points = outputsOf(relation);
+    if (meeting.size() != 2 || points.size() != 1 || !isA(points[0], point3)) return false;
+    const auto isDroppedOn = [](sDEObject* part, sDEObject* perpendicular) {
+        sDEObject* basis = basisOf(perpendicular);
+        return basis && (basis == part || inputsOf(DEGetControllingRelation(basis)) == Objects{part});
+    };
+    const bool isFirst = isDroppedOn(meeting[0], meeting[1]);
+    if (!isFirst && !isDroppedOn(meeting[1], meeting[0])) return false;
+    sDEObject* part = meeting[isFirst ? 0 : 1];
+    DEPickInfo whole{isA(part, subplane3) ? DEPickPlane : DEPickSupport, 0, {part}, {}, 0, 0};
+    DEPickVector picks{};
+    picks.count = picks.capacity = 1;
+    picks.entries = &whole;
+    if (!askPicked(object, picks, 0) || !whole.implicit[0]) return false; // it is whole already
+    setState(whole.implicit[0], DENoDisplay);
+    sDEObject* existing = findExistingDouble(whole.implicit[0]);
+    replaceInput(relation, part, existing ? existing : whole.implicit[0]);
+    DEUnregisterObserverInSubject(relation, part);
+    startRelation(relation);
+    if (existing)
+        destroyImplicitObjects(whole);
+    else
+        made.insert(made.end(), whole.implicit, whole.implicit + 2);
+    return true;
+}
 
 void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
 {
@@ -624,6 +664,10 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         sDEObject* existing = findExistingDouble(entry.implicit[0]);
         // Where a line meets a solid, the point is known by the line and the edge or face.
         if (!existing && reuseSupports(*this, picks, entry)) existing = findExistingDouble(entry.implicit[0]);
+        if (Objects whole; !existing && extendToFoot(entry.implicit[1], whole)) {
+            std::ranges::copy(whole, std::ranges::find(entry.implicit, nullptr));
+            existing = findExistingDouble(entry.implicit[0]);
+        }
         if (existing) useExisting(entry, existing);
     }
     std::vector<std::pair<Rank, DEPickInfo>> ranked;

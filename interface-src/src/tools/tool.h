@@ -21,6 +21,8 @@ inline void handOver(sDEObjectStream* stream, std::span<sDEObject* const> object
 
 // Makes a new relation compute now, and follow its inputs from then on.
 void startRelation(sDEObject* relation);
+// Once the links are updated the relation computes from the successor.
+void replaceInput(sDEObject* relation, sDEObject* former, sDEObject* successor);
 
 // ---------------------------------------------------------------------------------------------- events
 
