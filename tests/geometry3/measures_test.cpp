@@ -295,12 +295,16 @@ TEST_F(MeasuresTest, MarkAngles)
     move(b, 3, 2, 0);
     expectMark(mark, 0, {{{2, 0, 0}, {1 + std::cos(pi / 8), std::sin(pi / 8), 0}, {1 + h, h, 0}}});
     move(b, 1, 0.5, 0);
-    expectMark(mark, 1, {{{1 + h / 2, 0, 0}, {1 + h / 2, h / 2, 0}, {1, h / 2, 0}}});
+    const double part = 0.45 * 0.5 * h; // of the short side
+    expectMark(mark, 1, {{{1 + part, 0, 0}, {1 + part, part, 0}, {1, part, 0}}});
     move(b, -3, 0, 0); // a straight angle
     expect(angle, 180, degrees);
     expectMark(mark, 0, {{{2, 0, 0}, {1, 1, 0}, {0, 0, 0}}});
-    move(b, 1, 0, 0);
-    EXPECT_FALSE(de::isDefined(mark));
+    for (const double rounding : {0., 1e-8}) {
+        move(b, 1, rounding, 0);
+        EXPECT_FALSE(de::isDefined(mark));
+        EXPECT_FALSE(de::isDefined(angle));
+    }
 
     sDEObject* ground = make(plane3, L"(0,0,1,0)");
     sDEObject *top = freePoint(1, 0, -1), *line = build(line_by_two_points3, {freePoint(0, 0, 0), top});
@@ -490,7 +494,7 @@ TEST_F(MeasuresTest, TheArcOfAWholeAngleLiesOutsideThoseOfItsParts)
 {
     const auto pointAt = [&](double degrees, double height = 0) {
         const double angle = degrees * M_PI / 180;
-        return freePoint(2 * std::cos(angle), 2 * std::sin(angle), height);
+        return freePoint(3 * std::cos(angle), 3 * std::sin(angle), height);
     };
     sDEObject *corner = freePoint(0, 0, 0), *points[] = {pointAt(0), pointAt(20), pointAt(50), pointAt(110)};
     const auto mark = [&](sDEObject* from, sDEObject* to) {
@@ -510,8 +514,9 @@ TEST_F(MeasuresTest, TheArcOfAWholeAngleLiesOutsideThoseOfItsParts)
     EXPECT_NEAR(radiusOf(aside), 1, 1e-9) << "in another plane";
     EXPECT_GT(radiusOf(half), 1.4);
     EXPECT_GT(radiusOf(whole), radiusOf(half) + 0.4);
+    EXPECT_LT(radiusOf(whole), 2.2) << "on the sides of the angle";
     de::setState(half, DENoDisplay);
-    EXPECT_LT(radiusOf(whole), radiusOf(half) + 0.1);
+    EXPECT_LT(radiusOf(whole), 2);
     for (sDEObject* part : parts) set(part, graphic_layers, {create(layer)});
     EXPECT_NEAR(radiusOf(whole), 1, 1e-9) << "the parts are on other pages";
 }

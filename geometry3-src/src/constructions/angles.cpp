@@ -164,6 +164,13 @@ bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoi
 int betweenPoints(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* b, Number& angle, DEAngleMark3Info& mark,
                   Defined& defined, Corner& corner)
 {
+    // A point that was dragged onto the vertex lies there but for rounding, which gives no direction.
+    constexpr double apart = 1e-6;
+    const auto isAtVertex = [&](sMKPoint3* end) {
+        const auto place = placeOf(end), at = placeOf(vertex);
+        return at && place && length(*place - *at) < apart;
+    };
+    if (isAtVertex(a) || isAtVertex(b)) return 0;
     double value = 0;
     if (mk().MKGetAngleByThreePoints3(vertex, a, b, 1, angle.value) <= 0 ||
         mk().MKGetRealDoubleValue(angle.value, &value) < 0)

@@ -171,19 +171,22 @@ int depthOf(const Sector& whole, const std::vector<Sector>& others)
     return depth;
 }
 
-// The arc of a whole angle lies outside those of its parts, on which it would run.
+// The arc of a whole angle lies outside those of its parts, on which it would run. The largest one still ends on the
+// sides of the angle.
 DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
 {
-    constexpr double near = 1e-6, wider = 0.9;
+    constexpr double near = 1e-6, wider = 0.9, most = 1.1;
     const std::optional<Sector> own = sectorOf(mark);
     if (!own) return mark;
-    std::vector<Sector> others;
+    std::vector<Sector> sectors{*own};
     for (sDEObject* other : membersOf(DEGetOwner(object), angle_mark3)) {
         if (!isSeenBeside(object, other)) continue;
         const auto sector = sectorOf(repOf<AngleMark>(other, angle_mark3)->info);
-        if (sector && length(sector->corner - own->corner) < near) others.push_back(*sector);
+        if (sector && length(sector->corner - own->corner) < near) sectors.push_back(*sector);
     }
-    const double out = 1 + wider * depthOf(*own, others);
+    int deepest = 1;
+    for (const Sector& sector : sectors) deepest = std::max(deepest, depthOf(sector, sectors));
+    const double out = 1 + std::min(wider, most / deepest) * depthOf(*own, sectors);
     for (double* point : {mark.firstPoint, mark.middlePoint, mark.lastPoint}) {
         const Vec place = own->corner + out * (vec(point) - own->corner);
         std::copy_n(&place.x, 3, point);

@@ -125,13 +125,17 @@ class Cover {
         return {(inWindow.x - camera_.viewport.x) / side, (inWindow.y - camera_.viewport.y) / side, inWindow.z};
     }
 
-    // What lies behind the border of two triangles must not shine through between them.
+    // What lies behind the border of two triangles must not shine through between them. Those of two faces leave a gap,
+    // over which their edge is drawn.
     static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
     {
-        constexpr double tolerance = 1e-9;
+        constexpr double tolerance = 1e-9, gap = 1.5 / side;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        return std::fabs(whole) > tolerance && std::min({u / whole, v / whole, w / whole}) > -tolerance &&
+        const auto isInside = [&](double area, const Vec& from, const Vec& to) {
+            return std::copysign(1, whole) * area > -gap * std::hypot(to.x - from.x, to.y - from.y);
+        };
+        return std::fabs(whole) > tolerance && isInside(u, b, c) && isInside(v, c, a) && isInside(w, a, b) &&
                (u * a.z + v * b.z + w * c.z) / whole < 0;
     }
 
