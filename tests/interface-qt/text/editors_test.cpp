@@ -1328,8 +1328,8 @@ TEST_F(Editors, AnArcOrArrowStandsForTheNumberOnIt)
     DEProcessMessage(arrow, get_distance_mark3_info, &way);
     DEAngleMark3Info turn{};
     DEProcessMessage(arc, get_angle_mark3_info, &turn);
-    const de::Vec at = placeOf(corner), first = de::vec(turn.firstPoint) - at,
-                  aside = 4 * first + de::vec(turn.middlePoint) - at;
+    const de::Vec at = placeOf(corner), arm = de::vec(turn.lastPoint) - at,
+                  aside = 4 * arm + de::vec(turn.middlePoint) - at;
 
     const struct {
         sDEObject *mark, *label;
@@ -1337,7 +1337,7 @@ TEST_F(Editors, AnArcOrArrowStandsForTheNumberOnIt)
         const char* caption;
     } cases[] = {
         {arrow, distance, 0.2 * de::vec(way.startPoint) + 0.8 * de::vec(way.endPoint) + de::vec(way.offset), "d"},
-        {arc, angle, at + de::length(first) / de::length(aside) * aside, "w"},
+        {arc, angle, at + de::length(arm) / de::length(aside) * aside, "w"},
     };
     const auto read = [](sDEObject* text, int element) {
         QString markup;
