@@ -286,9 +286,10 @@ Outline withoutDisc(const Outline& outline, const Outline& disc)
     return rest;
 }
 
-// Of the convex outline what lies on the disc. Empty if that is no more than a strip.
+// Of the convex outline what lies on the disc. Empty if that is no more than a strip, or a sphere has none.
 Outline partOn(const Outline& disc, Outline outline)
 {
+    if (disc.empty()) return {};
     constexpr double least = 0.02; // square centimetres
     const Vec middle = middleOf(disc);
     for (const Stretch& side : linesOf(disc)) {
