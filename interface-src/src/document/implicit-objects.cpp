@@ -468,6 +468,24 @@ void preferWhole(const DEPickVector& picks)
     });
 }
 
+// Where a point divides the side of a triangle that was built beside another one, the eye takes the nearer part.
+void preferShortestEdge(const DEPickVector& picks)
+{
+    const std::span entries = entriesOf(&picks);
+    const auto isEdge = [](const DEPickInfo& entry) { return entry.type == DEPickEdge && entry.implicit[0]; };
+    const auto isPartOf = [](const std::vector<Vec>& part, const std::vector<Vec>& whole) {
+        return part.size() == 2 && whole.size() == 2 && std::ranges::all_of(part, [&](const Vec& end) {
+                   const double around = length(end - whole[0]) + length(end - whole[1]);
+                   return around - length(whole[1] - whole[0]) <= exactly;
+               });
+    };
+    for (auto first = entries.begin(); first != entries.end(); ++first)
+        for (auto next = std::next(first); isEdge(*first) && next != entries.end(); ++next)
+            if (isEdge(*next) && isPartOf(endsOf(next->implicit[0]), endsOf(first->implicit[0])) &&
+                !isPartOf(endsOf(first->implicit[0]), endsOf(next->implicit[0])))
+                std::rotate(first, next, std::next(next));
+}
+
 sDEObject* lineThroughPlane(sDEObject* point)
 {
     sDEObject* relation = DEGetControllingRelation(point);
@@ -634,6 +652,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     };
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     preferWhole(picks);
+    preferShortestEdge(picks);
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);
     Rank rank = Sooner;

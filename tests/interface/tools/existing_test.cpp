@@ -414,6 +414,19 @@ TEST_F(Existing, APolygonMeetsTheWallThatItsPlaneCrosses)
     }
 }
 
+// Two streets over the same way, one steeper than the other.
+TEST_F(Existing, WhereSidesLieOnEachOtherTheShorterIsMeasuredAndBeyondItTheLonger)
+{
+    const Vec A{3, -3, 0}, B{3, 3, 0}, C{1, 3, 0}, D{-2, 3, 0};
+    for (const bool isLongerFirst : {false, true}) {
+        for (const Vec& top : isLongerFirst ? std::array{D, C} : std::array{C, D})
+            build(L"triangle_by_three_points3", {A, B, top});
+        EXPECT_EQ(shown(build(L"length_of_object3", {0.5 * (B + C)}, glabel)), "2.0 cm");
+        EXPECT_EQ(shown(build(L"length_of_object3", {0.5 * (C + D)}, glabel)), "5.0 cm");
+        undo(undoSteps());
+    }
+}
+
 // A pond in a garden, whichever was drawn first.
 TEST_F(Existing, OfPolygonsInOnePlaneTheSmallerIsMeant)
 {

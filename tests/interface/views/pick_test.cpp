@@ -108,7 +108,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         {"a point on which something else was built", held, {2, 2, 1}, -9},
         {"a segment between such points", line(held, heldToo), {2, 2.4, 1.15}, -9},
         {"the length of an edge on which a solid stands", lengthOnRight, {2, 3.6, 1.6}, 3},
-        {"the length of an edge that is cut", lengthOnTop, {2, -0.4, 3.1}, -3},
+        {"the length of an edge until its middle is cut off", lengthOnTop, {2, -0.4, 3.1}, 0},
     };
     const de::Objects corners{point({0, 0, -1}), point({0, 0, 4}), point({5, 0, 0})};
     sDEObject* plane = make(L"plane_by_three_points3", {corners[0], corners[1], corners[2]});
@@ -126,7 +126,7 @@ TEST_F(PickTest, WhatWasDrawnOnASolidGoesWithThePartThatIsCutOff)
         for (const auto& [name, object, place, from] : drawn)
             EXPECT_EQ(finds(object, pixelOf(place)), showsAll || from < y) << name << ' ' << when << ' ' << y;
     };
-    for (const double y : {2.8, 2.2, 1.3, 0.8, 0.2, -4.0, 2.8, 0.2}) expectCutAt(y, "cut at");
+    for (const double y : {2.8, 2.2, 1.3, 0.8, 0.2, -1.0, -4.0, 2.8, 0.2}) expectCutAt(y, "cut at");
     expectCutAt(2.2, "again at");
     sDEObject *onLine = dot(1.2, 0.5), *fromIt = line(onLine, dot(-2, 2));
     drawn.push_back({"a point on what is left of a line", onLine, {2, 1.2, 0.5}, 1.2});
