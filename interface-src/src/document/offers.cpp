@@ -53,6 +53,12 @@ int typeName(Document& document, const DEKeyEvent& key)
     if (!named) return DEInputNotTaken;
     const bool isInProgress = std::ranges::count(document.created, named);
     const bool hadName = getNameLabel(named);
+    // Who types a radius after the centre doesn't rename that.
+    if (!document.inputs.empty() && document.nameEdit.isOld && hadName && key.kind == DECharacterKey &&
+        std::iswdigit(key.character)) {
+        document.send(request_mouse_move_event);
+        return DEInputTaken;
+    }
     if (!document.processLabelInputEvent(named, key, isInProgress))
         return movesCaret(named, key) ? DEInputTaken : DEInputNotTaken;
     document.endLifting(); // Shift was pressed for a capital letter, not to lift the next point
