@@ -150,12 +150,13 @@ class Surroundings {
         Box box = boxAt(offset);
         box.moveTo(box.keptIn(sheet_));
         // Then even a line that crosses others says more than none, sooner where another line lies between.
-        constexpr double poor = 4, poorBehind = 2;
+        constexpr double poor = 4, poorBehind = 2, beside = 0.4;
         const double leader = home_ ? againstLeader(box) : HUGE_VAL;
+        if (leader == HUGE_VAL) return false;
+        if (home_->line && !isOfObject_ && box.distanceTo(*home_->line) > beside) return true;
         const auto isBetween = [&](const Stretch& line) { return liesBetween(line, box.middle()); };
-        return leader < HUGE_VAL &&
-               againstReading(box, HUGE_VAL) >
-                   std::min(leader, home_->line && std::ranges::any_of(lines_, isBetween) ? poorBehind : poor);
+        return againstReading(box, HUGE_VAL) >
+               std::min(leader, home_->line && std::ranges::any_of(lines_, isBetween) ? poorBehind : poor);
     }
 
   private:
@@ -960,8 +961,11 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         least = against(best, HUGE_VAL);
         limit = least - bearable;
     }
+    const auto isLed = [&] {
+        return std::ranges::any_of(views, [&](const Surroundings& view) { return view.isLed(best); });
+    };
     if (limit <= 0) {
-        setFindsRoom(label, true); // without a line
+        setFindsRoom(label, true, isLed());
         return least;
     }
     const int columns = isResult ? 0 : 17, rows = isResult ? 200 : 24; // down to the end of a page
@@ -983,9 +987,7 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
     for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
     DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
-    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label))))
-        setFindsRoom(label, true,
-                     std::ranges::any_of(views, [&](const Surroundings& view) { return view.isLed(best); }));
+    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true, isLed());
     return least;
 }
 

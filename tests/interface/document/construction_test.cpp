@@ -172,6 +172,17 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
     }
 }
 
+TEST_F(Construction, ADigitThatIsMeantAsTheRadiusDoesntRenameTheCentre)
+{
+    const Vec centre{1, -1, 0};
+    build(L"free_point_in_space3", {centre});
+    type(L"F");
+    useTool(L"circle_on_plane_by_center_and_radius3");
+    for (const Vec& place : {Vec{3, 3, 0}, centre}) click(place);
+    type(L"4");
+    EXPECT_EQ(textOf(newest(glabel)), L"F");
+}
+
 // The two angles at its foot, with the ground and with the way to the tower, would differ.
 TEST_F(Construction, ACornerOfASlideLiesOnTheGroundWhereOnePointsThere)
 {
