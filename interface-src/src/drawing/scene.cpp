@@ -126,17 +126,20 @@ class Cover {
     }
 
     // What lies behind the border of two triangles must not shine through between them. Those of two faces leave a gap,
-    // over which their edge is drawn.
+    // over which their edge is drawn. There the nearest place of the triangle counts, which may be seen from the side.
     static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
     {
         constexpr double tolerance = 1e-9, gap = 1.5 / side;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        const auto isInside = [&](double area, const Vec& from, const Vec& to) {
-            return std::copysign(1, whole) * area > -gap * std::hypot(to.x - from.x, to.y - from.y);
-        };
-        return std::fabs(whole) > tolerance && isInside(u, b, c) && isInside(v, c, a) && isInside(w, a, b) &&
-               (u * a.z + v * b.z + w * c.z) / whole < 0;
+        if (std::fabs(whole) <= tolerance) return false;
+        double depth = 0;
+        for (const auto& [part, corner, from, to] : {std::tuple{u, a, b, c}, {v, b, c, a}, {w, c, a, b}}) {
+            const double within = std::copysign(part, part * whole);
+            if (within < -gap * std::hypot(to.x - from.x, to.y - from.y)) return false;
+            depth += std::max(within, 0.0) * corner.z;
+        }
+        return depth < 0;
     }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
