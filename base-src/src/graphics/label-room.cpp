@@ -791,7 +791,8 @@ class Surroundings {
     bool followsName(const Box& box) const
     {
         constexpr double near = 0.8, level = 0.25;
-        return isOfPoint() && std::ranges::any_of(otherNames_, [&](const Box& name) {
+        const bool hasCoordinates = isOfPoint() || (home_->isSurface && isOfObject_ && !isName_);
+        return hasCoordinates && std::ranges::any_of(otherNames_, [&](const Box& name) {
                    const double after = box.x - name.x - name.width;
                    return after > -gap && after < near && std::fabs(box.y - name.y) < level;
                });
@@ -848,8 +849,15 @@ class Surroundings {
     {
         constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6;
         if (home_->isSurface) {
-            const auto isBeside = [&](const DELabelOffset& dot) { return box.distanceTo(dot) < doubtful; };
-            if (isName_) return std::ranges::any_of(drawn_.points, isBeside) ? wrong : 0;
+            const auto isBeside = [&](const DELabelOffset& dot) {
+                return box.distanceTo(dot) < (isName_ ? doubtful : far);
+            };
+            const auto isAtName = [&](const Box& name) { return !isName_ && isBeside(name.middle()); };
+            if (isOfObject_) // an equation at the name of a point would seem to be its coordinate
+                return std::ranges::any_of(drawn_.points, isBeside) || followsName(box) ||
+                               std::ranges::any_of(otherNames_, isAtName)
+                           ? wrong
+                           : 0;
             return isFaint_ ? 0 : againstPerimeter(box);
         }
         Lead lead = home_->angle         ? leadOfAngle(box)
