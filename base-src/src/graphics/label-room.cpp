@@ -847,7 +847,7 @@ class Surroundings {
     // A label seems to belong to the nearest point, line or angle, if that is clearly the nearest.
     double againstRivals(const Box& box) const
     {
-        constexpr double wrong = 8, clear = 0.15, doubtful = 0.35, open = 0.5, far = 0.6;
+        constexpr double wrong = 8, clear = 0.15, clearOfAngle = 0.35, doubtful = 0.35, open = 0.5, far = 0.6;
         if (home_->isSurface) {
             const auto isBeside = [&](const DELabelOffset& dot) {
                 return box.distanceTo(dot) < (isName_ ? doubtful : far);
@@ -868,7 +868,8 @@ class Surroundings {
             for (const DELabelOffset& anchor : anchors_) // on the same line?
                 lead.compare(home_->distanceTo(box), box.distanceTo(anchor) + clear);
         const double crowded = home_->line ? open * std::clamp(1 - lead.least / far, 0., 1.) : 0;
-        return wrong * (followsName(box) ? 1 : std::clamp((clear - lead.least) / doubtful, 0., 1.)) + crowded;
+        const double clearly = home_->angle ? clearOfAngle : clear;
+        return wrong * (followsName(box) ? 1 : std::clamp((clearly - lead.least) / doubtful, 0., 1.)) + crowded;
     }
 
     const DEViewValues sheet_;
