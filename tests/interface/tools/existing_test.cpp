@@ -3095,6 +3095,21 @@ TEST_F(Existing, AnArcIsMeantAsItsAngleAndNotThePolygonOnWhichItLies)
     EXPECT_NE(tip().find("by this angle"), std::string::npos) << tip();
 }
 
+// A folding ruler. Above the number at the next hinge it would seem to belong there, too.
+TEST_F(Existing, TheNumberOfAnAngleDoesntStandAboveThatOfTheNextOne)
+{
+    const Vec ruler[] = {{2.5, -3, 0}, {3.5, -1, 0}, {1.7, 0.3, 0}, {-0.35, -0.55, 0}};
+    for (int i = 0; i < 3; ++i) build(L"segment_by_two_points3", {ruler[i], ruler[i + 1]});
+    build(L"distance_between_two_objects3", {ruler[0], ruler[3]});
+    sDEObject* numbers[2] = {};
+    for (int i = 0; i < 2; ++i)
+        numbers[i] = build(L"angle_by_three_points3", {ruler[i], ruler[i + 1], ruler[i + 2]}, glabel);
+    useTool(L"arrow_tool");
+    click(Spot{600, 100});
+    const Spot first = spotOfLabel(numbers[0]), second = spotOfLabel(numbers[1]);
+    EXPECT_TRUE(de::isLed(numbers[1]) || second.x > first.x + number_width / 2) << second.x - first.x;
+}
+
 // Each would stand in the way of the other one.
 TEST_F(Existing, WhenAFigureStandsStillTwoNumbersThatHaveChangedPlacesAreAtTheirOwnAnglesAgain)
 {
