@@ -171,6 +171,7 @@ class ToolGroup : public QToolButton {
         const QPointF place = window->mapFromGlobal(press.globalPosition());
         QMouseEvent passed(press.type(), place, place, press.globalPosition(), press.button(), press.buttons(),
                            press.modifiers());
+        passed.setTimestamp(press.timestamp());       // or a double click would be two clicks
         QCoreApplication::sendEvent(window, &passed); // at once, before the release comes
     }
 

@@ -3,6 +3,7 @@
 #include "ground/color-picker.h"
 #include "support/window-user.h"
 
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QSpinBox>
 #include <QToolButton>
@@ -223,6 +224,22 @@ TEST_F(Menus, AClickOutsideAnOpenListReachesTheView)
 
     for (int times = 0; times < 2; ++times) mouse(QTest::MouseClick, group("points_toolset"), {10, 10});
     EXPECT_FALSE(listOf("points_toolset")->isVisible()) << "the button closes its list";
+}
+
+TEST_F(Menus, ADoubleClickOutsideAnOpenListSelectsANumber)
+{
+    useTool(L"free_expression_tool");
+    click(boxOf(activeView()).topLeft().toPoint() + QPoint(100, 100));
+    type("45");
+    key(Qt::Key_Return);
+    useTool(L"arrow_tool");
+    mouse(QTest::MouseClick, group("pointer_toolset"), {10, 10});
+    ASSERT_TRUE(listOf("pointer_toolset")->isVisible());
+    mouse(QTest::MouseDClick, area(), inLabel(all(glabel).back(), 8));
+    settle();
+    const auto* editor = qobject_cast<QLineEdit*>(area()->focusProxy());
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->selectedText(), "45");
 }
 
 TEST_F(Menus, ArrowKeysStepThroughTheTools)
