@@ -910,6 +910,11 @@ class Turn {
             sDEObject* made = created[place];
             document_.putOnVisibleLayer(made);
             if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
+            // Where a line only comes through the circle there is one point, and a second dot would stay under it.
+            if (const Objects crossings = elementsOf(made, out_points); crossings.size() == 2) {
+                const auto first = placeOfPoint(crossings[0]), second = placeOfPoint(crossings[1]);
+                if (first && second && length(*first - *second) < 1e-6) setState(crossings[1], DENoDisplay);
+            }
             if (sDEObject* maker = DEGetControllingRelation(made); isA(maker, face_of_polynet3))
                 inheritEdges(DEGetAttributeElement(maker, in_polynet, 0), made);
             sDEObject* solid = solidReplacedBy(made);

@@ -639,6 +639,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
             start = held;
             snaps &= !freedom->directions.empty();
         }
+        if (manner == Dragged && objects.size() == 1) move->followLine(grabbed);
         const Vec origin = vec(ray->origin), direction = vec(ray->direction);
         if (snaps) start = origin + dot(*start - origin, direction) * direction;
         if (!move->makeGuide(input.document, *start)) return nullptr;
@@ -686,6 +687,25 @@ DEPickVector SelectionMove::rayThrough(DEPickVector ray) const
 {
     if (const std::optional<Vec> place = definedPlace(point_)) aimAt(*place, ray);
     return ray;
+}
+
+void SelectionMove::followLine(sDEObject* grabbed)
+{
+    constexpr double least = 0.1; // or the line would go far for a small way of the pointer
+    double line[6];
+    if (directions_.size() != 1 || !isA(grabbed, line3) ||
+        mk().MKGetLineDoubleCoordinates3(handleOf<sMKLine3>(grabbed), line) < 0)
+        return;
+    const std::optional<Vec> along = direction(vec(line));
+    if (!along || length(cross(directions_[0], *along)) < least) return;
+    slant_ = {*along, cross(directions_[0], *along)};
+    directions_.push_back(*direction(*along - dot(*along, directions_[0]) * directions_[0]));
+}
+
+Vec SelectionMove::wayOfFigure(const Vec& way) const
+{
+    if (!slant_) return Freedom::projectOn(directions_, way);
+    return dot(cross(way, slant_->along), slant_->normal) / dot(slant_->normal, slant_->normal) * directions_[0];
 }
 
 bool SelectionMove::makeGuide(sDEObject* document, const Vec& start)
@@ -815,8 +835,9 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
     input.target = point_;
     if (!from || !to) return moved;
 
-    for (const Vec& direction : directions_) showDirection(input, *to, direction);
-    rest_ = rest_ + Freedom::projectOn(directions_, *to - *from);
+    for (const Vec& direction : std::span(directions_).first(slant_ ? 1 : directions_.size()))
+        showDirection(input, *to, direction);
+    rest_ = rest_ + wayOfFigure(*to - *from);
     const Vec way = translateTogether(objects, rest_);
     rest_ = rest_ - way;
     return moved || way != Vec{};

@@ -56,18 +56,26 @@ class DE_EXPORT SelectionMove {
         Vec normal, held, start; // of the plane, and where the pointer and the point were in it
     };
     void lead(const Vec& start, const DEPickVector& ray, bool turns);
+    // A line that may only go in one direction, like one through a point of another line, stays under the pointer.
+    struct Slant {
+        Vec along;  // the line, where it seems to stand still
+        Vec normal; // of the plane in which it is moved
+    };
+    void followLine(sDEObject* grabbed);
+    Vec wayOfFigure(const Vec& way) const;
     DEPickVector aim(DEPickVector ray) const;
     int forward(DEProcessManipulatorInput& input, int kind);
     bool moveFigure(Selection objects, DEProcessManipulatorInput& input);
     // Where that is now with which all on the page goes: the pointer, or a pasted figure as the view shows it.
     std::pair<double, double> leadOnPage(const DEInputEvent& event) const;
 
-    std::vector<Vec> directions_; // in which the figure may move, orthonormal; none: in all
+    std::vector<Vec> directions_; // in which the leading point may move, orthonormal; none: in all
     WeakObject point_;            // everything moves as this point does
     WeakObject relation_;         // which follows the pointer with it
     Vec rest_;                    // of its way, which a border doesn't let the figure go
     Vec besidePointer_;           // the way from the pointer to the leading point, if nothing turns
     std::optional<Turn> turn_;
+    std::optional<Slant> slant_;
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;
