@@ -322,6 +322,19 @@ bool hasSameMantle(const Round& inner, const Outline& outer)
     return std::ranges::all_of(inner.rims, [&](const Outline& rim) { return std::ranges::any_of(rim, touches); });
 }
 
+// Such as the next tier of a cake.
+bool standsOn(const Round& upper, const Round& lower)
+{
+    constexpr double touch = 0.05; // of the height
+    if (lower.rims.size() != 2 || upper.rims.empty()) return false;
+    const auto& [near, far] = std::ranges::minmax(lower.rims, {}, [](const Outline& rim) { return middleOf(rim).z; });
+    Vec normal;
+    for (size_t i = 1; i < near.size(); ++i) normal = normal + cross(near[i - 1] - near[0], near[i] - near[0]);
+    const double whole = dot(normal, middleOf(far) - near[0]);
+    return std::ranges::all_of(
+        upper.rims, [&](const Outline& rim) { return dot(normal, middleOf(rim) - near[0]) / whole < touch; });
+}
+
 // What is seen of a solid within a larger one, such as water in a funnel, has the same mantle. Its upper side lies
 // behind that of the larger one. Of another one no more is seen than what shows in the opening.
 void bringInnerForward(std::vector<Round>& rounds)
@@ -333,6 +346,10 @@ void bringInnerForward(std::vector<Round>& rounds)
         bool isBehind = false;
         for (size_t j = 0; j < i; ++j) {
             const Outline& outer = rounds[j].outline;
+            if (standsOn(rounds[i], rounds[j])) {
+                for (Vec& corner : inner) corner.z = std::min(corner.z, outer[0].z - step);
+                continue;
+            }
             const Vec middle = middleOf(inner);
             const auto isInside = [&](const Vec& corner) {
                 const Vec place = middle + almost * (corner - middle);
