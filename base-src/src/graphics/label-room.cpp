@@ -702,8 +702,13 @@ class Surroundings {
         // Beyond the arc of the whole angle stands the number of that, and within its arc those of its parts.
         const auto isAtOtherArc = [&](const Angle& angle) {
             const double farther = angle.reach() - home_->angle->reach();
-            return areSame(angle.corner, home_->angle->corner) && angle.has(middle) &&
-                   (farther > gap ? !angle.hasWithinArc(middle) : farther < -gap && home_->angle->hasWithinArc(middle));
+            const auto beginsThere = [&](double part) {
+                const DELabelOffset letter{box.x + part * box.width, middle.y};
+                return angle.has(letter) && home_->angle->hasWithinArc(letter);
+            };
+            return areSame(angle.corner, home_->angle->corner) &&
+                   (farther > gap ? angle.has(middle) && !angle.hasWithinArc(middle)
+                                  : farther < -gap && std::ranges::any_of(std::array{0.2, 0.5, 0.8}, beginsThere));
         };
         if (home_->angle && std::ranges::any_of(marked_, isAtOtherArc)) sum += inOther;
         if (isBorder_ && drawn_.hasFaceAt(middle)) sum += inside; // the polygon of whose side it is the length
