@@ -67,6 +67,8 @@ int typeName(Document& document, const DEKeyEvent& key)
         document.send(request_mouse_move_event); // shows what the next one does
     }
     if (!isInProgress) return DEInputEdited;
+    // A corner of a solid on which another one is built was hidden there. With a name it can be seen and dragged.
+    if (isA(named, point3) && getNameLabel(named)) setState(named, DENoDisplay, false);
     // A new name is a step of the construction, and goes with it.
     if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {
         for (sDEObject* made : {name, DEGetControllingRelation(name)}) {
