@@ -253,12 +253,12 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         {L"6", L"<value>6</value>"}, // only the unit is taken away
         {L"60°", L"<value>60&#176;</value>"},
         {L"-7.5", L"<value>-7.5&#176;</value>"},
-        {L"8/2", L"<value>8/2</value>"},
+        {L"8/2", L"<value>(8/2)*1&#176;</value>"},
         {L"7,50 cm²", L"<value>7,50 *1cm^2</value>"},
         {L"1", L"<value>1 cm^2</value>"},
         {L"(2cm)³", L"<value>(2cm)^3</value>"},
         {L"²", nullptr},
-        {L"√3", L"<value>sqrt(3)</value>"},
+        {L"√3", L"<value>sqrt(3) *1cm^3</value>"},
         {L"$0", nullptr},
     };
     for (const auto& [typed, kept] : cases) {
@@ -270,7 +270,7 @@ TEST_F(ExpressionsTest, ValuesWithoutReferencesCanBeTypedOver)
         else
             EXPECT_EQ(xml(text), before) << typed;
     }
-    EXPECT_EQ(shown(output, 3), L"1.732");
+    EXPECT_EQ(shown(output, 3), L"1.732 cm^3");
 }
 
 // What is typed means what it means in mathematics. It is offered for editing in the same way, so that whoever only
@@ -372,6 +372,23 @@ TEST_F(ExpressionsTest, AreReadAndWrittenAsInMathematics)
     }
     for (const wchar_t* wrong : {L"-2^", L"2^3^", L"-^2", L"(-3^2", L"2^3)^2", L"-3^2*", L"()", L"^"})
         EXPECT_EQ(offered(formula(wrong)), wrong);
+}
+
+TEST_F(ExpressionsTest, WhatIsTypedOverALengthIsALengthAlsoWhenItIsCalculated)
+{
+    for (const auto& [typed, wanted] : {std::pair{L"5", L"5 cm"},
+                                        {L"2*3", L"6 cm"},
+                                        {L"3+4", L"7 cm"},
+                                        {L"7/2", L"7/2 cm"},
+                                        {L"9-4", L"5 cm"},
+                                        {L"6/2", L"3 cm"},
+                                        {L"4mm", L"3 cm"},
+                                        {L"6cm/2", L"3 cm"},
+                                        {L"3", L"3"}}) {
+        sDEObject* object = formula(L"3cm");
+        edit(object, typed);
+        EXPECT_EQ(shown(object, 2, 1), wanted) << typed;
+    }
 }
 
 TEST_F(ExpressionsTest, AnExactValueCanBeTypedAsItIsShown)

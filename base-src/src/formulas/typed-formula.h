@@ -17,7 +17,7 @@ std::wstring kernelFormula(std::wstring typed);
 
 // The way back, typedFormula, is in zyvde-base.h.
 
-// Who types 50 over 60° means degrees, and who types 60 takes the unit away.
+// Who types 50 or 2*25 over 60° means degrees, and who types 60 takes the unit away.
 std::wstring withFormerUnits(sMKExpression* former, std::wstring typed);
 
 } // namespace de
