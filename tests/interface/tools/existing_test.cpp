@@ -2103,7 +2103,7 @@ TEST_F(Existing, TheFootOfAPerpendicularStaysWhenItLeavesTheSide)
     const Vec a{3, -2, 0}, b{3, 2, 0}, c{-1, -1, 0}, foot{3, -1, 0}, onSide{3, 1, 0}, way{0, -2.5, 0};
     const wchar_t* const perpendicular = L"line_perpendicular_to_plane_by_point3";
     constexpr unsigned toLine = DE_MODIFIER_SHIFT | DE_MODIFIER_ALT;
-    const std::pair<const wchar_t*, std::initializer_list<Place>> figures[] = {
+    const std::pair<const wchar_t*, std::vector<Vec>> figures[] = {
         {L"segment_by_two_points3", {a, b}},
         {L"vector_by_two_points3", {a, b}},
         {L"triangle_by_three_points3", {a, b, c}},
@@ -2131,7 +2131,8 @@ TEST_F(Existing, TheFootOfAPerpendicularStaysWhenItLeavesTheSide)
                 {L"point_by_two_coplanar_lines3", {onIt, onSide}},
             };
             for (const auto& [maker, places] : ways) {
-                build(figure, corners);
+                useTool(figure);
+                for (const Vec& corner : corners) click(corner);
                 useTool(tool);
                 for (const Vec& place : {first, c}) click(place, modifiers);
                 useTool(maker);
