@@ -262,6 +262,11 @@ std::wstring typedFormula(const std::wstring& kernel)
     return typed;
 }
 
+bool isCalculated(std::wstring_view typed)
+{
+    return typed.find_first_of(L"+*/(") != typed.npos || typed.find(L'-', 1) != typed.npos;
+}
+
 std::wstring withFormerUnits(sMKExpression* former, std::wstring typed)
 {
     const auto valueOf = [](sMKExpression* expression, MKUnits& units) {
@@ -272,15 +277,14 @@ std::wstring withFormerUnits(sMKExpression* former, std::wstring typed)
     };
     const Expression number;
     MKUnits none{}, units{};
-    const bool isCalculated = typed.find_first_of(L"+*/(") != typed.npos || typed.find(L'-', 1) != typed.npos;
     if (typed.find_first_not_of(L" -+*/().,0123456789\u221a") != typed.npos ||
         mk().MKInitializeExpression(number, kernelFormula(typed).c_str()) != 1)
         return typed;
     const double change = std::fabs(valueOf(number, none) - valueOf(former, units));
-    if (std::isnan(change) || (change <= 1e-9 && !isCalculated)) return typed;
+    if (std::isnan(change) || (change <= 1e-9 && !isCalculated(typed))) return typed;
     std::wstring unit;
     appendUnits(unit, &units);
-    return isCalculated && !unit.empty() ? L'(' + typed + L')' + unit : typed + unit;
+    return isCalculated(typed) && !unit.empty() ? L'(' + typed + L')' + unit : typed + unit;
 }
 
 } // namespace de

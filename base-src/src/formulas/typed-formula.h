@@ -17,6 +17,9 @@ std::wstring kernelFormula(std::wstring typed);
 
 // The way back, typedFormula, is in zyvde-base.h.
 
+// Whether more than a number was typed. Its unit may follow.
+bool isCalculated(std::wstring_view typed);
+
 // Who types 50 or 2*25 over 60° means degrees, and who types 60 takes the unit away.
 std::wstring withFormerUnits(sMKExpression* former, std::wstring typed);
 

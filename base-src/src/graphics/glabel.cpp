@@ -1,5 +1,6 @@
 // glabel: rich text that stands beside an object in a view. Its relation knows what it belongs to and where it stands.
 
+#include "formulas/typed-formula.h"
 #include "graphics/label-place.h"
 #include "graphics/rich-text.h"
 
@@ -191,7 +192,7 @@ int setDisplay(sDEObject* label, const Label& rep, int message, const int& value
 std::optional<int> typedDecimals(std::wstring_view text)
 {
     const size_t point = text.find_first_of(L".,");
-    if (point == text.npos || text.find_first_of(L"+*/(") != text.npos || text.find(L'-', 1) != text.npos) return {};
+    if (point == text.npos || isCalculated(text)) return {};
     const size_t end = std::min(text.find_first_not_of(L"0123456789", point + 1), text.size());
     return static_cast<int>(end - point - 1);
 }

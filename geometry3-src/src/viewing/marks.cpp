@@ -5,6 +5,8 @@
 
 #include "places/vectors.h"
 
+#include <numeric>
+
 using namespace names;
 
 namespace de {
@@ -160,15 +162,20 @@ std::optional<Sector> sectorOf(const DEAngleMark3Info& mark)
                   vec(mark.lastPoint) - *corner};
 }
 
-// How many angles lie one in the other within this one.
-int depthOf(const Sector& whole, const std::vector<Sector>& others)
+// How many angles lie one in the other within each one.
+std::vector<int> depthsOf(const std::vector<Sector>& sectors)
 {
     constexpr double smaller = 0.01;
-    int depth = 0;
-    for (const Sector& part : others)
-        if (part.size() < whole.size() - smaller && whole.has(part.middle))
-            depth = std::max(depth, 1 + depthOf(part, others));
-    return depth;
+    std::vector<size_t> order(sectors.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, {}, [&](size_t one) { return sectors[one].size(); });
+    std::vector<int> depths(sectors.size());
+    for (const size_t whole : order)
+        for (const size_t part : order) {
+            if (sectors[part].size() >= sectors[whole].size() - smaller) break;
+            if (sectors[whole].has(sectors[part].middle)) depths[whole] = std::max(depths[whole], 1 + depths[part]);
+        }
+    return depths;
 }
 
 // The arc of a whole angle lies outside those of its parts, on which it would run. The largest one still ends on the
@@ -184,9 +191,8 @@ DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
         const auto sector = sectorOf(repOf<AngleMark>(other, angle_mark3)->info);
         if (sector && length(sector->corner - own->corner) < near) sectors.push_back(*sector);
     }
-    int deepest = 1;
-    for (const Sector& sector : sectors) deepest = std::max(deepest, depthOf(sector, sectors));
-    const double out = 1 + std::min(wider, most / deepest) * depthOf(*own, sectors);
+    const std::vector<int> depths = depthsOf(sectors);
+    const double out = 1 + std::min(wider, most / std::max(1, std::ranges::max(depths))) * depths[0];
     for (double* point : {mark.firstPoint, mark.middlePoint, mark.lastPoint}) {
         const Vec place = own->corner + out * (vec(point) - own->corner);
         std::copy_n(&place.x, 3, point);

@@ -231,7 +231,6 @@ struct DE_EXPORT Document : Uncopied {
     // In place of a new point in space there is one on this plane, or on the one through these points.
     void layOnPlane(DEPickVector& picks, int index, sDEObject* plane);
     void bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright, sDEObject* ground);
-    bool layWherePlanesMeet(DEPickVector& picks, int index, sDEObject* plane, sDEObject* ground);
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);

@@ -474,16 +474,20 @@ void preferShortestEdge(const DEPickVector& picks)
     const std::span entries = entriesOf(&picks);
     const auto isEdge = [](const DEPickInfo& entry) { return entry.type == DEPickEdge && entry.implicit[0]; };
     const auto isPartOf = [](const std::vector<Vec>& part, const std::vector<Vec>& whole) {
-        return part.size() == 2 && whole.size() == 2 && std::ranges::all_of(part, [&](const Vec& end) {
-                   const double around = length(end - whole[0]) + length(end - whole[1]);
-                   return around - length(whole[1] - whole[0]) <= exactly;
+        if (part.size() != 2 || whole.size() != 2) return false;
+        const double reach = length(whole[1] - whole[0]);
+        return length(part[1] - part[0]) < reach - exactly && std::ranges::all_of(part, [&](const Vec& end) {
+                   return length(end - whole[0]) + length(end - whole[1]) <= reach + exactly;
                });
     };
-    for (auto first = entries.begin(); first != entries.end(); ++first)
-        for (auto next = std::next(first); isEdge(*first) && next != entries.end(); ++next)
-            if (isEdge(*next) && isPartOf(endsOf(next->implicit[0]), endsOf(first->implicit[0])) &&
-                !isPartOf(endsOf(first->implicit[0]), endsOf(next->implicit[0])))
-                std::rotate(first, next, std::next(next));
+    for (auto edge = entries.begin(); edge != entries.end(); ++edge) {
+        if (!isEdge(*edge)) continue;
+        const std::vector<Vec> ends = endsOf(edge->implicit[0]);
+        const auto whole = std::find_if(entries.begin(), edge, [&](const DEPickInfo& other) {
+            return isEdge(other) && isPartOf(ends, endsOf(other.implicit[0]));
+        });
+        std::rotate(whole, edge, std::next(edge));
+    }
 }
 
 sDEObject* lineThroughPlane(sDEObject* point)
@@ -583,21 +587,21 @@ void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
 }
 
 // Where the plane comes to the ground, a corner that is pointed at beside their line isn't meant to hang over it.
-bool Document::layWherePlanesMeet(DEPickVector& picks, int index, sDEObject* plane, sDEObject* ground)
+static bool layWherePlanesMeet(Document& document, DEPickVector& picks, int index, sDEObject* plane, sDEObject* ground)
 {
     constexpr double reach = 0.8;
     DEPickInfo& entry = picks.entries[index];
     DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnTwoSurfaces, entry.depth, {plane, ground}, {}, 0, 0});
     const std::optional<Vec> place =
-        createImplicitObjects(picks, index) ? placeOfPoint(entry.implicit[0]) : std::nullopt;
-    const auto way = place ? wayToPointer(*place, picks, activeView) : std::nullopt;
+        document.createImplicitObjects(picks, index) ? placeOfPoint(entry.implicit[0]) : std::nullopt;
+    const auto way = place ? wayToPointer(*place, picks, document.activeView) : std::nullopt;
     const bool isNear = way && std::hypot(way->x, way->y) < reach;
     if (!isNear) std::swap(entry, inSpace);
     destroyImplicitObjects(inSpace);
     if (!isNear) return false;
     for (sDEObject* made : std::span(entry.implicit).subspan(1))
         if (isA(made, line3)) setState(made, DENoDisplay);
-    putOnVisibleLayer(entry.implicit[0]);
+    document.putOnVisibleLayer(entry.implicit[0]);
     return true;
 }
 
@@ -613,7 +617,7 @@ void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threeP
     if (isUpright) DEProcessMessage(relation.get(), orient_naturally, nullptr);
     for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
 
-    if (!ground || !layWherePlanesMeet(picks, index, plane.get(), ground)) layOnPlane(picks, index, plane.get());
+    if (!ground || !layWherePlanesMeet(*this, picks, index, plane.get(), ground)) layOnPlane(picks, index, plane.get());
     DEPickInfo& entry = picks.entries[index];
     std::ranges::fill(entry.objects, nullptr);
     if (!entry.implicit[0]) return;

@@ -239,17 +239,19 @@ std::map<sDEObject*, std::vector<Section>> removeCutOff(Objects& all)
         return !sections.empty() && (isMeant(object) || hasNumber(object, all) ||
                                      std::ranges::any_of(inputsOf(DEGetControllingRelation(object)), leadsTo));
     };
-    const auto wasThere = [&, cut = ends](sDEObject* one) {
-        const auto edge = cut.find(carrierOf(one));
-        if (edge == cut.end() || edge->first == one || shown.contains(edge->first)) return false;
+    const auto hangsInTheAir = [&](sDEObject* one) {
+        const auto edge = ends.find(carrierOf(one));
+        if (edge == ends.end() || edge->first == one || shown.contains(edge->first)) return false;
         DELabelAnchor anchor{};
         if (askRelation(one, get_label_anchor, &anchor) != 1 || anchor.w == 0) return false;
         const Vec place = 1 / anchor.w * Vec{anchor.x, anchor.y, anchor.z};
         return std::ranges::any_of(edge->second,
                                    [&](const Section& end) { return end.heightOf(place) >= Section::least; });
     };
+    Objects hanging;
+    std::ranges::copy_if(all, std::back_inserter(hanging), hangsInTheAir);
     while (std::erase_if(ends, isWhole) + std::erase_if(beyond, isMeant) > 0) {} // which may hold others
-    std::erase_if(all, [&](sDEObject* one) { return isGone(carrierOf(one)) || wasThere(one); });
+    std::erase_if(all, [&](sDEObject* one) { return isGone(carrierOf(one)) || std::ranges::count(hanging, one); });
     return std::move(ends);
 }
 

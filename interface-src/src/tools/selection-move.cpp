@@ -698,14 +698,15 @@ void SelectionMove::followLine(sDEObject* grabbed)
         return;
     const std::optional<Vec> along = direction(vec(line));
     if (!along || length(cross(directions_[0], *along)) < least) return;
-    slant_ = {*along, cross(directions_[0], *along)};
+    line_ = along;
     directions_.push_back(*direction(*along - dot(*along, directions_[0]) * directions_[0]));
 }
 
 Vec SelectionMove::wayOfFigure(const Vec& way) const
 {
-    if (!slant_) return Freedom::projectOn(directions_, way);
-    return dot(cross(way, slant_->along), slant_->normal) / dot(slant_->normal, slant_->normal) * directions_[0];
+    if (!line_) return Freedom::projectOn(directions_, way);
+    const Vec across = cross(directions_[0], *line_);
+    return dot(cross(way, *line_), across) / dot(across, across) * directions_[0];
 }
 
 bool SelectionMove::makeGuide(sDEObject* document, const Vec& start)
@@ -835,7 +836,7 @@ bool SelectionMove::moveFigure(Selection objects, DEProcessManipulatorInput& inp
     input.target = point_;
     if (!from || !to) return moved;
 
-    for (const Vec& direction : std::span(directions_).first(slant_ ? 1 : directions_.size()))
+    for (const Vec& direction : std::span(directions_).first(line_ ? 1 : directions_.size()))
         showDirection(input, *to, direction);
     rest_ = rest_ + wayOfFigure(*to - *from);
     const Vec way = translateTogether(objects, rest_);

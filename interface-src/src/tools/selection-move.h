@@ -57,10 +57,6 @@ class DE_EXPORT SelectionMove {
     };
     void lead(const Vec& start, const DEPickVector& ray, bool turns);
     // A line that may only go in one direction, like one through a point of another line, stays under the pointer.
-    struct Slant {
-        Vec along;  // the line, where it seems to stand still
-        Vec normal; // of the plane in which it is moved
-    };
     void followLine(sDEObject* grabbed);
     Vec wayOfFigure(const Vec& way) const;
     DEPickVector aim(DEPickVector ray) const;
@@ -75,7 +71,7 @@ class DE_EXPORT SelectionMove {
     Vec rest_;                    // of its way, which a border doesn't let the figure go
     Vec besidePointer_;           // the way from the pointer to the leading point, if nothing turns
     std::optional<Turn> turn_;
-    std::optional<Slant> slant_;
+    std::optional<Vec> line_; // which is dragged across itself, the first direction being the only one
     void* relationData_ = nullptr;
     bool isOpen_ = false; // the relation waits for the end of the drag
     std::vector<TemporaryObject> hidden_;
