@@ -50,7 +50,7 @@ bool isBehindLine(sDEObject* point, const DEPickVector& picks);
 // How far the pointer is to the right of the place, and above it, as the view shows them.
 std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether the pointer is at the place, and not only near it.
-bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius = 0.11); // as far as a dot
 // Whether a surface of the figure that is pointed at hides the place.
 bool isInsideFigure(const Vec& place, const DEPickVector& picks);
 // Whether the entry is a label that shines through a surface that is pointed at.

@@ -225,9 +225,8 @@ std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& 
     return DELabelOffset{pointer.position.x - dot.position.x, pointer.position.y - dot.position.y};
 }
 
-bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view)
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius)
 {
-    constexpr double radius = 0.11; // of a dot
     const auto way = wayToPointer(place, picks, view);
     return way && std::hypot(way->x, way->y) < radius;
 }
@@ -490,6 +489,23 @@ void preferShortestEdge(const DEPickVector& picks)
     }
 }
 
+// Who points at a solid beside its edge means the whole: on a narrow post there is hardly another place for that.
+void preferSolid(const DEPickVector& picks, sDEObject* view)
+{
+    constexpr double halfLine = 0.05;
+    const std::span entries = entriesOf(&picks);
+    const auto solid = std::ranges::find(entries, int{DEPickSurface}, &DEPickInfo::type);
+    if (solid == entries.end() || !isA(solid->objects[0], polynet3)) return;
+    const std::optional<Vec> wall = getPointFromPickingRay(solid->objects[0], picks);
+    if (!wall || length(aside(picks, *wall)) > exactly) return;
+    const auto isBeside = [&](const DEPickInfo& edge) {
+        if (edge.type != DEPickEdge || edge.objects[0] != solid->objects[0]) return false;
+        const std::optional<Vec> place = getPointFromPickingRay(edge.implicit[0], picks);
+        return place && isAt(*place, picks, view) && !isAt(*place, picks, view, halfLine);
+    };
+    std::rotate(std::find_if(entries.begin(), solid, isBeside), solid, std::next(solid));
+}
+
 sDEObject* lineThroughPlane(sDEObject* point)
 {
     sDEObject* relation = DEGetControllingRelation(point);
@@ -657,6 +673,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     preferWhole(picks);
     preferShortestEdge(picks);
+    preferSolid(picks, activeView);
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);
     Rank rank = Sooner;

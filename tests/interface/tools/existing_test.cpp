@@ -1089,6 +1089,28 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+// Its edges are near everywhere.
+TEST_F(Existing, ANarrowPostIsReflectedAsAWholeButForItsEdges)
+{
+    useTool(L"box_by_two_points3");
+    click({-0.65, -0.75, 0});
+    lift({-0.4, -0.5, 2});
+    click(Vec{-0.4, -0.5, 2}, DE_MODIFIER_SHIFT);
+    sDEObject* post = newest(polynet3);
+    sDEObject* mirror = build(L"plane_perpendicular_bisector_of_two_points3", {Vec{1, 1, 0}, Vec{1, 3, 0}}, plane3);
+    for (const auto& [y, isWhole] : {std::pair{-0.75, false}, {-0.625, true}, {-0.5, false}}) {
+        useTool(L"object_image_by_plane_reflection3");
+        click({2, 2, 1});
+        click({-0.4, y, 1});
+        sDEObject* image = makerOfNewest(isWhole ? polynet3 : subline3);
+        EXPECT_EQ(DEGetAttributeElement(image, in_plane, 0), mirror) << y;
+        EXPECT_EQ(DEGetAttributeElement(image, in_object, 0) == post, isWhole) << y;
+        useTool(L"length_of_object3");
+        move({-0.4, y, 1});
+        EXPECT_EQ(tip(), "Length of this edge") << y;
+    }
+}
+
 TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
 {
     cube();
