@@ -14,7 +14,7 @@ namespace de {
 struct LabelPlace {
     DELabelOffset anchor; // that the label follows, or the view's centre
     DELabelOffset text;   // its lower left corner, if the border lets it
-    bool isWhole;         // the view shows the anchor, and so all of the text
+    bool isWhole;         // the view shows the anchor or a part of the text, and so all of that
     double depth;         // less for what is nearer
 };
 std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view);
@@ -96,6 +96,11 @@ struct Box {
     {
         const double right = sheet.width / 2, top = sheet.height / 2;
         return x >= -right && x + width <= right && y >= -top && y + height <= top;
+    }
+    bool reachesInto(const DEViewValues& sheet) const
+    {
+        const double right = sheet.width / 2, top = sheet.height / 2;
+        return x < right && x + width > -right && y < top && y + height > -top;
     }
     void moveTo(const DELabelOffset& place)
     {

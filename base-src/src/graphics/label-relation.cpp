@@ -293,7 +293,9 @@ std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view)
                                DEProcessMessage(view, calculate_label_offset, &origin) != 1))
         return std::nullopt;
     const auto [x, y] = origin.position;
-    return LabelPlace{{x, y}, {x + offset.x, y + offset.y}, origin.isInView, origin.depth};
+    const DELabelOffset text{x + offset.x, y + offset.y};
+    const bool isWhole = origin.isInView || (view && Ruler().boxOf(label, text).reachesInto(sheetOf(view)));
+    return LabelPlace{{x, y}, text, isWhole, origin.depth};
 }
 
 bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)

@@ -328,10 +328,14 @@ std::optional<Label> DEGraphicDeviceToGL::placeLabel(const DETextGraphicDeviceDa
 
     const double across = lens.at(0, 0) * camera_.viewport.width / 2, up = lens.at(1, 1) * camera_.viewport.height / 2;
     double x = anchor->x + data.x * across, y = anchor->y + data.y * up;
-    // A text whose place the view shows is there as a whole, as get_label_pos knows.
+    // A text of which the view shows the place or a part is there as a whole, as get_label_pos knows.
     const std::optional<Vec> middle = camera_.inWindow(lens * Point4{0, 0, 0, 1});
     const double right = std::fabs(across) * sheet_.width / 2, top = std::fabs(up) * sheet_.height / 2;
-    if (middle && std::fabs(anchor->x - middle->x) <= right && std::fabs(anchor->y - middle->y) <= top) {
+    const auto shows = [&](double left, double bottom, double wide, double high) {
+        return left <= middle->x + right && left + wide >= middle->x - right && bottom <= middle->y + top &&
+               bottom + high >= middle->y - top;
+    };
+    if (middle && (shows(anchor->x, anchor->y, 0, 0) || shows(x, y, width, height))) {
         x = std::max(std::min(x, middle->x + right - width), middle->x - right);
         y = std::max(std::min(y, middle->y + top - height), middle->y - top);
     }

@@ -103,7 +103,10 @@ TEST_F(TextsTest, ALabelStandsUprightAndWholeAtItsOffset)
     EXPECT_EQ(extentOf(picture(), {0xdc, 0x32, 0x32, 255}), (std::array{220, 134, 24, 8}));
     de::setState(label, DENoDisplay);
     label = labelAt({0, -5.75, 4.95});
-    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{0, 0, 14, 4})) << "cut by the corner, as its point is";
+    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{0, 0, 24, 8})) << "not cut by the corner, as its point is";
+    de::setState(label, DENoDisplay);
+    label = labelAt({0, -6.5, 4.95});
+    EXPECT_EQ(extentOf(picture(), black_pixel), (std::array<int, 4>{})) << "gone with its point";
     de::setState(label, DENoDisplay);
     labelAt({0, 4.8, 4.9});
     const auto [left, top, width, height] = extentOf(picture(), black_pixel);
