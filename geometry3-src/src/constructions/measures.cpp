@@ -113,18 +113,16 @@ template <int target> int hasEnds(const Picks& picks)
     return 0;
 }
 
-// Who points at a dashed edge through a face of its solid means that, and not the perimeter of the face.
+// Who points at a dashed edge through the face of a solid means that, and not the perimeter of the face.
 int hasLength(const Picks& picks)
 {
     const DEPickInfo* face = offeredPick(picks.input);
-    const auto isItsEdge = [&](const DEPickInfo& entry) {
-        sDEObject *solid = face->objects[0], *edge = entry.objects[0];
-        if (entry.type == DEPickEdge) return entry.implicit[0] && edge == solid;
-        return entry.type == DEPickExisting && isA<subline3>(edge) &&
-               DEGetAttributeElement(DEGetControllingRelation(edge), in_polynet, 0) == solid;
+    const auto isEdge = [](const DEPickInfo& entry) {
+        if (entry.type == DEPickEdge) return entry.implicit[0] && isA<polynet3>(entry.objects[0]);
+        return entry.type == DEPickExisting && isA<subline3>(entry.objects[0]) &&
+               DEGetAttributeElement(DEGetControllingRelation(entry.objects[0]), in_polynet, 0);
     };
-    const bool isOnEdge =
-        face && face->type == DEPickFace && std::ranges::any_of(entriesOf(picks.input.event), isItsEdge);
+    const bool isOnEdge = face && face->type == DEPickFace && std::ranges::any_of(entriesOf(picks.input.event), isEdge);
     return isOnEdge ? 0 : hasEnds<query_length3_target>(picks);
 }
 
@@ -206,7 +204,9 @@ int canBeMeasured(const Picks& picks)
     if (!isA<point3>(DEDereference(picks.input.objects[picks.count() - 1])) && isPickedObjectImplicit(&picks.input))
         return 0;
     if (isBehindAnother(picks.input)) return 0;
-    if (a == b) return 0;
+    // Who points at the first point again doesn't mean a line that runs through it.
+    const auto isFirst = [&](const DEPickInfo& entry) { return entry.type == DEPickPoint && entry.objects[0] == a; };
+    if (a == b || (b && std::ranges::any_of(entriesOf(picks.input.event), isFirst))) return 0;
     const bool hasDistance =
         !b ? DEProcessMessage(a, query_distance3_source, nullptr) == 1
            : DEProcessMessage(a, query_distance3_target, b) == 1 || DEProcessMessage(b, query_distance3_target, a) == 1;

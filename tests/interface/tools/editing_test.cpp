@@ -1609,7 +1609,7 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
                           "a line”.",
                       noDistance = "A distance needs two points, a point and a line or plane, or two lines",
                       round = "This takes solids with flat faces, not spheres, cones or cylinders",
-                      dented = "This takes closed solids without dents",
+                      dented = "This takes closed solids without dents, and no nets",
                       onLine = "This point lies on the line. Click one beside it.";
     const Vec onSegment = 0.5 * (apart + foot), runner = 0.25 * apart + 0.75 * foot;
     build(L"free_point_in_space3", {runner});
@@ -1678,6 +1678,12 @@ TEST_F(Editing, AClickOnWhatAToolCantUseDoesntMeanWhatLiesBehind)
     useTool(L"volume_of_object3");
     move(onFace);
     EXPECT_EQ(tip(), "A volume needs a closed solid, not a face or a net");
+
+    build(L"line_by_two_points3", {apart, foot});
+    useTool(L"distance_between_two_objects3");
+    click(apart);
+    move(apart);
+    EXPECT_EQ(tip(), "") << "nothing lies nearer to a line than its own point";
 }
 
 TEST_F(Editing, WhatIsEndlessIsntMeasuredAndTheToolSaysSo)

@@ -1124,10 +1124,9 @@ TEST_F(Existing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
         undo();
         // The edge can still be seen, and a tool that takes no face takes it.
         const bool hasFaces = de::isA(nearer, polynet3);
-        for (const auto& [tool, wanted] :
-             {std::pair{L"length_of_object3", hasFaces ? "Perimeter of this face" : "Length of this edge"},
-              {L"edges_and_faces_tool", hasFaces ? "this face" : "this edge"},
-              {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
+        for (const auto& [tool, wanted] : {std::pair{L"length_of_object3", "Length of this edge"},
+                                           {L"edges_and_faces_tool", hasFaces ? "this face" : "this edge"},
+                                           {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
             useTool(tool);
             move(onHiddenEdge);
             EXPECT_EQ(tip(), wanted) << shape;

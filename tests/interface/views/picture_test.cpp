@@ -783,10 +783,12 @@ TEST_F(PictureTest, ThePageOfANetShowsWhatACutLeftOfADrawing)
     for (const int part : {surface_color1, curve_color1}) dress(triangle, part, L"red");
     make(L"area_of_object3", {triangle});
     sDEObject* plane = make(L"plane_by_three_points3", {{0, 2, 0}, {0, 2, 1}, {1, 2, 0}});
+    dress(build(L"free_point_in_space3", {Vec{2, 2, 4}}, point3), point_color, L"yellow");
     make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
     de::setElement(solid, graphic_layers, rep().getHiddenLayer());
     lookAtNet(build(L"polynet_free_folding_from_polynet3", {Vec{2, 1.5, 3.6}}, polynet3));
     EXPECT_NEAR(areaOf(L"red"), 1.26, 0.1);
+    EXPECT_EQ(areaOf(L"yellow"), 0) << "a corner comes to lie in several places";
 }
 
 TEST_F(PictureTest, WhatWasMovedToACornerIsOnThePageOfTheNetOnlyIfItLiesOnASide)
