@@ -33,9 +33,9 @@ bool hidesArrowhead(sDEObject* point, const DELabelOffset& tip, sDEObject* view)
     });
 }
 
-// A name of several letters may hide the dot of another one, whose name would then seem to belong to a third. It goes
+// A name may hide the dot of another one, whose name would then seem to belong to a third. It goes
 // to the left of its own dot or below it, where there is room, but stays where somebody has put it.
-Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* label, const DEViewValues& sheet)
+Box besideDots(const Text& name, const std::vector<Text>& names, const DEViewValues& sheet)
 {
     constexpr double gap = 0.15;
     const auto& [anchor, text, isWhole, depth] = name.place;
@@ -54,9 +54,7 @@ Box besideDots(const Text& name, const std::vector<Text>& names, sDEObject* labe
     };
     const Box& box = *name.box;
     if (name.isLast || isApart(text, anchor)) return box;
-    std::wstring letters;
-    TKGetLabelText(getTextHandle(label), DEOutStreamToString(letters));
-    if (!name.isAtArrow && (letters.size() < 2 || !hidesDot(box))) return box;
+    if (!name.isAtArrow && !hidesDot(box)) return box;
     const Box left{anchor.x - box.width, anchor.y, box.width, box.height},
         below{anchor.x - box.width / 2, anchor.y - gap - box.height, box.width, box.height};
     return hasRoom(left) ? left : hasRoom(below) ? below : box;
@@ -75,7 +73,7 @@ void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues&
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
     const std::vector<Text> alone = names;
-    for (Text& name : names) name.box = besideDots(name, alone, labels[name.index], sheet);
+    for (Text& name : names) name.box = besideDots(name, alone, sheet);
     const auto covers = [&](const Text& name) {
         const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
         return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };

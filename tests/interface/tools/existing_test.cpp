@@ -2807,7 +2807,7 @@ TEST_F(Existing, ANameStandsAtItsOwnPointHoweverNearOtherNamesAre)
     }
 }
 
-TEST_F(Existing, ALongNameLeavesTheNextPointAndItsNameInSight)
+TEST_F(Existing, ANameLeavesTheNextPointAndItsNameInSight)
 {
     const auto placeOf = [&](sDEObject* label) {
         DELabelPosition place{activeView(), {}};
@@ -2829,6 +2829,9 @@ TEST_F(Existing, ALongNameLeavesTheNextPointAndItsNameInSight)
         EXPECT_LT(word.x, before.x - 0.8);
         EXPECT_EQ(word.y < before.y - 0.5, isBetween) << "below its point";
     }
+    const Spot dot = spotOf({-2, 2, 0});
+    const DELabelOffset before = placeOf(nameAt(dot, L"H"));
+    EXPECT_LT(placeOf(nameAt({dot.x - 8, dot.y + 8}, L"S")).x, before.x - 0.3) << "one letter hides a dot, too";
 }
 
 TEST_F(Existing, ASegmentHasItsNameInTheMiddleAndNotBesideTheEndThatWasClickedLast)
