@@ -91,6 +91,18 @@ TEST_F(LabelsTest, SomePlacesFollowFromTheObject)
     }
 }
 
+// On a side an area would seem to be the length of that.
+TEST_F(LabelsTest, TheAreaOfAPolygonStaysWithinItWhenThatGetsADent)
+{
+    points = {freePoint(0, 0, 0), freePoint(4, 0, 0), freePoint(3, 3, 0), freePoint(0, 4, 0)};
+    points.push_back(points[0]);
+    const Label area = labelOf(build(polygon_by_n_coplanar_points3, points));
+    EXPECT_EQ(area.moveTo({above, {1.6, 1.4, 0}}), 1);
+    move(points[2], 0.6, 0.6, 0);
+    EXPECT_NEAR(area.at()[0], 0.907, 1e-3);
+    EXPECT_NEAR(area.at()[1], 0.275, 1e-3);
+}
+
 // Dragged beyond the end of an object a label stops there, and moves with the object.
 TEST_F(LabelsTest, DragsStayOnTheObject)
 {

@@ -4,6 +4,7 @@
 #include "constructions/orientation.h"
 #include "frame/roles.h"
 #include "places/places.h"
+#include "places/subsets.h"
 #include "places/vectors.h"
 
 using namespace names;
@@ -222,6 +223,26 @@ template <class Place> struct Anchor : Place {
     Point3 point;
 };
 
+// Where a polygon has got a dent, the place lies as far within the nearest side as it would be outside. On the side
+// itself an area would seem to be that of a line.
+int keepWithin(const DESubplane3Info& info, Anchor<PlaceOnPlane>& anchor)
+{
+    const Point3 chosen, inner;
+    const PlaneParameter3 parameter;
+    if (mk().MKGetPointFromPlaneParameter3(anchor.pos, info.plane, chosen) < 0) return -1;
+    const std::optional<Vec> outside = placeOf(chosen), side = placeOf(anchor.point);
+    const Vec way = outside && side ? *side - *outside : Vec{};
+    const auto isWithin = [&](double part) {
+        return mk().MKSetPointDoubleCoordinates3((*side + part * way).homogeneous().data(), inner) >= 0 &&
+               mk().MKGetParameterFromPlanePoint3(inner, info.plane, parameter) > 0 &&
+               isInside(inner, info, parameter) > 0;
+    };
+    if (length(way) < 1e-9) return 1;
+    for (double part = 1; part > 1e-3; part /= 2) // not beyond the middle
+        if (isWithin(2 * part) && isWithin(part)) return mk().MKCopyPoint3(inner, anchor.point);
+    return 1;
+}
+
 // The anchor of an unbounded plane stays in the part of space in which the document draws planes. The chosen place is
 // kept, since the plane may only pass by.
 int getPointInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>& anchor)
@@ -230,7 +251,10 @@ int getPointInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>&
     const bool isEndless = readSupport(object, info) && (info.type == DEGeneralSubplane || info.type == DEHalfPlane);
     sDEObject* volume =
         isEndless ? DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0)) : nullptr;
-    if (!isA(volume, transfo3)) return getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
+    if (!isA(volume, transfo3)) {
+        const int status = getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
+        return status > 0 && info.subset ? keepWithin(info, anchor) : status;
+    }
     sMKTransfo3* handle = nullptr;
     const PlaneSubset3 shown;
     const PlaneParameter3& inView = anchor.inside.get();

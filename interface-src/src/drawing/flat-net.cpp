@@ -166,6 +166,7 @@ Mesh meshOfEdges(const Store2DMKDevice& net, const DEGraphicAttributesValues& va
 // ---------------------------------------------------------------------------------------------- drawn on the faces
 
 constexpr double margin = 0.3; // the thickness of what is drawn
+constexpr double exactly = 1e-6;
 
 // Of what leaves the face, that which has nothing within: a post on its corner, in the plane of a wall.
 bool isBeside(const Face& face, const std::vector<Vec>& places)
@@ -184,11 +185,28 @@ bool isBeside(const Face& face, const std::vector<Vec>& places)
 }
 
 // A corner comes to lie in several places of the net, and a dot at one of them would only puzzle.
-bool isCornerOf(const Face& face, sDEObject* object)
+bool isCorner(const std::vector<Face>& faces, sDEObject* object)
 {
     const std::optional<Vec> place = placeOfPoint(object);
-    constexpr double exactly = 1e-6;
-    return place && std::ranges::any_of(face, [&](const Vec& corner) { return length(corner - *place) < exactly; });
+    const auto isThere = [&](const Vec& corner) { return length(corner - *place) < exactly; };
+    return place && std::ranges::any_of(faces, [&](const Face& face) { return std::ranges::any_of(face, isThere); });
+}
+
+bool isNear(const Face& face, const Vec& place, double margin)
+{
+    const auto way = [&](const Vec& place) { return length(place - face[0]); };
+    return std::fabs(dot(normalOf(face), place - face[0])) < margin &&
+           way(place) < way(std::ranges::max(face, {}, way)) + margin;
+}
+
+// Not when it rises from the faces, stands beside a single one, or reaches far beyond.
+bool liesOn(std::span<const Face> faces, const std::vector<Vec>& places)
+{
+    const auto isOnNet = [&](const Vec& place) {
+        return std::ranges::any_of(faces, [&](const Face& face) { return isNear(face, place, margin); });
+    };
+    return !places.empty() && std::ranges::all_of(places, isOnNet) &&
+           !(faces.size() == 1 && isBeside(faces[0], places));
 }
 
 // An object that was drawn on a face of the solid, and where it comes to lie in the view.
@@ -197,20 +215,13 @@ struct Drawn {
     Camera camera;
     Drawing drawing{};
 
-    // Not when it rises from the face, stands beside it, or reaches far beyond.
-    bool liesOn(const Face& face) const
+    std::vector<Vec> places() const
     {
         std::vector<Vec> places;
         for (const Pass* pass : {&drawing.surfaces, &drawing.visible})
             for (const Batch& batch : pass->batches)
                 for (const Corner& corner : batch.mesh.corners) places.push_back(vec(corner.place));
-        const Vec normal = normalOf(face);
-        const auto way = [&](const Vec& place) { return length(place - face[0]); };
-        const double size = way(std::ranges::max(face, {}, way));
-        const auto isNear = [&](const Vec& place) {
-            return std::fabs(dot(normal, place - face[0])) < margin && way(place) < size + margin;
-        };
-        return !places.empty() && std::ranges::all_of(places, isNear) && !isBeside(face, places);
+        return places;
     }
     void paint(const Pass& pass) const
     {
@@ -229,27 +240,38 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
     view.view = info;
     std::ranges::copy(Matrix::scaling(1e-3, 1e-3, 1e-3).cells, view.clippingMatrix);
     std::ranges::copy(Matrix{}.cells, view.surfaceClippingMatrix);
-    const std::vector<DrawnOnFace> onFaces = drawnOnFaces(solid);
+    const std::vector<DrawnOnFace> built = builtOn(solid);
     Objects left{solid};
     // The numbers of measures stay in the figure, and so do their arcs and arrows.
-    for (const DrawnOnFace& one : onFaces)
+    for (const DrawnOnFace& one : built)
         if (canBeSelected(one.object) && !getNumberOn(one.object)) left.push_back(one.object);
     std::map ends = removeCutOff(left);
-    for (const auto& [object, shared] : onFaces)
-        for (const size_t face : shared) {
-            if (!std::ranges::count(left, object) || isCornerOf(faces[face], object)) break;
-            const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
-            if (!toFace || face >= flatFaces.size()) continue;
-            Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
-                                            Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
-                                                   placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
-            DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
-            device.ends = ends[object];
-            device.drawSurfaces(object, 0, 0);
-            device.drawLines(object, 0);
-            if (drawn.liesOn(faces[face])) break;
-            all.pop_back();
-        }
+    // In the plane of the first of the faces, if it lies on them.
+    const auto draw = [&](sDEObject* object, size_t face, size_t count) {
+        const std::optional<Matrix> toFace = inverse(frameOf(faces[face]));
+        if (!toFace || face >= flatFaces.size()) return false;
+        Drawn& drawn = all.emplace_back(isA(DEGetControllingRelation(object), face_of_polynet3),
+                                        Camera(viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5),
+                                               placement * frameOf(flatFaces[face]) * *toFace, request.viewport));
+        DEGraphicDeviceToGL device(drawn.drawing, drawn.camera, view, request.zoom, {}, false);
+        device.ends = ends[object];
+        device.drawSurfaces(object, 0, 0);
+        device.drawLines(object, 0);
+        if (liesOn(std::span(faces).subspan(face, count), drawn.places())) return true;
+        all.pop_back();
+        return false;
+    };
+    const bool isFlat = std::ranges::all_of(faces, [&](const Face& face) {
+        return std::ranges::all_of(face, [&](const Vec& corner) {
+            return std::fabs(dot(normalOf(faces[0]), corner - faces[0][0])) < exactly;
+        });
+    });
+    for (const auto& [object, shared] : built) {
+        if (!std::ranges::count(left, object) || isCorner(faces, object)) continue;
+        const bool isOnFace = std::ranges::any_of(shared, [&](size_t face) { return draw(object, face, 1); });
+        // While the net lies flat in the figure, too, a way over several faces is straight.
+        if (!isOnFace && isFlat) draw(object, 0, faces.size());
+    }
     return all;
 }
 

@@ -501,23 +501,28 @@ Vec normalOf(const Places& face)
     return direction(sum).value_or(Vec{});
 }
 
-std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
+std::vector<DrawnOnFace> builtOn(sDEObject* solid)
 {
     std::map<sDEObject*, std::vector<Places>> corners; // of the parts on which an object was built
     for (const Part& part : partsOf(solid))
         for (sDEObject* object : part.built.objects())
             if (isDrawn(object)) corners[object].push_back(part.corners);
     const std::vector<Places> faces = facesNow(solid);
-    std::vector<DrawnOnFace> drawn;
-    for (const auto& [object, places] : corners)
-        if (const std::vector<size_t> shared = facesWith(faces, places); !shared.empty())
-            drawn.push_back({object, shared});
+    std::vector<DrawnOnFace> built;
+    for (const auto& [object, places] : corners) built.push_back({object, facesWith(faces, places)});
     const auto order = [](const DrawnOnFace& one) {
         const int dimension = DEProcessMessage(one.object, get_primitive_dimension, nullptr);
         return std::tuple(-dimension, !isA(DEGetControllingRelation(one.object), face_of_polynet3),
                           -DEGetID(one.object));
     };
-    std::ranges::sort(drawn, {}, order);
+    std::ranges::sort(built, {}, order);
+    return built;
+}
+
+std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid)
+{
+    std::vector<DrawnOnFace> drawn = builtOn(solid);
+    std::erase_if(drawn, [](const DrawnOnFace& one) { return one.faces.empty(); });
     return drawn;
 }
 

@@ -22,8 +22,10 @@ struct DrawnOnFace {
     sDEObject* object;
     std::vector<size_t> faces; // that have all it was built on: several share a corner or an edge
 };
-// What lies on a single face, in the order in which it is painted: first the faces that were picked out themselves, to
-// be coloured for example, and points last. Some is hidden, like an edge that was only measured.
+// What was built on it, in the order in which it is painted: first the faces that were picked out themselves, to be
+// coloured for example, and points last. Some is hidden, like an edge that was only measured.
+std::vector<DrawnOnFace> builtOn(sDEObject* solid);
+// Of that, what lies on a single face.
 std::vector<DrawnOnFace> drawnOnFaces(sDEObject* solid);
 // Of that, what leads nowhere else, like the dots of a die, and is hidden or carries no other solid.
 Objects drawnOnlyOn(sDEObject* solid);

@@ -823,4 +823,28 @@ TEST_F(PictureTest, WhatWasMovedToACornerIsOnThePageOfTheNetOnlyIfItLiesOnASide)
     }
 }
 
+// The shortest way over a box is a straight line on its net.
+TEST_F(PictureTest, AWayOverSeveralFacesIsOnThePageOfTheNetWhileThatLiesFlatInTheFigure)
+{
+    sDEObject* net =
+        make(L"polynet_free_folding_from_polynet3", {make(L"box_by_two_points3", {{-1, -1, 0}, {1, 1, 2}})});
+    sDEObject* folding = DEGetControllingRelation(net);
+    const auto open = [&](double opening) {
+        DEPolynet3Info now{};
+        sMKNetFoldingContext3* context = nullptr;
+        ASSERT_GT(DEProcessMessage(net, get_polynet3_info, &now), 0);
+        ASSERT_EQ(DEProcessMessage(folding, get_folding_context, &context), 1);
+        de::mk().MKUpdateNetFoldingContextGlobal3(now.handle, opening, context);
+        DEScheduleOperate(folding);
+        DEProcessTasks(0);
+    };
+    open(1);
+    const Vec from{-1, -1, 0}, to{1, 3, 0};
+    dress(build(L"segment_by_two_points3", {from, to}, subline3), curve_color1, L"red");
+    lookAtNet(net);
+    EXPECT_GT(areaOf(L"red"), 0.03 * length(to - from));
+    open(0.8);
+    EXPECT_EQ(areaOf(L"red"), 0);
+}
+
 } // namespace
