@@ -298,7 +298,8 @@
     NAME(5296, volume_of_object3)                                                                                      \
     NAME(5297, query_free_point)                                                                                       \
     NAME(5298, keep_side)                                                                                              \
-    NAME(5299, orient_naturally)
+    NAME(5299, orient_naturally)                                                                                       \
+    NAME(5300, later_points)
 
 namespace names {
 DE_GEOMETRY3_NAMES(DE_NAME_CONSTANT)

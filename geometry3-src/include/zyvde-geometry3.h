@@ -279,7 +279,8 @@ DE_EXPORT void appendSphereEquation(std::wstring& text, const double* center, do
 // What is known by construction to lie on two objects, and which of their computed intersections exist already.
 DE_EXPORT int sameNumericalObjects(sDEObject* a, sDEObject* b);
 DE_EXPORT int getCommonObjects(sDEObject* a, sDEObject* b, std::vector<sDEObject*>& common);
+// The relation that computes them may have `later_points`, which take the place of none.
 DE_EXPORT int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int count, double* points,
-                                              bool* defined);
+                                              bool* defined, sDEObject* relation = nullptr);
 
 } // namespace de

@@ -4,7 +4,8 @@
 //    in a steadier one, so that neither leaps while the other runs through infinity.
 // 2. Points outside a segment, polygon, arc, cone or cylinder are left out. The others keep their places.
 // 3. Points that the figure has already are left out. When this takes the first of two, the second becomes the first,
-//    so that the one new point is always the first.
+//    so that the one new point is always the first. Whatever was built on a point stays when another one is redefined
+//    to lie there: that is one of the relation's `later_points`, and takes nothing.
 
 #include "constructions/orientation.h"
 #include "objects/value-object.h"
@@ -52,7 +53,7 @@ struct Meeting {
         for (int i = 0; i < 2; ++i)
             if (defined[i] && mk().MKGetPointDoubleCoordinates3(points[i], places[i]) < 0) return false;
         return undefineKnownIntersectionPoints(inputOf(run->relation, inputs[0]), inputOf(run->relation, inputs[1]), 4,
-                                               2, places[0], defined) >= 0;
+                                               2, places[0], defined, run->relation) >= 0;
     }
     // After the first was left out.
     bool moveUp() const
@@ -336,6 +337,7 @@ Construction meeting(int id, std::string_view key, std::vector<Role> in, Compute
             .tool = std::move(tool),
             .belongs = {liesOn<>},
             .description = "pbxx3",
+            .remembered = later_points,
             .messages = {{does_output_belong_to, isSame}}};
 }
 

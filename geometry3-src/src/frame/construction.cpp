@@ -445,6 +445,7 @@ std::vector<Attribute> attributesOf(const Construction& row)
     std::vector<Attribute> attributes;
     for (const Result& result : row.out) attributes.push_back({result.attribute, result.count, Output});
     for (const Role& role : row.in) attributes.push_back({role.attribute, role.count, Input});
+    if (row.remembered) attributes.push_back({row.remembered, any});
     return attributes;
 }
 

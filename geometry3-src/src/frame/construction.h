@@ -80,6 +80,7 @@ struct Construction {
     const wchar_t* type = nullptr;     // what a text calls the number that is the first output
     bool isBent = false;               // made with the frame of its inputs, and not naturally (see Orientation)
     bool implicit = false;             // also made for picked places, which have descriptions of their own
+    int remembered = 0;                // an attribute of any size that is neither input nor output
 
     std::vector<Answer<NoRep, Construction>> messages = {};
 

@@ -51,12 +51,14 @@ struct Candidate {
 
 } // namespace
 
-int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int count, double* points, bool* defined)
+int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int count, double* points, bool* defined,
+                                    sDEObject* relation)
 {
     DE_REQUIRE(a && b && count >= 1 && points && defined, -1);
     std::vector<sDEObject*> known;
     if (getCommonObjects(a, b, known) < 0) return -1;
-    std::erase_if(known, [](sDEObject* object) { return !isA(object, point3); });
+    const Objects later = elementsOf(relation, later_points);
+    std::erase_if(known, [&](sDEObject* object) { return !isA(object, point3) || std::ranges::count(later, object); });
     if (known.empty()) return 0;
 
     std::vector<Candidate> candidates;

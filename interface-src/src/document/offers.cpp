@@ -130,6 +130,15 @@ sDEObject* release(sDEObject* relation, sDEObject* object)
     return substitute;
 }
 
+// What was built on a crossing stays there when another point comes to lie on it, and also when that goes again.
+void keepBeside(sDEObject* crossing, sDEObject* point)
+{
+    Objects later = elementsOf(crossing, later_points);
+    if (std::ranges::count(later, point)) return;
+    later.push_back(point);
+    setElements(crossing, later_points, later);
+}
+
 // The successor gets the name, the looks, the animation and the dependents of an object, which then goes.
 void replace(sDEObject* former, sDEObject* successor)
 {
@@ -746,61 +755,32 @@ class Turn {
         successor_ = document_.inputs[1];
         for (sDEObject* relation : suspended_) resume(relation);
         DEProcessTasks(0); // the figure as it was without the preview
-        const Crossings crossings = crossingsNow();
+        Objects crossings = membersOf(document_.object);
+        std::erase_if(crossings, [&](sDEObject* one) {
+            return DEGetAttributeSize(one, out_points) != 2 || isKnownTo(one, former) || isKnownTo(one, successor_);
+        });
         keepSidesOfConics(document_.object);
         for (sDEObject* relation : suspended_)
             if (sDEObject* substitute = release(relation, former)) made_.push_back(substitute);
         if (entry_) std::ranges::replace(entry_->objects, former, nullptr);
         replace(former, successor_);
+        for (sDEObject* crossing : crossings)
+            if (isKnownTo(crossing, successor_)) keepBeside(crossing, successor_);
         DEProcessTasks(0);
-        for (const auto& [relation, places] : crossings) joinKnown(relation, places);
     }
 
-    using Crossings = std::vector<std::pair<sDEObject*, std::array<Vec, 2>>>;
-
-    // The relations that make two points, and where these are.
-    Crossings crossingsNow() const
-    {
-        Crossings all;
-        for (sDEObject* relation : membersOf(document_.object)) {
-            const Objects points = elementsOf(relation, out_points);
-            if (points.size() != 2 || !isDefined(points[0]) || !isDefined(points[1])) continue;
-            const auto first = placeOfPoint(points[0]), second = placeOfPoint(points[1]);
-            if (first && second) all.push_back({relation, {*first, *second}});
-        }
-        return all;
-    }
-
-    bool isKnownOn(sDEObject* curve) const
+    static bool isKnownOn(sDEObject* point, sDEObject* curve)
     {
         Objects known;
         DEObjectStreamToVector stream(known);
         DEProcessMessage(curve, get_objects_on, &stream.stream);
-        return std::ranges::count(known, successor_) || DEProcessMessage(successor_, does_belong_to, curve) == 1;
+        return std::ranges::count(known, point) || DEProcessMessage(point, does_belong_to, curve) == 1;
     }
 
-    // Where the figure has the point by now, none is made. What was built on the crossing there goes on with the point.
-    void joinKnown(sDEObject* relation, const std::array<Vec, 2>& before)
+    // Whether it is a point that the relation would not make a second time.
+    static bool isKnownTo(sDEObject* relation, sDEObject* point)
     {
-        Objects made = elementsOf(relation, out_points);
-        const Objects curves = inputsOf(relation);
-        if (made.size() != 2 || isDefined(made[1]) || hasState(made[1], DENoDisplay) ||
-            !std::ranges::all_of(curves, [&](sDEObject* one) { return isKnownOn(one); }))
-            return;
-        const auto left = placeOfPoint(made[0]), taken = placeOfPoint(successor_);
-        if (!taken) return;
-        const auto way = [&](const Vec& first, const Vec& second) {
-            return length(first - before[0]) + length(second - before[1]);
-        };
-        if (left && way(*taken, *left) < way(*left, *taken)) std::swap(made[0], made[1]);
-        for (sDEObject* joined : left ? Objects{made[1]} : Objects(made)) { // both where the line only touches
-            made_.push_back(release(relation, joined));
-            std::ranges::replace(made, joined, made_.back());
-            setElements(relation, out_points, made); // the one that is left is always the first
-            replace(joined, successor_);
-        }
-        DEProcessMessage(relation, create_links, nullptr);
-        resume(relation);
+        return std::ranges::all_of(inputsOf(relation), [=](sDEObject* curve) { return isKnownOn(point, curve); });
     }
 
     void adopt(sDEObject* made)

@@ -654,7 +654,7 @@ TEST_F(Construction, AnotherNameAfterUndoIsAStepOfItsOwn)
 }
 
 // Where a line meets a circle in a point that the figure has, no second one is made. The chord was gone with its end.
-TEST_F(Construction, ACrossingOnWhichAPointIsRedefinedGoesOnAsThatPoint)
+TEST_F(Construction, AChordStaysWhenAPointIsRedefinedToItsEnd)
 {
     const Vec centre{0, 0, 0}, from{1, -4, 0}, to{1, 4, 0};
     for (const double turn : {0.9, 2.2}) {
@@ -674,6 +674,63 @@ TEST_F(Construction, ACrossingOnWhichAPointIsRedefinedGoesOnAsThatPoint)
         double length = 0;
         de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(chord), &length);
         EXPECT_NEAR(length, std::fabs(2 * dot(onCircle, way)), 0.1) << turn;
+        undo(undoSteps());
+    }
+}
+
+TEST_F(Construction, ACrossingStaysWithAPointThatIsRedefinedToLieOnItUntilThatLeaves)
+{
+    const Vec ground{-4, -4, 0}, from{-4, -1, 0}, middle{-3, 1, 0}, rim{2, 0, 0};
+    const Vec known{2 * std::cos(4), 2 * std::sin(4), 0}, onCircle{2 * std::cos(1), 2 * std::sin(1), 0};
+    const Vec across{known.y - from.y, from.x - known.x, 0};
+    // All cross the circle where the line `dot(normal, place) == distance` does.
+    const struct {
+        const wchar_t* tool;
+        std::initializer_list<Place> places;
+        Vec normal;
+        double distance;
+        size_t crossings;
+    } figures[] = {
+        {L"polar_line_by_point_and_conic3", {from, rim}, from, 4, 2},
+        {L"line_by_two_points3", {from, known}, across, dot(across, from), 1},
+        {L"circle_on_plane_by_center_and_point3",
+         {ground, middle, from},
+         2 * middle,
+         4 + dot(middle, middle) - dot(from - middle, from - middle),
+         2},
+    };
+    for (const auto& figure : figures) {
+        SCOPED_TRACE(testing::Message() << figure.tool);
+        build(L"free_point_in_space3", {from});
+        build(L"circle_on_plane_by_center_and_point3", {ground, Vec{0, 0, 0}, rim});
+        build(figure.tool, figure.places);
+        const Vec foot = figure.distance / dot(figure.normal, figure.normal) * figure.normal;
+        const Vec along = *direction({figure.normal.y, -figure.normal.x, 0});
+        for (const double side : {-1, 1})
+            build(L"point_by_two_coplanar_lines3", {foot + side * std::sqrt(4 - dot(foot, foot)) * along});
+        const auto crossings = [&] {
+            Objects points = all(point3);
+            std::erase_if(points, [](sDEObject* one) {
+                return DEGetAttributeSize(DEGetControllingRelation(one), out_points) != 2 || !isDefined(one) ||
+                       hasState(one, DENoDisplay);
+            });
+            return points;
+        };
+        std::vector<Vec> before;
+        for (sDEObject* one : crossings()) before.push_back(placeOf(one));
+        ASSERT_EQ(before.size(), figure.crossings);
+
+        build(L"redefinition_tool", {from, onCircle});
+        undo();
+        redo();
+        const Objects parked = crossings();
+        EXPECT_EQ(parked.size(), figure.crossings);
+        EXPECT_TRUE(std::ranges::any_of(parked, [&](sDEObject* one) { return isAt(one, onCircle, 0.1); }));
+
+        build(L"redefinition_tool", {onCircle, from});
+        const Objects after = crossings();
+        ASSERT_EQ(after.size(), figure.crossings);
+        for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(isAt(after[i], before[i], 0.1)) << i;
         undo(undoSteps());
     }
 }
