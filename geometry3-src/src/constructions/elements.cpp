@@ -159,10 +159,7 @@ int sideOfPolygon(Edge& side, const DESubplane3Info& polygon, DESubline3Info& ou
     out.type = mk().MKGetSubplaneEdge3(polygon.plane, polygon.subset, side.index, out.line, out.subset);
     out.count = 2;
     out.points = handlesOf(side.ends);
-    if (out.type <= 0) return 0;
-    for (int i = 0; i < 2; ++i) // the last side ends where the first one starts
-        if (mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, side.index + i, side.ends[i]) <= 0) return 0;
-    return 1;
+    return out.type > 0 && mk().MKGetEndpointsOfSubline3(out.line, out.subset, side.ends[0], side.ends[1]) > 0;
 }
 
 int cornerOfPolygon(const Element& corner, const DESubplane3Info& polygon, sMKPoint3* point)

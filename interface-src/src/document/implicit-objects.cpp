@@ -59,7 +59,69 @@ bool askPicked(sDEObject* document, DEPickVector& picks, int index)
     });
 }
 
-// Where an edge of a figure meets an edge or a face of another one, that of the second is made first.
+std::vector<Vec> endsOf(sDEObject* part)
+{
+    if (const std::optional<Vec> corner = placeOfPoint(part)) return {*corner};
+    std::vector<Vec> ends;
+    if (DESubline3Info edge{}; DEProcessMessage(part, get_subline3_info, &edge) > 0)
+        for (sMKPoint3* end : std::span(edge.points, edge.count))
+            if (const std::optional<Vec> place = finitePlace(end)) ends.push_back(*place);
+    return ends;
+}
+
+// The edges of a polygon or a solid, by their ends.
+std::vector<std::array<Vec, 2>> edgesOf(sDEObject* figure)
+{
+    std::vector<std::array<Vec, 2>> edges;
+    const Point3 start, end;
+    const auto add = [&] { edges.push_back({finitePlace(start).value_or(Vec{}), finitePlace(end).value_or(Vec{})}); };
+    if (DEPolynet3Info solid{}; DEProcessMessage(figure, get_polynet3_info, &solid) > 0)
+        for (int face = 0; face < mk().MKGetNetNFaces(solid.handle); ++face)
+            for (int i = 0; mk().MKGetNetEdgeVertices3(solid.handle, face, i, start, end) > 0; ++i) add();
+    DESubplane3Info polygon{};
+    const Line3 line;
+    const LineSubset3 side;
+    int count = 0;
+    if (DEProcessMessage(figure, get_subplane3_info, &polygon) > 0)
+        mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count);
+    for (int i = 0; i < count; ++i)
+        if (mk().MKGetSubplaneEdge3(polygon.plane, polygon.subset, i, line, side) > 0 &&
+            mk().MKGetEndpointsOfSubline3(line, side, start, end) > 0)
+            add();
+    return edges;
+}
+
+// Nothing where two edges only meet at the end of one, and for the same edge of two faces.
+std::optional<Vec> crossingOf(std::span<const Vec> one, std::span<const Vec> other)
+{
+    const Vec way = one[1] - one[0], otherWay = other[1] - other[0], between = other[0] - one[0],
+              normal = cross(way, otherWay);
+    if (length(normal) <= exactly * length(way) * length(otherWay)) return std::nullopt;
+    const double part = dot(cross(between, otherWay), normal) / dot(normal, normal),
+                 otherPart = dot(cross(between, way), normal) / dot(normal, normal);
+    const Vec place = one[0] + part * way, gap = other[0] + otherPart * otherWay - place;
+    const auto isWithin = [](double share) { return share > exactly && share < 1 - exactly; };
+    return isWithin(part) && isWithin(otherPart) && length(gap) <= exactly ? std::optional(place) : std::nullopt;
+}
+
+// Turns an edge of the figure into the one that crosses it nearest to the pointer. False when there is none.
+bool moveToCrossing(sDEObject* edge, sDEObject* figure, const DEPickVector& picks)
+{
+    const std::vector<Vec> own = endsOf(edge);
+    std::vector<Vec> found;
+    double nearest = HUGE_VAL;
+    for (const auto& other : edgesOf(figure)) {
+        const std::optional<Vec> place = own.size() == 2 ? crossingOf(own, other) : std::nullopt;
+        const double distance = place ? length(aside(picks, *place)) : HUGE_VAL;
+        if (distance >= nearest) continue;
+        nearest = distance;
+        found.assign(other.begin(), other.end());
+    }
+    return setPlaces(DEGetControllingRelation(edge), found) > 0 && askRelation(edge, operate, nullptr) >= 0;
+}
+
+// Where an edge of a figure meets an edge or a face of another one, that of the second is made first. A star also meets
+// itself.
 bool crossFigures(sDEObject* document, DEPickVector& picks, int index)
 {
     DEPickInfo& entry = picks.entries[index];
@@ -69,6 +131,10 @@ bool crossFigures(sDEObject* document, DEPickVector& picks, int index)
     bool isMade = askPicked(document, picks, index);
     std::swap(entry, side);
     if (!side.implicit[0]) return isMade;
+    if (entry.objects[0] == entry.objects[1] && !moveToCrossing(side.implicit[0], entry.objects[0], picks)) {
+        destroyImplicitObjects(side);
+        return true;
+    }
     setState(side.implicit[0], DENoDisplay);
     sDEObject* second = std::exchange(entry.objects[1], side.implicit[0]);
     isMade = askPicked(document, picks, index);
@@ -86,16 +152,6 @@ sDEObject* partOf(const DEPickInfo& entry)
     if (entry.type == DEPickVertex) return entry.implicit[0];
     const auto edge = std::ranges::find_if(entry.implicit, [](sDEObject* one) { return isA(one, subline3); });
     return edge == std::end(entry.implicit) ? nullptr : *edge;
-}
-
-std::vector<Vec> endsOf(sDEObject* part)
-{
-    if (const std::optional<Vec> corner = placeOfPoint(part)) return {*corner};
-    std::vector<Vec> ends;
-    if (DESubline3Info edge{}; DEProcessMessage(part, get_subline3_info, &edge) > 0)
-        for (sMKPoint3* end : std::span(edge.points, edge.count))
-            if (const std::optional<Vec> place = finitePlace(end)) ends.push_back(*place);
-    return ends;
 }
 
 // A corner or edge that figures have in common belongs to the oldest, on which the others were built: it stays when

@@ -282,6 +282,16 @@ void readLabel(const Hit& hit, Readings& readings)
     if (facet == 0 && named && !shown) readings.add(DEPickNamedObject, hit, named);
 }
 
+// The sides of a star cross each other, also where it is a face of a solid.
+void readOwnCrossing(const Hit& hit, Readings& readings)
+{
+    DESubplane3Info polygon{};
+    sDEObject* figure = DEDereference(hit.object);
+    const bool mayCross = DEProcessMessage(figure, get_subplane3_info, &polygon) > 0 ? polygon.type == DEGeneralPolygon
+                                                                                     : isA(figure, polynet3);
+    if (mayCross) readings.add({DEPickEdgeAndCurve}, hit, hit.object);
+}
+
 // Of the first hit with the others. Triples are left out where they would not fit anyway. Where two surfaces meet,
 // nothing is drawn, so that only the nearest walls count.
 void readCrossings(std::span<const Hit> hits, bool isInSight, size_t capacity, Readings& readings)
@@ -404,6 +414,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DESurfacePrimitive) readings.add(surface_readings, hit);
         if (hit.dimension == DETextPrimitive) readLabel(hit, readings);
         if (sDEObject* number = getNumberOn(hit.object)) readings.add(DEPickNamedObject, hit, getLabelTarget(number));
+        readOwnCrossing(hit, readings);
         readCrossings(std::span(hits).subspan(i), hit.zmin <= nearestWall, capacity, readings);
     }
     // A new dot beside the figure that touches a line or an edge is meant to lie on it, and not in the air or far
@@ -426,9 +437,11 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     if (!hits.empty()) {
         beside.insert(beside.end(), hits.begin(), hits.end());
         std::erase_if(beside, isHidden);
-        for (size_t i = 0; i < beside.size() && beside[i].isBeside; ++i)
+        for (size_t i = 0; i < beside.size() && beside[i].isBeside; ++i) {
+            readOwnCrossing(beside[i], readings);
             for (size_t k = i + 1; k < beside.size() && readings.entries.size() < capacity; ++k)
                 readCrossings(std::array{beside[k], beside[i]}, false, capacity, readings);
+        }
     }
 
     // Where there is too little room, crossings of surfaces go first.

@@ -271,13 +271,6 @@ void setText(sDEObject* relation, int element, const std::wstring& text)
     DEProcessMessage(relation, parse_value_element, value.get());
 }
 
-int setPlaces(sDEObject* relation, const Places& places)
-{
-    std::vector<double> coordinates;
-    for (const Vec& place : places) std::ranges::copy(place.homogeneous(), std::back_inserter(coordinates));
-    return coordinates.empty() ? 0 : DEProcessMessage(relation, set_position_from_coordinates, coordinates.data());
-}
-
 // What was placed on a part that was picked out: points, corners and sides.
 struct Placed {
     sDEObject* relation;
@@ -491,6 +484,13 @@ std::vector<Places> facesNow(sDEObject* solid)
     DEPolynet3Info net{};
     const bool isSolid = isDefined(solid) && DEProcessMessage(solid, get_polynet3_info, &net) > 0;
     return isSolid ? facesOf(net.handle) : std::vector<Places>();
+}
+
+int setPlaces(sDEObject* relation, const Places& places)
+{
+    std::vector<double> coordinates;
+    for (const Vec& place : places) std::ranges::copy(place.homogeneous(), std::back_inserter(coordinates));
+    return coordinates.empty() ? 0 : DEProcessMessage(relation, set_position_from_coordinates, coordinates.data());
 }
 
 Vec normalOf(const Places& face)

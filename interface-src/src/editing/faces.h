@@ -18,6 +18,9 @@ Vec normalOf(const std::vector<Vec>& face);
 // Along the first edge of the face, across it, and out of its plane.
 Matrix frameOf(const std::vector<Vec>& face);
 
+// Makes a point, or the part of a figure, the one at these places. Not positive when there is none.
+int setPlaces(sDEObject* relation, const std::vector<Vec>& places);
+
 struct DrawnOnFace {
     sDEObject* object;
     std::vector<size_t> faces; // that have all it was built on: several share a corner or an edge

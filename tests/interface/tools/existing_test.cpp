@@ -159,6 +159,55 @@ TEST_F(Existing, WhereTheSidesOfPolygonsCrossThePointStaysThere)
     EXPECT_NEAR((place.x - 4) * 3 + 2 * place.y, 0, 0.1) << "on de";
 }
 
+TEST_F(Existing, WhereAStarCrossesItselfThePointStaysThere)
+{
+    const auto tipAt = [](double turn) { return Vec{3 * std::cos(2 * M_PI * turn), 3 * std::sin(2 * M_PI * turn), 0}; };
+    const auto crossingBehind = [&](int tip, int tips) {
+        return std::cos(2 * M_PI / tips) / std::cos(M_PI / tips) * tipAt((tip + 0.5) / tips);
+    };
+    struct Star {
+        const wchar_t* tool;
+        int tips;
+        std::vector<Vec> clicks;
+    };
+    const std::vector<Vec> onGround{{4, 4, 0}, {0, 0, 0}, tipAt(0)};
+    const auto draw = [&](const Star& star) {
+        useTool(star.tool);
+        for (const Vec& place : star.clicks) click(place);
+        leave();
+    };
+    for (const Star& star : {Star{L"polygon_by_n_coplanar_points3",
+                                  5,
+                                  {tipAt(0), tipAt(0.4), tipAt(0.8), tipAt(0.2), tipAt(0.6), tipAt(0)}},
+                             {L"hexagram_tool", 6, onGround},
+                             {L"pentagram_tool", 5, onGround}}) {
+        undo(undoSteps());
+        draw(star);
+        for (int tip = 0; tip < star.tips; ++tip) {
+            const Vec crossing = crossingBehind(tip, star.tips);
+            sDEObject* point = build(L"free_point_in_space3", {crossing}, point3);
+            EXPECT_TRUE(isAt(point, crossing, 0.1)) << star.tips << ", " << tip;
+            EXPECT_TRUE(de::isA(DEGetControllingRelation(point), point_by_two_coplanar_lines3)) << tip;
+        }
+        useTool(L"free_point_in_space3");
+        move(tipAt(0));
+        EXPECT_EQ(tip(), "this vertex") << "and no crossing";
+    }
+
+    // A pyramid that hangs from the star.
+    undo(undoSteps());
+    draw({L"pentagram_tool", 5, onGround});
+    useTool(L"polynet_by_polygon_and_point3");
+    click({2.5, 0, 0});
+    lift({0, 0, -3});
+    click({0, 0, -3}, DE_MODIFIER_SHIFT);
+    leave();
+    for (sDEObject* covered : {newest(subplane3), ground()}) hide(covered);
+    useTool(L"free_point_in_space3");
+    move(crossingBehind(0, 5));
+    EXPECT_EQ(tip(), "a new point (where the lines meet)");
+}
+
 TEST_F(Existing, TheOriginIsMeantAllOverItsDotAlsoInsideAPolygon)
 {
     build(L"polygon_by_n_coplanar_points3",
