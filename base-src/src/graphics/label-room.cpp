@@ -597,6 +597,12 @@ class Surroundings {
         const auto isAtCorner = [&](const DELabelOffset& corner) {
             return !areSame(corner, home_->angle->corner) && (box.distanceTo(corner) < close || isAt(leader, corner));
         };
+        // Where that has a number, it is enough to be nearer to it than to the own one. A faint number belongs to a
+        // faint arc, and not to the corners before it.
+        const auto isNearerTo = [&](const Angle& other) {
+            const DELabelOffset& own = home_->angle->corner;
+            return !areSame(other.corner, own) && box.distanceTo(other.corner) < box.distanceTo(own);
+        };
         // Beyond its own side it stands in the next angle.
         const auto isNextTo = [&](const Stretch& line) {
             return line.meets(home_->angle->corner) && line.isBetween(anchor_, leader.to);
@@ -604,7 +610,8 @@ class Surroundings {
         constexpr double dot = 0.2;
         const auto isPassed = [&](const DELabelOffset& point) { return isAt(leader, point, dot); };
         const bool misleads =
-            (home_->angle && std::ranges::any_of(corners_, isAtCorner)) ||
+            (home_->angle &&
+             (std::ranges::any_of(corners_, isAtCorner) || (!isFaint_ && std::ranges::any_of(angles_, isNearerTo)))) ||
             (isOfPoint() && (crossed(otherNames_, leader) > 0 || std::ranges::any_of(drawn_.points, isPassed))) ||
             (isIn(home_->rim, leader.middle()) && !isIn(home_->rim, leader.to)); // like a chord
         const auto isOfAnother = [&](const Angle& angle) { return angle.hasWithinArc(box.middle()); };

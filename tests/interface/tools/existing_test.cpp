@@ -51,6 +51,11 @@ class Existing : public ToolTest {
         }
         return nearest;
     }
+    double distanceTo(sDEObject* number, const Vec& corner) const
+    {
+        const Spot text = spotOfLabel(number), spot = spotOf(corner);
+        return std::hypot(std::max({text.x - spot.x, 0, spot.x - text.x - int(number_width)}), text.y - spot.y);
+    }
     // After undo, and when the newest net is deleted.
     void expectBackWithoutNet(const std::function<std::vector<Vec>()>& places, const std::vector<Vec>& before,
                               const std::wstring& closed)
@@ -3401,14 +3406,8 @@ TEST_F(Existing, InASmallFigureTheNumberOfAnAngleStandsAtItsOwnCornerOrALineLead
         const Vec& vertex = corners[i];
         sDEObject* label =
             build(L"angle_by_three_points3", {corners[(i + 3) % 4], vertex, corners[(i + 1) % 4]}, glabel);
-        const Spot number = spotOfLabel(label);
-        const auto distanceTo = [&](const Vec& corner) {
-            const Spot spot = spotOf(corner);
-            return std::hypot(std::max({number.x - spot.x, 0, spot.x - number.x - int(number_width)}),
-                              number.y - spot.y);
-        };
         for (const Vec& other : corners)
-            EXPECT_TRUE(de::isLed(label) || distanceTo(vertex) <= distanceTo(other) + 8) << i;
+            EXPECT_TRUE(de::isLed(label) || distanceTo(label, vertex) <= distanceTo(label, other) + 8) << i;
     }
 }
 
@@ -3423,6 +3422,34 @@ TEST_F(Existing, InASmallTriangleTheNumbersOfItsAnglesStandAtTheirOwnArcs)
     std::erase_if(numbers, de::isNameLabel);
     ASSERT_EQ(numbers.size(), 2u);
     for (sDEObject* number : numbers) EXPECT_TRUE(isMiddleIn({O, foot, B}, number));
+}
+
+// A line leads to each of them, but one looks at the corner beside it first.
+TEST_F(Existing, WhenATriangleGetsSmallTheNumbersOfItsAnglesDontChangePlaces)
+{
+    const Vec A{-1.5, 0, 0}, C{5, -2, 0}, D{3, 4, 0}, E{1, 4, 0}, B{1, -3, 0};
+    const auto meet = [](const Vec& a, const Vec& b, const Vec& c, const Vec& d) {
+        const Vec way = b - a, other = d - c, from = c - a;
+        return a + (from.x * other.y - from.y * other.x) / (way.x * other.y - way.y * other.x) * way;
+    };
+    const auto cornersWith = [&](const Vec& end) { return std::array{A, meet(A, C, end, E), meet(A, D, end, E)}; };
+    for (const auto& [from, to] : {std::pair{A, C}, {E, B}, {D, A}}) build(L"segment_by_two_points3", {from, to});
+    const auto [first, second, third] = cornersWith(B);
+    build(L"triangle_by_three_points3", {first, second, third});
+    sDEObject* const numbers[] = {build(L"angle_by_three_points3", {third, first, second}, glabel),
+                                  build(L"angle_by_three_points3", {first, second, third}, glabel),
+                                  build(L"angle_by_three_points3", {second, third, first}, glabel)};
+    useTool(L"arrow_tool");
+    Vec place = B;
+    for (const Vec& end : {Vec{0, -3, 0}, {-0.5, -3, 0}, {-0.3, -2, 0}, {0.2, -2, 0}, {-0.7, -2, 0}}) {
+        drag(place, end);
+        place = end;
+        const std::array corners = cornersWith(end);
+        for (int i = 0; i < 3; ++i)
+            for (const Vec& other : corners)
+                EXPECT_LE(distanceTo(numbers[i], corners[i]), distanceTo(numbers[i], other) + 8)
+                    << i << " with " << end.x << ", " << end.y;
+    }
 }
 
 TEST_F(Existing, WhereADiagonalHasNoRoomForItsNumberALineLeadsToIt)
