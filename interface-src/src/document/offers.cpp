@@ -66,9 +66,9 @@ int typeName(Document& document, const DEKeyEvent& key)
         if (sDEObject* next = document.nameEdit.next) document.expectNameOf(next);
         document.send(request_mouse_move_event); // shows what the next one does
     }
-    if (!isInProgress) return DEInputEdited;
-    // A corner of a solid on which another one is built was hidden there. With a name it can be seen and dragged.
+    // A corner of a solid on which something is built was hidden there. With a name it can be seen and dragged.
     if (isA(named, point3) && getNameLabel(named)) setState(named, DENoDisplay, false);
+    if (!isInProgress) return DEInputEdited;
     // A new name is a step of the construction, and goes with it.
     if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {
         for (sDEObject* made : {name, DEGetControllingRelation(name)}) {

@@ -1143,6 +1143,22 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+TEST_F(Existing, ACornerThatIsNamedWhileASegmentIsDrawnHasItsDot)
+{
+    cube();
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})};
+    useTool(L"segment_by_two_points3");
+    for (const auto& [corner, name] : {std::pair{Vec{1.5, -1, 0}, L"E"}, {Vec{1, 1.5, 0}, L"F"}}) {
+        click(corner + up);
+        type(name);
+    }
+    leave();
+    int dots = 0;
+    for (sDEObject* point : all(point3))
+        dots += de::isA(DEGetControllingRelation(point), vertex_of_polynet3) && rep().isInSight(point);
+    EXPECT_EQ(dots, 2);
+}
+
 // Its edges are near everywhere.
 TEST_F(Existing, ANarrowPostIsReflectedAsAWholeButForItsEdges)
 {
