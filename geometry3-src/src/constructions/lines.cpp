@@ -1,6 +1,7 @@
 // Lines through points, across planes, parallel and perpendicular to others, and the lines of segments and vectors.
 
 #include "constructions/alt-tools.h"
+#include "constructions/orientation.h"
 
 using namespace names;
 
@@ -78,9 +79,41 @@ int perpendicularInPlane(sMKLine3* line, sMKPlane3* plane, sMKPoint3* point, sMK
            lineThrough(point, own.other, perpendicular) > 0;
 }
 
-int perpendicularToPlane(sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own)
+// Whether it is the face of a closed solid whose normals look inwards: a corner was dragged past the others.
+bool isInsideOut(sDEObject* plane)
 {
-    return mk().MKGetPolarPointAtInfinity3(plane, own.other) > 0 && lineThrough(point, own.other, perpendicular) > 0;
+    sDEObject* face = DEGetControllingRelation(plane);
+    sDEObject* solid = isA<face_of_polynet3>(face) ? inputOf(face, {in_polynet, 0}) : nullptr;
+    DEPolynet3Info info{};
+    if (!solid || DEProcessMessage(solid, query_volume3_target, nullptr) != 1 || !getPolynet3Info(solid, &info))
+        return false;
+    const Point3 corner;
+    double volume = 0;
+    for (int i = 0; i < mk().MKGetNetNFaces(info.handle); ++i) {
+        std::vector<Vec> corners;
+        while (mk().MKGetNetVertex3(info.handle, i, static_cast<int>(corners.size()), corner) > 0)
+            corners.push_back(placeOf(corner).value_or(Vec{}));
+        for (size_t k = 2; k < corners.size(); ++k) volume += dot(corners[0], cross(corners[k - 1], corners[k]));
+    }
+    return volume < 0;
+}
+
+// On the face of a solid it leads outwards, and a roof stays on top.
+int perpendicularToPlane(sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own,
+                         Orientation& side, const Run& run)
+{
+    if (mk().MKGetPolarPointAtInfinity3(plane, own.other) <= 0) return 0;
+    const int outwards = isInsideOut(inputOf(run.relation, {in_plane, 0})) ? -1 : 1;
+    const auto choose = [&] { return lineThrough(point, own.other, perpendicular); };
+    const auto build = [&](int way) {
+        if (way == outwards) return choose();
+        const std::optional<Vec> foot = placeOf(point);
+        if (!foot || choose() <= 0) return 0;
+        const Vec back = *foot - direction(directionOf(perpendicular)).value_or(Vec{});
+        return mk().MKSetPointDoubleCoordinates3(back.homogeneous().data(), own.other) < 0 ? 0 : choose();
+    };
+    return side.apply(
+        choose, [=] { return outwards; }, build);
 }
 
 int isInThePlane(const Picks& picks)

@@ -160,9 +160,12 @@ void Document::chooseLabelTarget(bool isComplete)
     if (isComplete) {
         const ToolState before = toolStates.size() > 1 ? toolStates.end()[-2] : ToolState{};
         sDEObject* result = newest(*this, gobject);
-        labelTarget = newestDot(*this, before);
+        // Who has given no names on the way means what was built from the points, unless a new one is its end.
+        const auto isNamed = [](sDEObject* input) { return isA(input, point3) && getNameLabel(input); };
+        const bool namesPoints = !result || std::ranges::any_of(inputs, isNamed);
+        labelTarget = namesPoints ? newestDot(*this, before) : newest(*this, point3, before.createdCount);
         isForCorner = !labelTarget && wasCornerClicked(result);
-        if (!labelTarget && !isForCorner) labelTarget = newest(*this, point3);
+        if (!labelTarget && !isForCorner && namesPoints) labelTarget = newest(*this, point3);
         // Who has named the points on the way goes on with what was built from them. A number is newer than the points
         // between which it was measured, but for a dot that came with it.
         sDEObject* last = newest(*this, point3, before.createdCount);

@@ -1007,6 +1007,24 @@ TEST_F(Construction, EveryLetterGoesToThePointThatWasClickedBeforeIt)
         }
 }
 
+// A room of a flat, and the sum of two forces on an old point.
+TEST_F(Construction, WhereNoPointHasANameTheFinishedFigureGetsIt)
+{
+    const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}, {2, -3, 0}};
+    for (const bool endsWithReturn : {false, true}) {
+        useTool(L"polygon_by_n_coplanar_points3");
+        for (const Vec& corner : corners) click(corner);
+        EXPECT_EQ(endsWithReturn ? key(DEReturnKey) : click(corners[0]), DEInputEdited);
+        type(L"K");
+        EXPECT_EQ(textOf(getNameLabel(newest(subplane3))), L"K") << endsWithReturn;
+        undo(undoSteps());
+    }
+    for (const int end : {1, 2}) build(L"vector_by_two_points3", {corners[0], corners[end]});
+    build(L"vector_sum_of_two_vectors3", {0.5 * (corners[0] + corners[1]), 0.5 * (corners[0] + corners[2]), corners[0]});
+    type(L"R");
+    EXPECT_EQ(textOf(getNameLabel(newest(vector3))), L"R");
+}
+
 TEST_F(Construction, AClickOnAnEarlierPointTakesUpItsForgottenName)
 {
     const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}};

@@ -1143,6 +1143,21 @@ TEST_F(Existing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
     EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
+// The box is turned inside out, but not upside down.
+TEST_F(Existing, ARoofStaysOnTopOfABoxWhenACornerIsDraggedPastTheOppositeEdge)
+{
+    useTool(L"box_by_two_points3");
+    click({2, -1.5, 0});
+    lift({0.5, 1.5, 1});
+    click(Vec{0.5, 1.5, 1}, DE_MODIFIER_SHIFT);
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{1.2, 0.3, 1}, Vec{1.2, -0.5, 1}});
+    sDEObject* top = build(L"free_point_in_space3", {Vec{1.2, -0.5, 2.2}}, point3);
+    ASSERT_TRUE(isAt(top, {1.2, -0.5, 2.2}, 0.1));
+    useTool(L"arrow_tool");
+    drag({2, -1.5, 0}, {2, 3, 0});
+    EXPECT_NEAR(placeOf(top).z, 2.2, 0.1);
+}
+
 TEST_F(Existing, ACornerThatIsNamedWhileASegmentIsDrawnHasItsDot)
 {
     cube();
