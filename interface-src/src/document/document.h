@@ -235,8 +235,9 @@ struct DE_EXPORT Document : Uncopied {
     void reusePoints(const DEPickVector& picks);
     bool checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspace* request);
     // The foot of a perpendicular is where it meets the whole line or plane, also beside the segment or polygon on
-    // which it was dropped. False for any other relation; `made` gets what is new.
-    bool extendToFoot(sDEObject* relation, Objects& made);
+    // which it was dropped, and an axis goes on beyond its arrow. False for any other relation; `made` gets what is
+    // new.
+    bool extendPart(sDEObject* relation, Objects& made);
     // What a tool has made has no double that only carries another figure, and would take it along when it is deleted.
     sDEObject* findExistingDouble(sDEObject* candidate, bool isResult = false);
 

@@ -621,16 +621,17 @@ void useExisting(DEPickInfo& entry, sDEObject* existing)
 
 } // namespace
 
-bool Document::extendToFoot(sDEObject* relation, Objects& made)
+bool Document::extendPart(sDEObject* relation, Objects& made)
 {
     const Objects meeting = inputsOf(relation), points = outputsOf(relation);
     if (meeting.size() != 2 || points.size() != 1 || !isA(points[0], point3)) return false;
-    const auto isDroppedOn = [](sDEObject* part, sDEObject* perpendicular) {
-        sDEObject* basis = basisOf(perpendicular);
-        return basis && (basis == part || inputsOf(DEGetControllingRelation(basis)) == Objects{part});
+    // The arrow of an axis is short, but the axis isn't.
+    const auto goesOn = [](sDEObject* part, sDEObject* other) {
+        sDEObject* basis = basisOf(other);
+        return isAxis(part) || (basis && (basis == part || inputsOf(DEGetControllingRelation(basis)) == Objects{part}));
     };
-    const bool isFirst = isDroppedOn(meeting[0], meeting[1]);
-    if (!isFirst && !isDroppedOn(meeting[1], meeting[0])) return false;
+    const bool isFirst = goesOn(meeting[0], meeting[1]);
+    if (!isFirst && !goesOn(meeting[1], meeting[0])) return false;
     sDEObject* part = meeting[isFirst ? 0 : 1];
     DEPickInfo whole{isA(part, subplane3) ? DEPickPlane : DEPickSupport, 0, {part}, {}, 0, 0};
     DEPickVector picks{};
@@ -760,7 +761,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
         sDEObject* existing = findExistingDouble(entry.implicit[0]);
         // Where a line meets a solid, the point is known by the line and the edge or face.
         if (!existing && reuseSupports(*this, picks, entry)) existing = findExistingDouble(entry.implicit[0]);
-        if (Objects whole; !existing && extendToFoot(entry.implicit[1], whole)) {
+        if (Objects whole; !existing && extendPart(entry.implicit[1], whole)) {
             std::ranges::copy(whole, std::ranges::find(entry.implicit, nullptr));
             existing = findExistingDouble(entry.implicit[0]);
         }

@@ -116,7 +116,7 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
 
     if (attempt.answer >= DEEntryTaken && !attempt.created.empty()) {
         startRelation(attempt.created.front());
-        documentOf(input.owner)->extendToFoot(attempt.created.front(), attempt.created);
+        documentOf(input.owner)->extendPart(attempt.created.front(), attempt.created);
         // A cut that is undefined comes with a hidden point, which is always defined.
         const auto isResult = [](sDEObject* made) {
             return isDefined(made) && !hasState(made, DENoDisplay) && !isAtInfinity(made);

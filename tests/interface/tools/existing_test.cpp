@@ -1158,6 +1158,22 @@ TEST_F(Existing, ARoofStaysOnTopOfABoxWhenACornerIsDraggedPastTheOppositeEdge)
     EXPECT_NEAR(placeOf(top).z, 2.2, 0.1);
 }
 
+// Its arrow is short, and a room with a corner there would be gone.
+TEST_F(Existing, APointOnAnAxisStaysWhenItsLineIsDraggedBeyondTheArrow)
+{
+    const Vec on{-2, 0.6, 0}, axis{0, 0.6, 0};
+    sDEObject* end = pointAt(on);
+    build(L"line_by_two_points3", {on, Vec{3, 0.6, 0}});
+    sDEObject* crossing = build(L"free_point_in_space3", {axis}, point3);
+    ASSERT_TRUE(isAt(crossing, axis, 0.05));
+    ASSERT_NE(DEGetClass(DEGetControllingRelation(crossing)), free_point_on_line3);
+    useTool(L"arrow_tool");
+    drag(on, {-2, 4, 0});
+    ASSERT_TRUE(isAt(end, {-2, 4, 0}, 0.1));
+    EXPECT_TRUE(de::isDefined(crossing));
+    EXPECT_NEAR(placeOf(crossing).x, 0, 1e-6);
+}
+
 TEST_F(Existing, ACornerThatIsNamedWhileASegmentIsDrawnHasItsDot)
 {
     cube();
