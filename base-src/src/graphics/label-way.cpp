@@ -33,8 +33,8 @@ bool hidesArrowhead(sDEObject* point, const DELabelOffset& tip, sDEObject* view)
     });
 }
 
-// A name may hide the dot of another one, whose name would then seem to belong to a third. It goes
-// to the left of its own dot or below it, where there is room, but stays where somebody has put it.
+// A name may hide the dot of another one, whose name would then seem to belong to a third. It goes to the left of its
+// own dot or below it, where there is room, but stays where somebody has put it.
 Box besideDots(const Text& name, const std::vector<Text>& names, const DEViewValues& sheet)
 {
     constexpr double gap = 0.15;
