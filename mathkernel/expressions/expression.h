@@ -14,6 +14,7 @@ namespace mk {
 struct UReal {
     double value = 0;
     MKUnits units{};
+    double terms = 0; // the size of the largest term of a sum, by which its rounding errors are measured
 };
 
 // Why a text is not a formula.

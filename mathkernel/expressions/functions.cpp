@@ -54,7 +54,8 @@ UReal sum(UReal left, UReal right, int sign)
                left.units.time == right.units.time) {
         units = left.units;
     }
-    return {left.value + sign * right.value, units};
+    const double terms = std::max({std::fabs(left.value), std::fabs(right.value), left.terms, right.terms});
+    return {left.value + sign * right.value, units, terms};
 }
 
 std::optional<UReal> product(const UReal& left, const UReal& right)
@@ -79,12 +80,19 @@ std::optional<UReal> quotient(const UReal& left, const UReal& right)
     return UReal{left.value / right.value, isAngle(right) ? MKUnits{} : left.units};
 }
 
+// What a root is taken of. Where that should be 0, as the difference of two equal squares, it may be a little less.
+double radicand(const UReal& x)
+{
+    return x.value < 0 && isZero(x.value / std::max(1.0, x.terms)) ? 0 : x.value;
+}
+
 std::optional<UReal> power(const UReal& base, const UReal& exponent)
 {
     const double e = exponent.value;
     const bool integral = e == std::floor(e);
-    if ((base.value == 0 && e < 0) || (base.value < 0 && !integral)) return {};
-    const double value = std::pow(base.value, e);
+    const double x = integral ? base.value : radicand(base);
+    if ((x == 0 && e < 0) || (x < 0 && !integral)) return {};
+    const double value = std::pow(x, e);
     // Units stay where their powers come out whole: the square root of an area is a length.
     const double length = base.units.length * e, time = base.units.time * e;
     const auto isWhole = [](double x) { return isZero(x - std::round(x)); };
@@ -177,10 +185,7 @@ const Function functions[] = {
      Plain,
      [](double x) { return std::atanh(x); },
      [](double x) { return x > -1 && x < 1; }},
-    {{L"sqrt", L"Sqrt"},
-     Root,
-     [](double x) { return std::sqrt(std::max(x, 0.)); },
-     [](double x) { return x >= 0 || isZero(x); }},
+    {{L"sqrt", L"Sqrt"}, Root, [](double x) { return std::sqrt(x); }, [](double x) { return x >= 0; }},
     {{L"sqr", L"Sqr"}, Square, nullptr, nullptr},
     {{L"exp", L"Exp"}, Plain, [](double x) { return std::exp(x); }, everywhere},
     {{L"ln", L"Ln"}, Plain, [](double x) { return std::log(x); }, positive},
@@ -223,6 +228,7 @@ std::optional<UReal> func_evaluate(int number, UReal argument)
         if (argument.units.angle == MK_DEGREES) argument.value = std::fmod(argument.value, 360);
         x = inRadians(argument);
     }
+    if (function.units == Root) x = radicand(argument);
     if (!function.defined(x)) return {};
     UReal result{function.value(x)};
     const MKUnits& units = argument.units;

@@ -45,6 +45,8 @@ std::optional<Conic3> lineInPlane(const Line3& line, const Vec4& first, const Ve
     return updated(conic, plane);
 }
 
+// A plane that touches the sphere has a circle, too, so that what was built on it stays. Without any radius it would
+// have no frame, so it gets one that nobody sees.
 std::optional<Conic3> sectionOfSphere(const Quadric3& sphere, const Plane3& plane)
 {
     const auto center = affine(sphere.frame[3]);
@@ -54,16 +56,17 @@ std::optional<Conic3> sectionOfSphere(const Quadric3& sphere, const Plane3& plan
     n = 1 / size * n;
     const double height = dot(n, *center) + plane.coordinates[3] / size;
     const Vec3 foot = *center - height * n;
-    const double gap = sphere.a - std::fabs(height);
-    if (gap < 0 || isZero(gap)) return {};
+    const double gap = sphere.a - std::fabs(height), scale = std::max({1.0, sphere.a, length(*center)});
+    const bool touches = isZero(gap / scale);
+    if (gap < 0 && !touches) return {};
+    const double radius = touches ? powerOfTwo(8 - Epsilon) * scale : std::sqrt(gap * (sphere.a + std::fabs(height)));
 
     // The circle starts where the plane's own frame points to.
     Vec3 way = xyz(plane.basis[1].v) * plane.basis[0][3] - xyz(plane.basis[0].v) * plane.basis[1][3];
     for (int i = 2; i >= 0; i--)
         if (isZero(plane.basis[i][3])) way = xyz(plane.basis[i].v);
     if (!normalize(3, way.v)) return {};
-    const Vec3 point = foot + std::sqrt(gap * (sphere.a + std::fabs(height))) * way;
-    return circleOnPlaneByCenterAndPoint(plane, finitePoint(foot), finitePoint(point));
+    return circleOnPlaneByCenterAndPoint(plane, finitePoint(foot), finitePoint(foot + radius * way));
 }
 
 // The generators of a cone in a plane through its apex.

@@ -250,6 +250,28 @@ TEST_F(QuadricTest, PlaneSections)
     }
 }
 
+// Rounding errors put the plane a little inside or outside of the sphere.
+TEST_F(QuadricTest, PlanesThatTouchASphere)
+{
+    for (int i = 0; i < 3000; i++) {
+        const double size = std::pow(10, i % 5 - 1);
+        const Vec3 center = place(2 * size), n = unit();
+        const double radius = number(0.1, 1) * size;
+        const Quadric3 sphere = *sphereByCenterAndRadius(point(center), radius);
+        const auto cut = [&](double height) {
+            return conicByQuadricAndPlane(sphere, plane(n[0], n[1], n[2], -dot(n, center) - height));
+        };
+        const auto circle = cut(radius);
+        ASSERT_TRUE(circle) << i;
+        ASSERT_TRUE(getCircle(*circle)) << i;
+        EXPECT_LT(getCircle(*circle)->radius, 1e-8 * size);
+        expectNear(getCircle(*circle)->center, center + radius * n, 1e-10 * size);
+        expectNear(circle->normal, n, 1e-10);
+        EXPECT_FALSE(cut(radius + 1e-9 * size));
+        EXPECT_NEAR(getCircle(*cut(radius - 1e-9 * size))->radius, std::sqrt(2e-9 * size * radius), 1e-6 * size);
+    }
+}
+
 // Planes through the apex cut generators out of a cone, planes along the axis of a cylinder parallel lines.
 TEST_F(QuadricTest, SectionsThroughTheApex)
 {

@@ -249,8 +249,16 @@ constexpr std::pair<Takes, std::string_view> made_before[] = {{hasLine, "line"},
                                                               {takesLengths, "line_or_circle"},
                                                               {isWholeCircle, "line_or_circle"}};
 
+// What may meet is of too many kinds to name each. The first word is why a tool refuses what doesn't.
+constexpr std::pair<std::string_view, std::string_view> crossings[] = {{"no_line", "surface"},
+                                                                       {"no_point", "crossing"}};
+
 void tellWhatComesNext(const Picks& picks)
 {
+    const std::string_view apart = picks.construction.tool.apart;
+    for (const auto& [reason, awaited] : crossings)
+        if (apart == reason) picks.input.awaited = textId(awaited, "comes_next");
+    if (!apart.empty()) return;
     for (int step = 0; step < picks.construction.inputs; ++step) {
         const int place = placeAt(picks.construction, step);
         if (isFilled(picks, place)) continue;
@@ -266,8 +274,7 @@ int refuseEntry(const Picks& picks, int entry)
 {
     const auto takesFlatFaces = [](const Role& role) { return role.takes == static_cast<Takes>(isConvexSolid); };
     const std::string_view apart = picks.construction.tool.apart;
-    // What may meet is of too many kinds to name one.
-    if (entry > 0 && entry == picks.count() - 1 && apart.empty()) tellWhatComesNext(picks);
+    if (entry > 0 && entry == picks.count() - 1) tellWhatComesNext(picks);
     sDEObject* object = DEDereference(picks.input.objects[entry]);
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_flat_faces");

@@ -166,8 +166,11 @@ bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
     const qsizetype name = left.lastIndexOf(u':') + 1;
     const QString term = left.mid(name).trimmed();
     if (!words.match(term).hasMatch() || axis.match(term).hasMatch()) {
-        const bool isSum = right.contains(u'+') || right.contains(u'-');
-        const QString equation = right == "0" ? term : term + (isSum ? "-(" + right + ")" : "-" + right);
+        const bool isNegative = right.startsWith(u'-');
+        const QString size = right.mid(isNegative).trimmed();
+        const bool isSum = size.contains(u'+') || size.contains(u'-');
+        const QString equation =
+            right == "0" ? term : term + (isSum ? "-(" + right + ")" : (isNegative ? "+" : "-") + size);
         if (right.isEmpty() || !keepPart(text, id, part, equation)) return false;
         const QString markup = toQString(text.markup()).replace("facet=x", "facet=eqn");
         text.setMarkup((name ? labelMarkup(left.left(name) + " " + labelTail(markup)) : markup).toStdWString());

@@ -95,10 +95,18 @@ void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
     if (found.size() > placed) destroyAll(attempt.created);
 }
 
-// Parallel lines and planes meet at infinity, where nobody finds the point or line.
-bool isAtInfinity(sDEObject* object)
+// Parallel lines and planes meet at infinity, where nobody finds the point or line. Nor does anybody find the circle of
+// a plane that only touches a sphere.
+bool isOutOfReach(sDEObject* object)
 {
+    constexpr double least_radius = 1e-4;
     const Point3 direction;
+    const Real radius;
+    DEConic3Info conic{};
+    double size = 0;
+    if (DEProcessMessage(object, get_conic3_info, &conic) > 0)
+        return mk().MKGetRadiusOfCircle3(conic.conic, radius) > 0 && mk().MKGetRealDoubleValue(radius, &size) >= 0 &&
+               size < least_radius;
     if (isA(object, point3)) return !finitePlace(handleOf<sMKPoint3>(object));
     return isA(object, line3) && mk().MKGetPointAtInfinity3(handleOf<sMKLine3>(object), direction) <= 0;
 }
@@ -119,7 +127,7 @@ void ask(sDEObject* prototype, const DEProcessConstructorInput& input, DEProcess
         documentOf(input.owner)->extendPart(attempt.created.front(), attempt.created);
         // A cut that is undefined comes with a hidden point, which is always defined.
         const auto isResult = [](sDEObject* made) {
-            return isDefined(made) && !hasState(made, DENoDisplay) && !isAtInfinity(made);
+            return isDefined(made) && !hasState(made, DENoDisplay) && !isOutOfReach(made);
         };
         if (std::ranges::none_of(attempt.created | std::views::drop(1), isResult)) {
             destroyAll(attempt.created);

@@ -1042,7 +1042,9 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
     int row = 0;
     for (const auto& [typed, kept, name] : {std::tuple("x^2+y^2+z^2=9", L"x^2+y^2+z^2-9", ""),
                                             {"z = 2", L"z-2", ""},
+                                            {"z=-1", L"z+1", ""},
                                             {"y=x-1", L"y-(x-1)", ""},
+                                            {"y=-x-1", L"y-(-x-1)", ""},
                                             {"2x+3y=0.5z+1", L"2*x+3*y-(0.5*z+1)", ""},
                                             {"x-y=0", L">x-y<", ""},
                                             {"2(x-1)-3 (y+2)+4 z=0", L"2*(x-1)-3*(y+2)+4*z", ""},

@@ -334,7 +334,9 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
     const std::string line = "A line, segment or vector comes next",
                       vector = "A vector comes next. The tool “Vector” draws one.",
                       radius = "A segment, vector or number comes next, as the radius",
-                      number = "A number comes next. The tool “Number or equation” writes one.";
+                      number = "A number comes next. The tool “Number or equation” writes one.",
+                      surface = "A second surface comes next, such as a plane or sphere",
+                      crossing = "Something that this meets comes next, such as a line or plane";
     write(L"2", Spot{100, 100});
     const struct {
         std::wstring tool;
@@ -353,6 +355,8 @@ TEST_F(Existing, WhatComesNextIsSaidWhereNothingIsThat)
                  {L"polar_plane_by_point_and_quadric3", {{-2, 3, 0}}, "A sphere, cone or cylinder comes next"},
                  {L"object_image_by_reference_sphere_inversion3", {{3, 0, 0}}, "A sphere comes next"},
                  {L"polynet_intersection_with_half_space3", {inSquare}, "A convex polyhedron comes next"},
+                 {L"line_by_two_planes3", {ground}, surface},
+                 {L"point_by_two_coplanar_lines3", {ground}, crossing},
                  {L"point_by_real_and_line3", {Spot{100, 100}}, "A line, ray, vector or circle comes next"}};
     for (const auto& [tool, clicks, awaited] : cases) {
         useTool(tool);
