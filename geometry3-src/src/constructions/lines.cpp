@@ -62,13 +62,27 @@ int parallelLiesOn(const Question& question)
 struct Perpendicular : ToolFlag {
     Plane3 across;
     Point3 other; // a second point of the line, often at infinity
+    Point3 end;   // a centimetre from the foot
 };
 
-int perpendicularToLine(sMKLine3* line, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own)
+// Places on it are counted from the foot, and keep their distance while the point moves.
+int perpendicularToLine(sMKLine3* line, sMKPoint3* point, sMKLine3* perpendicular, Perpendicular& own,
+                        Orientation& side)
 {
-    return mk().MKGetPlanePerpendicularToLineByPoint3(line, point, own.across) > 0 &&
-           mk().MKGetPointByLineAndPlane3(own.across, line, own.other) > 0 &&
-           lineThrough(own.other, point, perpendicular) > 0;
+    if (mk().MKGetPlanePerpendicularToLineByPoint3(line, point, own.across) <= 0 ||
+        mk().MKGetPointByLineAndPlane3(own.across, line, own.other) <= 0)
+        return 0;
+    const auto choose = [&] { return lineThrough(own.other, point, perpendicular); };
+    const auto build = [&](int) {
+        const std::optional<Vec> foot = placeOf(own.other), place = placeOf(point);
+        const auto way = foot && place ? direction(*place - *foot) : std::nullopt;
+        if (!way) return choose();
+        return mk().MKSetPointDoubleCoordinates3((*foot + *way).homogeneous().data(), own.end) < 0
+                   ? 0
+                   : lineThrough(own.other, own.end, perpendicular);
+    };
+    return side.apply(
+        choose, [] { return 1; }, build);
 }
 
 int perpendicularInPlane(sMKLine3* line, sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendicular,
