@@ -490,6 +490,14 @@ std::span<DEPickInfo> crossingsOf(const DEPickVector& picks)
     return {first, std::find_if_not(first, entries.end(), isCrossing)};
 }
 
+bool areOnOneLine(sDEObject* one, sDEObject* other)
+{
+    DESubline3Info first{}, second{};
+    return DEProcessMessage(one, get_subline3_info, &first) > 0 &&
+           DEProcessMessage(other, get_subline3_info, &second) > 0 &&
+           mk().MKAreLinesEqual3(first.line, second.line) == 1;
+}
+
 // Where a segment or vector lies on a line, an arc on a circle, or a polygon in a plane, the whole makes the point: it
 // goes on where its part ends.
 void preferWhole(const DEPickVector& picks)
@@ -509,10 +517,7 @@ void preferWhole(const DEPickVector& picks)
             return DEProcessMessage(part, get_subplane3_info, &polygon) > 0 &&
                    mk().MKArePlanesEqual3(polygon.plane, handleOf<sMKPlane3>(whole)) == 1;
         if (!isA(whole, line3)) return DEProcessMessage(part, does_belong_to, whole) == 1;
-        DESubline3Info piece{}, line{};
-        return DEProcessMessage(part, get_subline3_info, &piece) > 0 &&
-               DEProcessMessage(whole, get_subline3_info, &line) > 0 &&
-               mk().MKAreLinesEqual3(piece.line, line.line) == 1;
+        return areOnOneLine(part, whole);
     };
     const auto isPart = [&](sDEObject* part) {
         return std::ranges::any_of(
@@ -562,29 +567,17 @@ void preferSolid(const DEPickVector& picks, sDEObject* view)
     std::rotate(std::find_if(entries.begin(), solid, isBeside), solid, std::next(solid));
 }
 
-sDEObject* lineThroughPlane(sDEObject* point)
-{
-    sDEObject* relation = DEGetControllingRelation(point);
-    return isA(relation, point_by_line_and_plane3) ? DEGetAttributeElement(relation, in_line, 0) : nullptr;
-}
-
-// Where a line meets the plane that it was dropped on.
+// Where a line meets what it was dropped on. Anything else that is there it would miss as soon as one of them is moved,
+// such as the side of a triangle at the foot of a plumb line, or the ground on which a side lies.
 bool isFoot(sDEObject* point)
 {
-    sDEObject* basis = basisOf(lineThroughPlane(point));
-    return basis && basis == DEGetAttributeElement(DEGetControllingRelation(point), in_plane, 0);
-}
-
-// The foot of a plumb line may lie on a side of a triangle. The line would miss that as soon as one of them is moved.
-bool touchesAtFoot(sDEObject* point, const Objects& feet)
-{
-    const std::optional<Vec> place = placeOfPoint(point);
-    const Objects inputs = inputsOf(DEGetControllingRelation(point));
-    return place && !lineThroughPlane(point) && std::ranges::any_of(feet, [&](sDEObject* foot) {
-               const std::optional<Vec> other = placeOfPoint(foot);
-               return other && length(*other - *place) <= exactly &&
-                      std::ranges::count(inputs, lineThroughPlane(foot)) > 0;
-           });
+    const Objects meeting = inputsOf(DEGetControllingRelation(point));
+    return std::ranges::any_of(meeting, [&](sDEObject* dropped) {
+        sDEObject* basis = basisOf(dropped);
+        return basis && std::ranges::any_of(meeting, [&](sDEObject* part) {
+                   return part == basis || (part != dropped && areOnOneLine(part, basis));
+               });
+    });
 }
 
 // Where several lines nearly meet, the crossing that is nearest to the pointer is meant, and one on an axis only if
@@ -600,12 +593,9 @@ void sortCrossings(const DEPickVector& picks)
         return place ? length(aside(picks, *place)) : HUGE_VAL;
     };
     const std::span crossings = crossingsOf(picks);
-    Objects feet;
-    for (const DEPickInfo& entry : crossings)
-        if (isFoot(entry.implicit[0])) feet.push_back(entry.implicit[0]);
     std::ranges::stable_sort(crossings, {}, [&](const DEPickInfo& entry) {
         constexpr double step = 0.01; // or rounding would decide
-        return std::tuple(isOnAxis(entry), std::round(distance(entry) / step), touchesAtFoot(entry.implicit[0], feet),
+        return std::tuple(isOnAxis(entry), std::round(distance(entry) / step), !isFoot(entry.implicit[0]),
                           std::ranges::any_of(entry.objects, isCircle));
     });
     if (crossings.empty() || isOnAxis(crossings[0]) || distance(crossings[0]) > same_place) return;

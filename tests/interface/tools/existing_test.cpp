@@ -618,6 +618,22 @@ TEST_F(Existing, APlumbLineMeetsTheGroundAlsoOnTheSideOfAFigure)
     }
 }
 
+// The ground runs there, too, but not any more when the gable is lifted.
+TEST_F(Existing, ThePerpendicularToTheSideOfAGableMeetsThatAndNotTheGround)
+{
+    const Vec a{1, -3, 0}, b{1, 3, 0}, top{1, 0, 3}, onSlope{1, -1.5, 1.5};
+    useTool(L"triangle_by_three_points3");
+    click(a);
+    click(b);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    pointAt(onSlope);
+    useTool(L"line_perpendicular_to_plane_by_point3");
+    for (const Vec& place : {Vec{1, 1, 0}, onSlope}) click(place, DE_MODIFIER_ALT);
+    sDEObject* foot = build(L"free_point_in_space3", {Vec{1, -1.5, 0}}, point3);
+    EXPECT_EQ(DEGetClass(DEGetControllingRelation(foot)), point_by_two_coplanar_lines3);
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
