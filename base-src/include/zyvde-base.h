@@ -556,9 +556,9 @@ DE_EXPORT DELabelOffset placeForResult(sDEObject* view);
 // After a drag or a caption a number that can't be read any more, or seems to belong to something else, does so again,
 // unless somebody has put it where it is.
 DE_EXPORT void makeReadableAgain(sDEObject* view);
-// Before the figure moves: a number that somebody has put aside, and that comes beside another line then, finds room.
+// Before the figure moves: a number that somebody has put beside its own line, and that comes beside another one then,
+// finds room. What was put elsewhere stays there.
 DE_EXPORT void noteOwnLines(sDEObject* view);
-DE_EXPORT void forgetOwnLines(sDEObject* document); // when undo brings another figure
 // Whether nobody has put it where it is. Then it may look for a better place when the figure has changed.
 DE_EXPORT bool findsRoom(sDEObject* label);
 // Whether a line leads to a label from what it belongs to: where that has no room beside it.

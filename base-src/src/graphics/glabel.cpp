@@ -21,7 +21,7 @@ struct Label {
     DELabelOffset offset{};
     RichText text;
     bool findsRoom = false, isLed = false;
-    bool wasBesideOwn = false; // its line, where somebody has put it, before the figure moved
+    std::optional<bool> wasPutBesideOwn; // line, by somebody; noted before the figure moves or the view turns
     // What lies under the pointer: written by the device when it draws or picks the label.
     int facetId = 0, elementId = 0;
 };
@@ -67,6 +67,7 @@ template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, cons
     if (!text || DEParseDouble(text, nullptr, &read) <= 0) return 0;
     if (!std::isfinite(read)) return -1;
     rep.offset.*coordinate = read;
+    rep.wasPutBesideOwn.reset();
     return 1;
 }
 
@@ -282,19 +283,19 @@ void setFindsRoom(sDEObject* label, bool finds, bool isLed)
     if (Label* rep = labelOf(label)) {
         rep->findsRoom = finds;
         rep->isLed = isLed;
-        rep->wasBesideOwn = false;
+        rep->wasPutBesideOwn.reset();
     }
 }
 
-bool wasBesideOwn(sDEObject* label)
+std::optional<bool> wasPutBesideOwn(sDEObject* label)
 {
     const Label* rep = labelOf(label);
-    return rep && rep->wasBesideOwn;
+    return rep ? rep->wasPutBesideOwn : std::nullopt;
 }
 
-void setBesideOwn(sDEObject* label, bool isBesideOwn)
+void setPutBesideOwn(sDEObject* label, bool isBesideOwn)
 {
-    if (Label* rep = labelOf(label)) rep->wasBesideOwn = isBesideOwn;
+    if (Label* rep = labelOf(label)) rep->wasPutBesideOwn = isBesideOwn;
 }
 
 int registerGlabelClass()

@@ -25,9 +25,9 @@ std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label);
 bool isFixed(sDEObject* relation);
 
 void setFindsRoom(sDEObject* label, bool finds, bool isLed = false);
-// Of one that somebody has put aside: whether it stood beside its own line before the figure moved.
-bool wasBesideOwn(sDEObject* label);
-void setBesideOwn(sDEObject* label, bool isBesideOwn);
+// Whether somebody has put it beside its own line. Not known until that is noted, once for each place.
+std::optional<bool> wasPutBesideOwn(sDEObject* label);
+void setPutBesideOwn(sDEObject* label, bool isBesideOwn);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);

@@ -174,6 +174,7 @@ int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& in
     if (event->kind == DEDragEndEvent) {
         grab = {};
         keepInList(label, event->box->object);
+        noteOwnLines(event->box->object);
         return 1;
     }
     const bool isStart = event->kind == DEDragStartEvent;

@@ -1059,11 +1059,11 @@ bool isInNextAngle(sDEObject* label, sDEObject* view)
     });
 }
 
-// Whether one that somebody has put aside stands nearer to its own line than to others, and no farther from it. Of a
-// solid that was cut, that may be gone.
-bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, double farthest = HUGE_VAL)
+// Whether one that somebody has put aside stands nearer to its own line than to others. Of a solid that was cut, that
+// may be gone. Once it was put there, it has left only where another line is clearly nearer.
+bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, bool wasPutThere)
 {
-    constexpr double clearly = 0.3;
+    constexpr double clearly = 0.3, beside = 1.1; // what was put farther away is meant to stay there
     const std::optional<Home> home = homeOf(label, view, drawn);
     if (!home || !home->line) return true;
     const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
@@ -1071,8 +1071,8 @@ bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, double f
     const auto isGiven = [&](const Stretch& line) {
         return std::ranges::any_of(drawn.given, [&](const Stretch& one) { return one.isSame(line); });
     };
-    const double nearest = box.distanceTo(*home->line) - clearly;
-    if (nearest > farthest) return false;
+    const double nearest = box.distanceTo(*home->line) - (wasPutThere ? clearly : 0);
+    if (!wasPutThere && nearest > beside) return false;
     return std::ranges::none_of(drawn.lines, isOwn) || std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
                return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
            });
@@ -1091,21 +1091,13 @@ Objects movableLabels(sDEObject* view)
 
 } // namespace
 
-void forgetOwnLines(sDEObject* document)
-{
-    Objects labels;
-    DEGetMembersMatchingClass(document, glabel, DEObjectStreamToVector(labels));
-    for (sDEObject* label : labels) setBesideOwn(label, false);
-}
-
 void noteOwnLines(sDEObject* view)
 {
-    constexpr double beside = 0.8; // what was put farther away is meant to stay there
     Objects aside = movableLabels(view);
-    std::erase_if(aside, findsRoom);
+    std::erase_if(aside, [](sDEObject* label) { return findsRoom(label) || wasPutBesideOwn(label); });
     if (aside.empty()) return;
     const Drawn drawn(view);
-    for (sDEObject* label : aside) setBesideOwn(label, isBesideOwn(label, view, drawn, beside));
+    for (sDEObject* label : aside) setPutBesideOwn(label, isBesideOwn(label, view, drawn, false));
 }
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
@@ -1117,7 +1109,7 @@ void makeReadableAgain(sDEObject* view)
     const Drawings drawings = drawingsBeside(view);
     // Or beside another line. Where a hand has put it there, it stays.
     const auto hasLeftOwn = [&](sDEObject* label) {
-        return wasBesideOwn(label) && !isBesideOwn(label, view, drawings[0].second);
+        return wasPutBesideOwn(label).value_or(false) && !isBesideOwn(label, view, drawings[0].second, true);
     };
     std::vector<Placed> labels;
     for (sDEObject* label : movable)

@@ -463,7 +463,7 @@ int Document::processInputEvent(DEInputEvent& event)
     if (status == DEInputNotTaken) lastPickVector = lastPlace; // the newest is still what was clicked there
     // Who puts a number aside leaves the figure as it is, and the other numbers.
     const bool isLooking = event.modifiers & DE_MODIFIER_SECONDARY;
-    const bool hasBuilt = event.kind == DEClickEvent && target.isConstructor;
+    const bool hasBuilt = target.isConstructor && (event.kind == DEClickEvent || event.kind == DECommitEvent);
     if (status >= DEInputEdited && (movesFigure ? isLooking || !isA(labelTarget, glabel) : hasBuilt))
         makeRoomForLabels();
     const int steps = getUndoStackSize();

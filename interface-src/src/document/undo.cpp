@@ -139,7 +139,6 @@ bool applyChanges(Document& document, const OwnedTree& changes)
 {
     ++document.revision;
     setState(document.object, DEInMotion, false);
-    forgetOwnLines(document.object);
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
     const RestingTraces traces(document); // the step holds them as they were

@@ -5001,6 +5001,44 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
     EXPECT_FALSE(isBesideOwn(right)) << "where a hand has put it";
 }
 
+// While the view was turned, it came near its line, and was taken for one that had been put there.
+TEST_F(Existing, ANumberThatWasPutFarFromItsLineStaysThereInEveryView)
+{
+    const Vec from{3, 0, 0}, to{-3, 0, 0}, next{-3, 5, 0};
+    build(L"segment_by_two_points3", {from, to});
+    build(L"segment_by_two_points3", {to, next});
+    sDEObject* number = build(L"length_of_object3", {0.5 * (from + to)}, glabel);
+    useTool(L"arrow_tool");
+    const Spot text = spotOfLabel(number);
+    drag(Spot{text.x + 8, text.y}, Spot{text.x + 8, text.y - 105});
+    DELabelOffset put{}, now{};
+    DEProcessMessage(number, get_label_offset, &put);
+    for (int turn = 0; turn < 36; ++turn) {
+        drag(Spot{100, 100}, Spot{120, 100}, DE_MODIFIER_SECONDARY);
+        pointAt({3, -3, 0});
+        undo();
+        useTool(L"arrow_tool");
+        DEProcessMessage(number, get_label_offset, &now);
+        EXPECT_FALSE(de::findsRoom(number)) << turn;
+        ASSERT_TRUE(now.x == put.x && now.y == put.y) << turn;
+    }
+}
+
+// The sides came under the number, where those of separate segments had pushed it away.
+TEST_F(Existing, NumbersMakeRoomForAPolygonThatEnterEnds)
+{
+    const Vec from{1, -4, 0}, to{1, 4, 0};
+    build(L"segment_by_two_points3", {from, to});
+    sDEObject* number = build(L"length_of_object3", {0.5 * (from + to)}, glabel);
+    const Spot text = spotOfLabel(number);
+    const int side = text.x + int(number_width / 2);
+    useTool(L"polygon_by_n_coplanar_points3");
+    for (const Spot& corner : {Spot{side, text.y - 60}, {side, text.y + 60}, {side + 200, text.y + 60}}) click(corner);
+    key(DEReturnKey);
+    ASSERT_EQ(all(subplane3).size(), 1u);
+    EXPECT_GT(std::abs(spotOfLabel(number).x - text.x), int(number_width / 2));
+}
+
 // Beside one half it was read as the distance from the mirror.
 TEST_F(Existing, TheDistanceFromAnImageStandsAcrossTheMirror)
 {
