@@ -634,6 +634,21 @@ TEST_F(Existing, ThePerpendicularToTheSideOfAGableMeetsThatAndNotTheGround)
     EXPECT_EQ(DEGetClass(DEGetControllingRelation(foot)), point_by_two_coplanar_lines3);
 }
 
+// A pole on this bank of a river stays where it is when a tree on the other one is moved.
+TEST_F(Existing, APointOnAPerpendicularKeepsItsDistanceFromTheLine)
+{
+    const Vec tree{-3, 1, 0}, nearer{-1.5, 1, 0}, pole{2, 1, 0};
+    build(L"line_by_two_points3", {Vec{0, -3, 0}, Vec{0, 3, 0}});
+    pointAt(tree);
+    useTool(L"line_perpendicular_to_plane_by_point3");
+    for (const Vec& place : {Vec{0, -1.5, 0}, tree}) click(place, DE_MODIFIER_ALT);
+    sDEObject* point = build(L"free_point_in_space3", {pole}, point3);
+    ASSERT_EQ(DEGetClass(DEGetControllingRelation(point)), free_point_on_line3);
+    useTool(L"arrow_tool");
+    drag(tree, nearer);
+    EXPECT_TRUE(isAt(point, pole, 0.1));
+}
+
 TEST_F(Existing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
 {
     for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
