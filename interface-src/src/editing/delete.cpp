@@ -67,6 +67,17 @@ bool isUsedElsewhere(const ObjectSet& doomed, sDEObject* number)
     });
 }
 
+// An edge or face that was picked out, to get a name for example, is still there without that, and so is what was built
+// on it.
+bool isPartInUse(const ObjectSet& doomed, sDEObject* object)
+{
+    sDEObject* maker = makerOf(object);
+    if (!isA(maker, edge_of_polynet3) && !isA(maker, edge_of_subplane3) && !isA(maker, face_of_polynet3)) return false;
+    const Objects users = usersOf(object);
+    return !doomed.contains(inputsOf(maker)[0]) &&
+           std::ranges::any_of(users, [](sDEObject* user) { return !isA(user, label_relation); });
+}
+
 bool isOnPageOfItsOwn(const ObjectSet& doomed, sDEObject* net)
 {
     sDEObject* shownIn = DEGetFirstMatchingObserver(net, DEValueChanged, gnetview3);
@@ -98,6 +109,8 @@ ObjectSet withAllThatGoes(const Objects& objects)
     DEProcessTasks(0);
     ObjectSet doomed(objects);
     for (sDEObject* object : objects) {
+        if (sDEObject* name = isPartInUse(doomed, object) ? getNameLabel(object) : nullptr) doomed.insert(name);
+        if (isPartInUse(doomed, object)) doomed.remove(object);
         if (!belongsToPage(object)) continue;
         doomed.remove(object);
         for (sDEObject* user : isA(object, point3) ? usersOf(object) : Objects())
@@ -188,7 +201,10 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
             moveDrawings(object, solidReplacedBy(maker));
     const ObjectSet doomed = withAllThatGoes(objects);
     for (sDEObject* object : objects)
-        if (belongsToPage(object)) hide(object, true);
+        if (belongsToPage(object))
+            hide(object, true);
+        else if (!doomed.contains(object))
+            setState(object, DENoDisplay);
     Objects destroyed, replacedSolids;
     for (sDEObject* object : doomed.objects()) {
         if (DEGetOwner(object) != owner || isA(object, page) || isA(object, view) || isA(object, layer)) continue;
