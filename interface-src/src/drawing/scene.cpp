@@ -126,20 +126,22 @@ class Cover {
     }
 
     // What lies behind the border of two triangles must not shine through between them. Those of two faces leave a gap,
-    // over which their edge is drawn. There the nearest place of the triangle counts, which may be seen from the side.
+    // over which their edge is drawn. There the nearest place of the triangle counts, which may be seen from the side,
+    // and its plane, or what lies on the next triangle of a receding surface would seem to be hidden by this one.
     static bool liesBehind(const Vec& place, const std::array<Vec, 3>& triangle)
     {
         constexpr double tolerance = 1e-9, gap = 1.5 / side;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
         if (std::fabs(whole) <= tolerance) return false;
-        double depth = 0;
+        double nearest = 0, plane = 0;
         for (const auto& [part, corner, from, to] : {std::tuple{u, a, b, c}, {v, b, c, a}, {w, c, a, b}}) {
             const double within = std::copysign(part, part * whole);
             if (within < -gap * std::hypot(to.x - from.x, to.y - from.y)) return false;
-            depth += std::max(within, 0.0) * corner.z;
+            nearest += std::max(within, 0.0) * corner.z;
+            plane += within * corner.z;
         }
-        return depth < 0;
+        return nearest < 0 && plane < 0;
     }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const

@@ -109,8 +109,10 @@ ObjectSet withAllThatGoes(const Objects& objects)
     DEProcessTasks(0);
     ObjectSet doomed(objects);
     for (sDEObject* object : objects) {
-        if (sDEObject* name = isPartInUse(doomed, object) ? getNameLabel(object) : nullptr) doomed.insert(name);
-        if (isPartInUse(doomed, object)) doomed.remove(object);
+        if (isPartInUse(doomed, object)) {
+            doomed.remove(object);
+            if (sDEObject* name = getNameLabel(object)) doomed.insert(name);
+        }
         if (!belongsToPage(object)) continue;
         doomed.remove(object);
         for (sDEObject* user : isA(object, point3) ? usersOf(object) : Objects())

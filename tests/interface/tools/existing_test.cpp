@@ -1209,6 +1209,26 @@ TEST_F(Existing, APointOnAnAxisStaysWhenItsLineIsDraggedBeyondTheArrow)
     EXPECT_NEAR(placeOf(crossing).x, 0, 1e-6);
 }
 
+// The side stays, and so does what was built on it.
+TEST_F(Existing, DeleteOnASideWithALetterTakesOnlyTheLetter)
+{
+    const Vec a{2, -3, 0}, b{2, 3, 0}, beside{2, 1.5, 0};
+    build(L"triangle_by_three_points3", {a, b, Vec{-2, 0, 0}});
+    sDEObject* middle = build(L"point_middle_of_two_points3", {beside}, point3);
+    useTool(L"arrow_tool");
+    click(beside);
+    type(L"s");
+    sDEObject* letter = newest(glabel);
+    ASSERT_EQ(DEGetClass(DEGetControllingRelation(de::getLabelTarget(letter))), edge_of_subplane3);
+    const int id = DEGetID(letter);
+    click(Vec{-3, 4, 0});
+    click(beside);
+    key(DEDeleteKey);
+    EXPECT_EQ(DEGetMemberByID(doc, id), nullptr);
+    EXPECT_EQ(all(subplane3).size(), 1u);
+    EXPECT_TRUE(isAt(middle, 0.5 * (a + b)));
+}
+
 TEST_F(Existing, ACornerThatIsNamedWhileASegmentIsDrawnHasItsDot)
 {
     cube();

@@ -266,6 +266,20 @@ TEST_F(TextsTest, TheLabelOfASolidBehindAnotherIsPaleAtEachEdge)
     }
 }
 
+// As the ground does in a low view, and the wall of a cone. None of its triangles hides the next one.
+TEST_F(TextsTest, ALabelOnASurfaceThatRecedesIsDarkAllOverIt)
+{
+    lookFromTheFront();
+    // Two triangles that share a side, from near below to far above.
+    const Vec near{5, -2, 1}, far{-5, 2, 1.8};
+    for (const Vec& corner : {Vec{5, 2, 1}, Vec{-5, -2, 1.8}}) make(L"triangle_by_three_points3", {near, far, corner});
+    for (double right = -0.2; right < 0.21; right += 0.05) {
+        sDEObject* label = labelAt({0, right, 1.4});
+        EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 24 * 8) << right;
+        de::setState(label, DENoDisplay);
+    }
+}
+
 TEST_F(TextsTest, AHiddenLabelCanBeReadWhereHiddenObjectsShow)
 {
     lookFromTheFront();
