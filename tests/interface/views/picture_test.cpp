@@ -340,6 +340,23 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
+TEST_F(PictureTest, ASectorShowsOnAnOlderPolygonAndUnderANewerOne)
+{
+    const Vec at{2, 0, 0};
+    for (const bool isNewer : {true, false}) {
+        clearStage();
+        const auto triangle = [&] {
+            dress(make(L"triangle_by_three_points3", {{4, -4, 0}, {4, 4, 0}, {-4, 0, 0}}), surface_color1, L"green");
+        };
+        if (isNewer) triangle();
+        sDEObject* sector = make(L"sector_by_three_points3", {{5, -3, 0}, {0, 0, 0}, {5, 3, 0}});
+        dress(dress(sector, surface_color1, L"red"), surface_style, L"solid_surface_style");
+        if (!isNewer) triangle();
+        const Pixel seen = this->at(picture(), at);
+        EXPECT_EQ(seen.red > seen.green, isNewer);
+    }
+}
+
 // The piece of a tangram that is turned onto another one.
 TEST_F(PictureTest, ATriangleShowsOnAnOlderOneThatOnlyMeetsIt)
 {
