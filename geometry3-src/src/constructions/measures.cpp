@@ -113,17 +113,20 @@ template <int target> int hasEnds(const Picks& picks)
     return 0;
 }
 
-// Who points at a dashed edge through the face of a solid means that, and not the perimeter of the face.
+// Who points at a dashed edge through the face of a solid means that, and not the perimeter of the face. Nor that of a
+// polygon behind it, such as the base on which the solid was built.
 int hasLength(const Picks& picks)
 {
-    const DEPickInfo* face = offeredPick(picks.input);
+    const DEPickInfo* offer = offeredPick(picks.input);
     const auto isEdge = [](const DEPickInfo& entry) {
-        if (entry.type == DEPickEdge) return entry.implicit[0] && isA<polynet3>(entry.objects[0]);
-        return entry.type == DEPickExisting && isA<subline3>(entry.objects[0]) &&
-               DEGetAttributeElement(DEGetControllingRelation(entry.objects[0]), in_polynet, 0);
+        sDEObject* maker = DEGetControllingRelation(entry.objects[0]);
+        if (entry.type == DEPickEdge) return entry.implicit[0] != nullptr;
+        return entry.type == DEPickExisting && isA<edge_of_polynet3, edge_of_subplane3>(maker);
     };
-    const bool isOnEdge = face && face->type == DEPickFace && std::ranges::any_of(entriesOf(picks.input.event), isEdge);
-    return isOnEdge ? 0 : hasEnds<query_length3_target>(picks);
+    const bool isArea =
+        offer && (offer->type == DEPickFace || (offer->type == DEPickSurface && isA<subplane3>(picks[0])));
+    return isArea && std::ranges::any_of(entriesOf(picks.input.event), isEdge) ? 0
+                                                                               : hasEnds<query_length3_target>(picks);
 }
 
 // Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.

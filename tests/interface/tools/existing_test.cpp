@@ -1559,7 +1559,7 @@ TEST_F(Existing, TheBackOfTheBaseOnWhichASolidWasBuiltIsTakenLikeAnEdge)
     build(L"cube_tool", {Vec{0, 0, 0}}, polynet3);
     const Vec onBackSide{-1.25, -0.25, 0};
     for (const auto& [tool, wanted] : {std::pair(L"edges_and_faces_tool", "this face"),
-                                       {L"length_of_object3", "Perimeter of this face"},
+                                       {L"length_of_object3", "Length of this side"},
                                        {L"point_middle_of_two_points3", "Midpoint of this side"}}) {
         useTool(tool);
         move(onBackSide);
