@@ -33,4 +33,14 @@ inline std::vector<std::vector<Vec>> facesOf(sMKNet3* solid)
     return faces;
 }
 
+// Whether the corners of a closed solid run counter-clockwise as seen from inside. In a prism, say, that depends on the
+// direction in which its base was drawn.
+inline bool isInsideOut(sMKNet3* solid)
+{
+    double volume = 0;
+    for (const std::vector<Vec>& face : facesOf(solid))
+        for (size_t i = 2; i < face.size(); ++i) volume += dot(face[0], cross(face[i - 1], face[i]));
+    return volume < 0;
+}
+
 } // namespace de

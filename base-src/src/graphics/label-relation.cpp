@@ -284,6 +284,14 @@ const Class<> free_label_class{
 
 } // namespace
 
+// No text is larger than the view, so that most of those beside it needn't be measured for every picture.
+static bool reachesInto(sDEObject* view, sDEObject* label, const DELabelOffset& text)
+{
+    const DEViewValues sheet = sheetOf(view);
+    return Box{text.x, text.y, sheet.width, sheet.height}.reachesInto(sheet) &&
+           Ruler().boxOf(label, text).reachesInto(sheet);
+}
+
 std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view)
 {
     sDEObject* label = labelOf(relation);
@@ -295,8 +303,7 @@ std::optional<LabelPlace> findLabelPlace(sDEObject* relation, sDEObject* view)
         return std::nullopt;
     const auto [x, y] = origin.position;
     const DELabelOffset text{x + offset.x, y + offset.y};
-    const bool isWhole = origin.isInView || (view && Ruler().boxOf(label, text).reachesInto(sheetOf(view)));
-    return LabelPlace{{x, y}, text, isWhole, origin.depth};
+    return LabelPlace{{x, y}, text, origin.isInView || (view && reachesInto(view, label, text)), origin.depth};
 }
 
 bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor)

@@ -234,7 +234,6 @@ int keepWithin(const DESubplane3Info& info, Anchor<PlaceOnPlane>& anchor)
     const Vec way = outside && side ? *side - *outside : Vec{};
     const auto isWithin = [&](double part) {
         return mk().MKSetPointDoubleCoordinates3((*side + part * way).homogeneous().data(), inner) >= 0 &&
-               mk().MKGetParameterFromPlanePoint3(inner, info.plane, parameter) > 0 &&
                isInside(inner, info, parameter) > 0;
     };
     if (length(way) < 1e-9) return 1;

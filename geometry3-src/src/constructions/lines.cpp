@@ -2,6 +2,7 @@
 
 #include "constructions/alt-tools.h"
 #include "constructions/orientation.h"
+#include "zyvde-faces.h"
 
 using namespace names;
 
@@ -93,23 +94,14 @@ int perpendicularInPlane(sMKLine3* line, sMKPlane3* plane, sMKPoint3* point, sMK
            lineThrough(point, own.other, perpendicular) > 0;
 }
 
-// Whether it is the face of a closed solid whose normals look inwards: a corner was dragged past the others.
-bool isInsideOut(sDEObject* plane)
+// Whether it is the face of a closed solid that was turned inside out: a corner was dragged past the others.
+bool isOfInvertedSolid(sDEObject* plane)
 {
     sDEObject* face = DEGetControllingRelation(plane);
     sDEObject* solid = isA<face_of_polynet3>(face) ? inputOf(face, {in_polynet, 0}) : nullptr;
     DEPolynet3Info info{};
-    if (!solid || DEProcessMessage(solid, query_volume3_target, nullptr) != 1 || !getPolynet3Info(solid, &info))
-        return false;
-    const Point3 corner;
-    double volume = 0;
-    for (int i = 0; i < mk().MKGetNetNFaces(info.handle); ++i) {
-        std::vector<Vec> corners;
-        while (mk().MKGetNetVertex3(info.handle, i, static_cast<int>(corners.size()), corner) > 0)
-            corners.push_back(placeOf(corner).value_or(Vec{}));
-        for (size_t k = 2; k < corners.size(); ++k) volume += dot(corners[0], cross(corners[k - 1], corners[k]));
-    }
-    return volume < 0;
+    return solid && DEProcessMessage(solid, query_volume3_target, nullptr) == 1 && getPolynet3Info(solid, &info) &&
+           isInsideOut(info.handle);
 }
 
 // On the face of a solid it leads outwards, and a roof stays on top.
@@ -117,7 +109,7 @@ int perpendicularToPlane(sMKPlane3* plane, sMKPoint3* point, sMKLine3* perpendic
                          Orientation& side, const Run& run)
 {
     if (mk().MKGetPolarPointAtInfinity3(plane, own.other) <= 0) return 0;
-    const int outwards = isInsideOut(inputOf(run.relation, {in_plane, 0})) ? -1 : 1;
+    const int outwards = isOfInvertedSolid(inputOf(run.relation, {in_plane, 0})) ? -1 : 1;
     const auto choose = [&] { return lineThrough(point, own.other, perpendicular); };
     const auto build = [&](int way) {
         if (way == outwards) return choose();

@@ -74,10 +74,8 @@ std::vector<std::array<Vec, 2>> edgesOf(sDEObject* figure)
 {
     std::vector<std::array<Vec, 2>> edges;
     const Point3 start, end;
-    const auto add = [&] { edges.push_back({finitePlace(start).value_or(Vec{}), finitePlace(end).value_or(Vec{})}); };
-    if (DEPolynet3Info solid{}; DEProcessMessage(figure, get_polynet3_info, &solid) > 0)
-        for (int face = 0; face < mk().MKGetNetNFaces(solid.handle); ++face)
-            for (int i = 0; mk().MKGetNetEdgeVertices3(solid.handle, face, i, start, end) > 0; ++i) add();
+    for (const std::vector<Vec>& face : facesNow(figure))
+        for (size_t i = 0; i < face.size(); ++i) edges.push_back({face[i], face[(i + 1) % face.size()]});
     DESubplane3Info polygon{};
     const Line3 line;
     const LineSubset3 side;
@@ -87,7 +85,7 @@ std::vector<std::array<Vec, 2>> edgesOf(sDEObject* figure)
     for (int i = 0; i < count; ++i)
         if (mk().MKGetSubplaneEdge3(polygon.plane, polygon.subset, i, line, side) > 0 &&
             mk().MKGetEndpointsOfSubline3(line, side, start, end) > 0)
-            add();
+            edges.push_back({finitePlace(start).value_or(Vec{}), finitePlace(end).value_or(Vec{})});
     return edges;
 }
 

@@ -35,17 +35,9 @@ bool fold(sMKNet3* net, double opening)
            mk().MKOperateNetFoldingContext3(folding, net) >= 0;
 }
 
-// Whether the corners run counter-clockwise as seen from inside the solid. In a prism, say, that depends on the
-// direction in which its base was drawn.
-bool isInsideOut(Net3 net)
+bool isOfInvertedSolid(Net3 net)
 {
-    if (!fold(net, 0)) return false;
-    const std::vector<Face> faces = facesOf(net);
-    const Vec up = faces.empty() ? Vec{} : normalOf(faces[0]);
-    double height = 0; // of the solid above its first face
-    for (const Face& face : faces)
-        for (const Vec& corner : face) height += dot(up, corner - faces[0][0]);
-    return height > 0;
+    return fold(net, 0) && isInsideOut(net);
 }
 
 bool turnOver(sMKNet3* net)
@@ -192,7 +184,7 @@ bool isCorner(const std::vector<Face>& faces, sDEObject* object)
     return place && std::ranges::any_of(faces, [&](const Face& face) { return std::ranges::any_of(face, isThere); });
 }
 
-bool isNear(const Face& face, const Vec& place, double margin)
+bool isNear(const Face& face, const Vec& place)
 {
     const auto way = [&](const Vec& place) { return length(place - face[0]); };
     return std::fabs(dot(normalOf(face), place - face[0])) < margin &&
@@ -203,7 +195,7 @@ bool isNear(const Face& face, const Vec& place, double margin)
 bool liesOn(std::span<const Face> faces, const std::vector<Vec>& places)
 {
     const auto isOnNet = [&](const Vec& place) {
-        return std::ranges::any_of(faces, [&](const Face& face) { return isNear(face, place, margin); });
+        return std::ranges::any_of(faces, [&](const Face& face) { return isNear(face, place); });
     };
     return !places.empty() && std::ranges::all_of(places, isOnNet) &&
            !(faces.size() == 1 && isBeside(faces[0], places));
@@ -261,7 +253,7 @@ std::list<Drawn> drawnOn(sDEObject* solid, sMKNet3* flat, const DEViewInfo& info
         all.pop_back();
         return false;
     };
-    const bool isFlat = std::ranges::all_of(faces, [&](const Face& face) {
+    const bool isFlat = !faces.empty() && std::ranges::all_of(faces, [&](const Face& face) {
         return std::ranges::all_of(face, [&](const Vec& corner) {
             return std::fabs(dot(normalOf(faces[0]), corner - faces[0][0])) < exactly;
         });
@@ -292,7 +284,7 @@ bool layFlat(sDEObject* net, bool showsOutside, Net3& flat, Store2DMKDevice& out
     DEPolynet3Info folded{};
     if (DEProcessMessage(net, get_polynet3_info, &folded) <= 0) return false;
     flat = folded.handle;
-    return fold(flat, 1) && (!showsOutside || !isInsideOut(flat) || turnOver(flat)) && outline.read(flat);
+    return fold(flat, 1) && (!showsOutside || !isOfInvertedSolid(flat) || turnOver(flat)) && outline.read(flat);
 }
 
 } // namespace

@@ -1227,6 +1227,9 @@ TEST_F(Existing, DeleteOnASideWithALetterTakesOnlyTheLetter)
     EXPECT_EQ(DEGetMemberByID(doc, id), nullptr);
     EXPECT_EQ(all(subplane3).size(), 1u);
     EXPECT_TRUE(isAt(middle, 0.5 * (a + b)));
+    undo();
+    ASSERT_TRUE(DEGetMemberByID(doc, id));
+    EXPECT_TRUE(rep().isInSight(de::getLabelTarget(DEGetMemberByID(doc, id))));
 }
 
 TEST_F(Existing, ACornerThatIsNamedWhileASegmentIsDrawnHasItsDot)
