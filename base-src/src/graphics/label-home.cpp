@@ -465,13 +465,15 @@ Drawn::Drawn(sDEObject* view)
             origin = point;
         const std::vector<Outline> own = outlinesOf(view, centre.volume, shown);
         std::ranges::copy(own, std::back_inserter(outlines));
+        const bool isMark = DEProcessMessage(shown, query_accept_name_label, nullptr) == 0;
         if (isGiven(shown))
             for (const Outline& outline : own) std::ranges::copy(linesOf(outline), std::back_inserter(given));
         if (own.size() == 1 && isFace(own[0]) && !carriesSolid(shown, objects)) sheets.push_back(own[0]);
         if (own.size() == 1 && !isFace(own[0])) {
             segments.push_back(own[0]);
             const std::vector<Outline> uprights = uprightsOf(view, volume, shown, own[0]);
-            if (!uprights.empty()) std::ranges::copy(linesOf(own[0]), std::back_inserter(arrows));
+            if (isMark) std::ranges::copy(linesOf(own[0]), std::back_inserter(distances));
+            if (!uprights.empty()) std::ranges::copy(linesOf(own[0]), std::back_inserter(raised));
             for (const Outline& upright : uprights) {
                 outlines.push_back(upright);
                 std::ranges::copy(linesOf(upright), std::back_inserter(given));
@@ -487,7 +489,6 @@ Drawn::Drawn(sDEObject* view)
         if (style == solid_surface) std::ranges::copy_if(own, std::back_inserter(covers), isFace);
         const std::vector<Outline> arcs = arcsOf(view, volume, shown);
         if (round && !arcs.empty()) std::ranges::copy(sidesOf(round->outline, arcs), std::back_inserter(outlines));
-        const bool isMark = DEProcessMessage(shown, query_accept_name_label, nullptr) == 0;
         std::ranges::copy(arcs, std::back_inserter(isMark ? angles : curves));
         if (own.empty() && !round && !arcs.empty() &&
             length(arcs.front().front() - arcs.back().back()) < same_distance) {

@@ -55,7 +55,8 @@ struct Drawn {
     std::vector<Stretch> arcs;                // of circles and rims, in pieces, likewise but for those behind a face
     std::vector<Stretch> marks;               // the arcs of angles, near which a length is still a length
     std::vector<Stretch> given;               // the border of the ground and the axes, which nobody measures
-    std::vector<Stretch> arrows;              // of distances, above what they measure
+    std::vector<Stretch> distances;           // the arrows of these
+    std::vector<Stretch> raised;              // of these, those above what they measure
     std::vector<Box> texts;                   // the words of text boxes, which lie over the view
 
     bool hasFaceAt(const DELabelOffset& place) const;

@@ -255,7 +255,7 @@ class Surroundings {
     void findMeasured()
     {
         constexpr double beside = 1, same = 0.05;
-        for (const Stretch& arrow : drawn_.arrows) {
+        for (const Stretch& arrow : drawn_.raised) {
             if (isOwn(arrow)) continue;
             for (const Stretch& line : lines_) {
                 const DELabelOffset from = line.placeOf(arrow.from), to = line.placeOf(arrow.to);
@@ -471,16 +471,17 @@ class Surroundings {
     }
 
     // The lines that halve the distance that is measured, as a mirror does, where its arrow lies on the way itself. The
-    // letters stand across them, since beside one half they would seem to be about that.
+    // letters stand across them, since beside one half they would seem to be about that. On another distance they would
+    // be its number.
     void findHalving()
     {
         const auto& [from, to, length, way] = *home_->line;
-        const auto isRaised = [&](const Stretch& line) {
-            return std::ranges::any_of(drawn_.arrows, [&](const Stretch& arrow) { return arrow.isSame(line); });
+        const auto isAmong = [](const std::vector<Stretch>& arrows, const Stretch& line) {
+            return std::ranges::any_of(arrows, [&](const Stretch& arrow) { return arrow.isSame(line); });
         };
-        if (isRaised(*home_->line)) return;
+        if (isAmong(drawn_.raised, *home_->line)) return;
         for (const Stretch& line : lines_)
-            if (isAt(line, home_->line->middle()) && line.isBetween(from, to) && !isRaised(line))
+            if (isAt(line, home_->line->middle()) && line.isBetween(from, to) && !isAmong(drawn_.distances, line))
                 halving_.push_back(line);
     }
     bool halves(const Stretch& line) const

@@ -5092,4 +5092,16 @@ TEST_F(Existing, TheDistanceFromAnImageStandsAcrossTheMirror)
     EXPECT_TRUE(isStruckThrough(number, P, Q));
 }
 
+TEST_F(Existing, WhereTwoDistancesHalveEachOtherNoNumberStandsOnTheOther)
+{
+    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
+    send(change_view_definition, &top);
+    const Vec from{-2, -3, 0}, to{0, 3, 0}, P{-4, 1, 0}, Q{2, -1, 0};
+    for (const Vec& end : {from, to, P, Q}) pointAt(end);
+    sDEObject* one = build(L"distance_between_two_objects3", {from, to}, glabel);
+    sDEObject* other = build(L"distance_between_two_objects3", {P, Q}, glabel);
+    EXPECT_FALSE(isStruckThrough(one, P, Q));
+    EXPECT_FALSE(isStruckThrough(other, from, to));
+}
+
 } // namespace
