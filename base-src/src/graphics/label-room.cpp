@@ -470,6 +470,17 @@ class Surroundings {
         return isAcross_ && (at < from - beside || to + beside < at) ? onLonger : 0;
     }
 
+    // Near the end of a line that is hidden it is read as the length of an edge before that, and near the end of a
+    // raised arrow as that of the line which leads there.
+    double againstEnd(const Box& box) const
+    {
+        constexpr double middle = 0.15, atEnd = 2;
+        if (!isFaint_ && !isRaised_) return 0;
+        const Stretch& own = *home_->line;
+        const double part = std::fabs(own.placeOf(box.middle()).x - own.length / 2) / own.length;
+        return atEnd * std::clamp((part - middle) / middle, 0., 1.);
+    }
+
     // The lines that halve the distance that is measured, as a mirror does, where its arrow lies on the way itself. The
     // letters stand across them, since beside one half they would seem to be about that. On another distance they would
     // be its number.
@@ -479,7 +490,8 @@ class Surroundings {
         const auto isAmong = [](const std::vector<Stretch>& arrows, const Stretch& line) {
             return std::ranges::any_of(arrows, [&](const Stretch& arrow) { return arrow.isSame(line); });
         };
-        if (isAmong(drawn_.raised, *home_->line)) return;
+        isRaised_ = isAmong(drawn_.raised, *home_->line);
+        if (isRaised_) return;
         for (const Stretch& line : lines_)
             if (isAt(line, home_->line->middle()) && line.isBetween(from, to) && !isAmong(drawn_.distances, line))
                 halving_.push_back(line);
@@ -520,7 +532,7 @@ class Surroundings {
     {
         constexpr double dot = 0.1, most = 6, own = 1.5, ownLine = 1.7, onNeighbour = 2, arc = 1, ownArc = 0.5,
                          inPart = 4;
-        const double struck = isTurnedAway_ ? 1 : 3;
+        const double struck = isTurnedAway_ ? 1 : isFaint_ && !home_->isSurface ? 4 : 3;
         double sum = 0, byOwn = 0, byArc = 0;
         for (const Stretch& line : own_) byOwn = std::max(byOwn, ownLine * cutBy(line, box));
         const auto isDividing = [&](const Stretch& line) {
@@ -725,7 +737,7 @@ class Surroundings {
         if (home_->power == 2 && !isBeyond && !isBehind && reachesOnOther(box)) sum += inOther;
         if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
-        if (home_->line) sum += againstPart(box);
+        if (home_->line) sum += againstPart(box) + againstEnd(box);
         if (isAtHalf(box)) sum += half;
         if (std::ranges::any_of(crossed_, [&](const auto& rim) { return isIn(rim, middle); })) sum += inOther;
         if (std::ranges::any_of(measured_, [&](const Measured& one) { return one.has(middle); })) sum += inOther;
@@ -910,6 +922,7 @@ class Surroundings {
     std::vector<Stretch> otherArcs_;                  // than its own
     const bool isName_, isOfObject_;                  // and not the number of something
     bool isFaint_ = false;         // is it drawn behind what hides its anchor, and so behind all lines there?
+    bool isRaised_ = false;        // is it the arrow of a distance, above what that measures?
     bool isTurnedAway_ = false;    // is its face behind others?
     bool isPushed_ = false;        // does a smaller figure lie where its number would stand?
     bool isOpen_ = true;           // is a part of its face no figure of its own?
