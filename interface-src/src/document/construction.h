@@ -57,8 +57,8 @@ bool isInsideFigure(const Vec& place, const DEPickVector& picks);
 bool isCoveredText(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view);
 // Whether the solid has a corner at this point.
 bool isCornerOf(sDEObject* solid, sDEObject* point);
-// Whether the middle of the figure lies within a solid that is pointed at, and not only behind it.
-bool isWithinSolid(sDEObject* figure, const DEPickVector& picks);
+// Whether the place of the figure lies within another solid that is pointed at, and not only behind it.
+bool isWithinSolid(const std::optional<Vec>& place, sDEObject* figure, const DEPickVector& picks);
 
 // Two points have become one, which is called by the names of both.
 void addName(sDEObject* label, sDEObject* other);

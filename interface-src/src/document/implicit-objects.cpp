@@ -357,18 +357,49 @@ std::optional<double> levelOf(sDEObject* figure)
     return isLevel ? std::optional(-h[3] / h[2]) : std::nullopt;
 }
 
-bool isWithinSolid(sDEObject* figure, const DEPickVector& picks)
+namespace {
+
+// A cone or cylinder is open at its ends, where a ray leaves it without meeting its wall. So this looks from the axis.
+bool isWithinRound(const Vec& place, sDEObject* solid, const DEQuadric3Info& round)
+{
+    constexpr double within = 0.499; // of the height, from its middle
+    std::optional<Vec> core = middleOf(solid);
+    if (!core) return false;
+    if (round.type != DESphere) {
+        const Point3 start, end;
+        double base[4];
+        if (mk().MKGetEndpointsOfSubline3(round.axis, round.subset, start, end) <= 0 ||
+            mk().MKGetPlaneDoubleCoordinates3(round.plane, base) < 0)
+            return false;
+        const Vec foot = finitePlace(start).value_or(*core), height = finitePlace(end).value_or(*core) - foot;
+        const double share = dot(vec(base), place - foot) / dot(vec(base), height);
+        if (!(std::fabs(share - 0.5) < within)) return false;
+        core = foot + share * height;
+    }
+    const std::optional<Vec> out = direction(place - *core);
+    if (!out) return true;
+    sMKPickingRay wall{&core->x, &out->x, 0, DE_PICKING_LAMBDA3};
+    return mk().MKPickPointOnQuadric3(round.quadric, &wall, QuadricParameter3()) > 0 &&
+           wall.depth > length(place - *core);
+}
+
+} // namespace
+
+bool isWithinSolid(const std::optional<Vec>& place, sDEObject* figure, const DEPickVector& picks)
 {
     constexpr double beyond = DE_PICKING_LAMBDA3 / 2;
-    const std::optional<Vec> place = middleOf(figure);
     if (!place) return false;
     const Vec way = vec(picks.direction), origin = *place + beyond * way, back = -way;
     DEPickVector fromBehind = picks;
     std::copy_n(&origin.x, 3, fromBehind.origin);
     std::copy_n(&back.x, 3, fromBehind.direction);
-    return isCovered(*place, picks, [&](sDEObject* one) {
-        return one != figure && !belongsToPage(one) &&
-               isCovered(*place, fromBehind, [&](sDEObject* other) { return other == one; });
+    return std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& entry) {
+        sDEObject* solid = entry.objects[0];
+        const auto isIt = [&](sDEObject* one) { return one == solid; };
+        if (entry.type != DEPickSurface || solid == figure || belongsToPage(solid)) return false;
+        if (DEQuadric3Info round{}; DEProcessMessage(solid, get_quadric3_info, &round) > 0)
+            return isWithinRound(*place, solid, round);
+        return isCovered(*place, picks, isIt) && isCovered(*place, fromBehind, isIt);
     });
 }
 

@@ -372,11 +372,20 @@ class Turn {
                !existing_.empty() && isA(existing_[0], glabel);
     }
 
+    // Through an open end of a cone or cylinder the pointer meets the wall behind it, as a new point does.
+    std::optional<Vec> placeOn(sDEObject* figure) const
+    {
+        if (!isA(figure, quadric3)) return getPointFromPickingRay(figure, *event_.pickVector);
+        DEPickInfo dot = document_.findPart(figure, DEPickPointOnSurface, *event_.pickVector);
+        const std::optional<Vec> place = placeOfPoint(dot.implicit[0]);
+        destroyImplicitObjects(dot);
+        return place;
+    }
+
     // The pyramids in which a box falls cover all its faces, and a solid may stand in another one. It has its turn at a
     // place where what is in front has been measured.
     Offer findUnmeasured(const Offer& measured, std::span<DEPickInfo> entries)
     {
-        const auto placeOn = [&](sDEObject* figure) { return getPointFromPickingRay(figure, *event_.pickVector); };
         const std::optional<Vec> place = placeOn(measured.candidate);
         const auto askAt = [&](DEPickInfo& entry) {
             discard();
@@ -390,7 +399,7 @@ class Turn {
             if (!candidate || (!isFigure && DEGetClass(candidate) != DEGetClass(measured.candidate))) continue;
             const std::optional<Vec> other = placeOn(candidate);
             const bool isThere = place && other && length(*other - *place) < same_place;
-            if (!isThere && !(isFigure && isWithinSolid(candidate, *event_.pickVector))) continue;
+            if (!isThere && !(isFigure && isWithinSolid(other, candidate, *event_.pickVector))) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
             isAnswerOfOther = true;
             if (askAt(entry) && !isMeasured(offer)) return offer;

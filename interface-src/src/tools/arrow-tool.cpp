@@ -38,7 +38,7 @@ bool isMeantThoughCovered(sDEObject* corner, const Vec& place, const DEPickInfo&
     const DEPickVector& picks = *event.pickVector;
     return isAt(place, picks, viewAt(event)) &&
            (isCornerOf(surfaceInSight(event)->objects[0], corner) || !isInsideFigure(place, picks) ||
-            isWithinSolid(pick.objects[0], picks));
+            isWithinSolid(middleOf(pick.objects[0]), pick.objects[0], picks));
 }
 
 // The objects that were made for the pick.

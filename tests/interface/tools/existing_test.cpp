@@ -1482,6 +1482,28 @@ TEST_F(Existing, AnotherClickMeasuresWhatIsInTheSolidThatWasMeasured)
     }
 }
 
+// A glass is open at its ends, where the pointer goes through it to its foot. Half of the ball lies in that.
+TEST_F(Existing, AnotherClickMeasuresWhatStandsInAGlassAndNotWhatIsBelowIt)
+{
+    const Vec middle{}, rim{0, 1.9, 0}, top{0, 0, 3}, bottom{0, 0, -2}, front{1.9, 0, 0}, inBall{0.5, 0, 0.5};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, middle, rim});
+    const auto raise = [&](const Vec& end) {
+        useTool(L"vector_by_two_points3");
+        click(middle);
+        for (const Vec& way : {middle, end}) move(way, DE_MODIFIER_SHIFT);
+        click(end, DE_MODIFIER_SHIFT);
+        return build(L"cylinder_product_of_conic_and_vector3", {front, 0.5 * end}, quadric3);
+    };
+    sDEObject *ball = build(L"sphere_by_center_and_point3", {middle, Vec{0, 0.8, 0}}, quadric3), *foot = raise(bottom),
+              *glass = raise(top), *cone = build(L"cone_by_conic_and_point3", {front, top}, quadric3);
+    ASSERT_EQ(all(quadric3), (de::Objects{ball, foot, glass, cone}));
+    for (const wchar_t* tool : {L"volume_of_object3", L"area_of_object3"})
+        for (sDEObject* wanted : {glass, cone, ball, ball}) {
+            sDEObject* number = build(tool, {inBall}, glabel);
+            EXPECT_EQ(DEGetAttributeElement(DEGetControllingRelation(number), in_object, 0), wanted) << narrow(tool);
+        }
+}
+
 TEST_F(Existing, AnotherClickMeasuresTheBaseOnWhichAPrismWasBuilt)
 {
     const Vec a{1, -2, 0}, b{1, 2, 0}, c{1, -2, 2.5}, back{-4, 0, 0}, onFront = 0.2 * a + 0.6 * b + 0.2 * c;
