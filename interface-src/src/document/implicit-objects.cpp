@@ -168,9 +168,7 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
         entry.depth = other.depth;
         std::ranges::replace(entry.objects, figure, older);
         std::ranges::fill(entry.implicit, nullptr);
-        const auto isSame = [](const Vec& one, const Vec& another) { return length(one - another) <= exactly; };
-        if (!askPicked(document.object, picks, index) ||
-            !std::ranges::is_permutation(endsOf(part), endsOf(partOf(entry)), isSame) ||
+        if (!askPicked(document.object, picks, index) || !haveSameEnds(part, partOf(entry)) ||
             document.findExistingDouble(part))
             std::swap(entry, former);
         destroyImplicitObjects(former);
@@ -178,6 +176,13 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
 }
 
 } // namespace
+
+bool haveSameEnds(sDEObject* one, sDEObject* other)
+{
+    const std::vector<Vec> ends = endsOf(one);
+    const auto isSame = [](const Vec& end, const Vec& another) { return length(end - another) <= exactly; };
+    return !ends.empty() && std::ranges::is_permutation(ends, endsOf(other), isSame);
+}
 
 bool hasEdges(sDEObject* object)
 {

@@ -365,11 +365,12 @@ class Turn {
         return false;
     }
 
-    // Whether the answer is a number that is there already.
+    // Whether the answer is a number that the object has already.
     bool isMeasured(const Offer& offer) const
     {
-        return answer_ == DEConstructionComplete && offer.kind == DESurfacePrimitive && made_.empty() &&
-               !existing_.empty() && isA(existing_[0], glabel);
+        return answer_ == DEConstructionComplete && given_ == 0 &&
+               isOneOf(offer.kind, {DECurvePrimitive, DESurfacePrimitive}) && made_.empty() && !existing_.empty() &&
+               isA(getLabelTarget(existing_[0]), real);
     }
 
     // Through an open end of a cone or cylinder the pointer meets the wall behind it, as a new point does.
@@ -383,7 +384,7 @@ class Turn {
     }
 
     // The pyramids in which a box falls cover all its faces, and a solid may stand in another one. It has its turn at a
-    // place where what is in front has been measured.
+    // place where what is in front has been measured. So has a side on which those of smaller triangles lie.
     Offer findUnmeasured(const Offer& measured, std::span<DEPickInfo> entries)
     {
         const std::optional<Vec> place = placeOn(measured.candidate);
@@ -393,16 +394,21 @@ class Turn {
             return ask(static_cast<int>(&entry - entries.data())) != DEEntryRefused;
         };
         bool isAnswerOfOther = false;
+        Objects known{measured.candidate};
         for (DEPickInfo& entry : entries.subspan(&measured.entry - entries.data() + 1)) {
             sDEObject* candidate = entry.implicit[0];
-            const bool isFigure = entry.type == DEPickSurface; // such as the base on the wall of its prism
+            const bool isFigure = // such as the base on the wall of its prism
+                entry.type == DEPickSurface && measured.kind == DESurfacePrimitive;
             if (!candidate || (!isFigure && DEGetClass(candidate) != DEGetClass(measured.candidate))) continue;
+            // A side on which a segment was drawn is as long as that.
+            if (std::ranges::any_of(known, [&](sDEObject* one) { return haveSameEnds(one, candidate); })) continue;
             const std::optional<Vec> other = placeOn(candidate);
             const bool isThere = place && other && length(*other - *place) < same_place;
             if (!isThere && !(isFigure && isWithinSolid(other, candidate, *event_.pickVector))) continue;
             const Offer offer{entry, candidate, {}, measured.kind};
             isAnswerOfOther = true;
             if (askAt(entry) && !isMeasured(offer)) return offer;
+            known.push_back(candidate);
         }
         if (isAnswerOfOther) askAt(measured.entry);
         return measured;
