@@ -34,10 +34,6 @@ sMKConic3* shapeOf(const DESubconic3Info& conic)
 {
     return conic.conic;
 }
-sMKPlane3* shapeOf(const DESubplane3Info& plane)
-{
-    return plane.plane;
-}
 
 // Which way the plane of a flat object faces.
 bool getNormal(const DESubplane3Info& plane, Vec& normal)
@@ -53,24 +49,126 @@ bool getNormal(const DESubconic3Info& conic, Vec& normal)
     return true;
 }
 
-// Where a line, conic or plane leaves the view with its label, that stays at the nearest place that the view shows. The
-// chosen place is kept, so that the label returns to it.
-template <class Place> int keepInView(sDEObject* object, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
+// ---- the nearest place to the chosen one at which a view shows an object
+
+// On a line or conic.
+template <class Place> std::optional<Vec> nearestShown(const typename Place::Support& whole, sMKPoint3* chosen,
+                                                       const DEProjectLabelAnchor& view)
+{
+    typename Place::Support part = whole;
+    Owned<std::remove_pointer_t<decltype(part.subset)>> visible;
+    const Transfo3 volume;
+    const Point3 point;
+    Place nearest;
+    if (mk().MKSetTransfoDoubleMatrix3(view.volume, volume) < 0 || nearest.moveTo(whole, chosen) <= 0 ||
+        clipTo(volume, shapeOf(whole), whole.subset, visible) < 0)
+        return {};
+    part.subset = visible;
+    nearest.settle(part);
+    const bool isFound = nearest.settle(whole) > 0 && nearest.getPoint(nullptr, whole, point) > 0;
+    return isFound ? placeOf(point) : std::nullopt;
+}
+
+// The kernel cuts a plane only at two pairs of the walls around a volume. In another order the third one is among them.
+template <> std::optional<Vec> nearestShown<PlaceOnPlane>(const DESubplane3Info& whole, sMKPoint3* chosen,
+                                                          const DEProjectLabelAnchor& view)
+{
+    PlaceOnPlane nearest;
+    const PlaneSubset3 visible;
+    const Transfo3 volume;
+    const Point3 point;
+    double walls[16];
+    std::ranges::copy(view.volume, walls);
+    if (nearest.moveTo(whole, chosen) <= 0 || mk().MKSetTransfoDoubleMatrix3(walls, volume) < 0 ||
+        clipTo(volume, whole.plane, whole.subset, visible) < 0)
+        return {};
+    for (double* column = walls; column != std::end(walls); column += 4) std::rotate(column, column + 1, column + 3);
+    const bool isFound = mk().MKSetTransfoDoubleMatrix3(walls, volume) >= 0 &&
+                         mk().MKClipPlaneSubset3(visible, whole.plane, volume) >= 0 &&
+                         mk().MKProjectParameterOnPlaneSubset3(nearest.pos, visible, whole.plane) > 0 &&
+                         mk().MKGetPointFromPlaneParameter3(nearest.pos, whole.plane, point) > 0;
+    return isFound ? placeOf(point) : std::nullopt;
+}
+
+struct Nearest {
+    Vec from;
+    std::optional<Vec> place{};
+
+    void take(const std::optional<Vec>& other)
+    {
+        if (other && (!place || length(*other - from) < length(*place - from))) place = other;
+    }
+};
+
+// On any face of a solid.
+template <> std::optional<Vec> nearestShown<PlaceOnEdge>(const DEPolynet3Info& solid, sMKPoint3* chosen,
+                                                         const DEProjectLabelAnchor& view)
+{
+    const Plane3 plane;
+    const PlaneSubset3 polygon;
+    DESubplane3Info face{};
+    face.plane = plane;
+    face.subset = polygon;
+    Nearest nearest{placeOf(chosen).value_or(Vec{})};
+    for (int i = 0; i < mk().MKGetNetNFaces(solid.handle); ++i)
+        if (mk().MKGetNetFace3(solid.handle, i, plane, polygon, &face.type, &face.symbol) > 0)
+            nearest.take(nearestShown<PlaceOnPlane>(face, chosen, view));
+    return nearest.place;
+}
+
+// The line along which one looks at a place, or past it at the border of the view.
+bool findSight(const Vec& place, const DEProjectLabelAnchor& view, sMKLine3* sight)
+{
+    const Plane3 upright, level;
+    const auto row = [&](int i) {
+        return std::array{view.volume[i], view.volume[i + 4], view.volume[i + 8], view.volume[i + 12]};
+    };
+    const auto at = [&](const std::array<double, 4>& row) { return dot(vec(row.data()), place) + row[3]; };
+    const std::array<double, 4> depth = row(3);
+    const auto setThrough = [&](std::array<double, 4> wall, sMKPlane3* plane) {
+        const double side = std::clamp(at(wall) / at(depth), -1., 1.);
+        for (int i = 0; i < 4; ++i) wall[i] -= side * depth[i];
+        return mk().MKSetPlaneDoubleCoordinates3(wall.data(), plane) >= 0;
+    };
+    return at(depth) > 0 && setThrough(row(0), upright) && setThrough(row(1), level) &&
+           mk().MKGetLineByTwoPlanes3(upright, level, sight) > 0;
+}
+
+// On a sphere, cone or cylinder, of which the view may show only what lies towards its middle.
+template <> std::optional<Vec> nearestShown<PlaceOnQuadric>(const DEQuadric3Info& round, sMKPoint3* chosen,
+                                                            const DEProjectLabelAnchor& view)
+{
+    const Point3 start, end;
+    const std::array<Point3, 2> hits;
+    const Line3 sight;
+    std::optional<Vec> middle;
+    if (const std::optional<Height> height = heightOf(round, start, end))
+        middle = height->start + 0.5 * height->way;
+    else if (mk().MKGetQuadricBarycenter(round.quadric, nullptr, start) > 0)
+        middle = placeOf(start);
+    Nearest nearest{placeOf(chosen).value_or(Vec{})};
+    for (const Vec& place : {nearest.from, middle.value_or(nearest.from)}) {
+        if (nearest.place || !findSight(place, view, sight)) continue;
+        const int count = mk().MKGetPointsByLineAndQuadric3(sight, round.quadric, hits[0], hits[1]);
+        for (int i = 0; i < count; ++i)
+            if (isInside(hits[i], round, start, end) > 0) nearest.take(placeOf(hits[i]));
+    }
+    return nearest.place;
+}
+
+bool isInView(sMKPoint3* place, const DEProjectLabelAnchor& view)
 {
     const Transfo3 volume;
-    if (!object || mk().MKSetTransfoDoubleMatrix3(shown.volume, volume) < 0 || mk().MKClipPoint3(chosen, volume) > 0)
-        return 0;
-    Place nearest;
-    const Point3 point;
-    const auto choose = [&](Place& place, typename Place::Support part) {
-        Owned<std::remove_pointer_t<decltype(part.subset)>> visible;
-        if (place.moveTo(part, chosen) <= 0 || clipTo(volume, shapeOf(part), part.subset, visible) < 0) return 0;
-        part.subset = visible;
-        place.settle(part);
-        return 1;
-    };
-    const bool isFound = choosePlace(object, nearest, choose) > 0 && getPointAt(object, nearest, point) > 0;
-    return isFound && writeAnchor(placeOf(point), shown.point);
+    return mk().MKSetTransfoDoubleMatrix3(view.volume, volume) >= 0 && mk().MKClipPoint3(place, volume) > 0;
+}
+
+// Where an object leaves the view with its label, that stays at what the view shows of it. The chosen place is kept, so
+// that the label returns to it.
+template <class Place> int keepInView(sDEObject* object, sMKPoint3* chosen, DEProjectLabelAnchor& shown)
+{
+    typename Place::Support whole{};
+    return !isInView(chosen, shown) && readSupport(object, whole) &&
+           writeAnchor(nearestShown<Place>(whole, chosen, shown), shown.point);
 }
 
 // ---------------------------------------------------------------------------------------------- fixed places
@@ -164,12 +262,16 @@ bool getNormalOfAngle(sDEObject* relation, Vec& normal)
     return direction(normal).has_value();
 }
 
-int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
+int keepArrowInView(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
     const Point3 chosen;
-    return mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0
-               ? -1
-               : keepInView<PlaceOnLine>(labelledObject(relation), chosen, shown);
+    DEShownEnds ends{shown.volume, {}, {}};
+    if (mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0 || isInView(chosen, shown) ||
+        DEProcessMessage(labelledObject(relation), get_shown_ends, &ends) != 1)
+        return 0;
+    const auto placeOf = [](const DELabelAnchor& point) { return 1 / point.w * vec(&point.x); };
+    const Vec from = placeOf(shown.point), start = placeOf(ends.start), end = placeOf(ends.end);
+    return writeAnchor(length(start - from) < length(end - from) ? start : end, shown.point);
 }
 
 // Without its corner the number of an angle stands where the line leaves the view towards that.
@@ -293,19 +395,16 @@ template <class Place> int updateAnchor(sDEObject* relation, Anchor<Place>& anch
 template <class Place> int registerChosen(int classId, const std::vector<Stored<Anchor<Place>, NoFamily>>& stored,
                                           std::vector<Answer<Anchor<Place>, NoFamily>> messages = {})
 {
-    messages.insert(messages.end(), {{operate, updateAnchor<Place>},
-                                     {get_label_anchor,
-                                      [](const Anchor<Place>& anchor, DELabelAnchor& answer) {
-                                          return writeAnchor(placeOf(anchor.point), answer);
-                                      }},
-                                     {move_label_anchor, moveAnchor<Place>}});
-    if constexpr (requires(typename Place::Support support) { shapeOf(support); })
-        messages.push_back({keep_label_anchor_in_view,
-                            [](sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown) {
-                                return isA<subplane3>(labelledObject(relation)) // the number of a polygon's area
-                                           ? 0
-                                           : keepInView<Place>(labelledObject(relation), anchor.point, shown);
-                            }});
+    messages.insert(
+        messages.end(),
+        {{operate, updateAnchor<Place>},
+         {get_label_anchor, [](const Anchor<Place>& anchor,
+                               DELabelAnchor& answer) { return writeAnchor(placeOf(anchor.point), answer); }},
+         {keep_label_anchor_in_view,
+          [](sDEObject* relation, const Anchor<Place>& anchor, DEProjectLabelAnchor& shown) {
+              return keepInView<Place>(labelledObject(relation), anchor.point, shown);
+          }},
+         {move_label_anchor, moveAnchor<Place>}});
     if constexpr (requires(typename Place::Support support, Vec normal) { getNormal(support, normal); })
         messages.push_back({get_labelled_normal, [](sDEObject* relation, const Anchor<Place>&, Vec& normal) {
                                 typename Place::Support support{};
@@ -341,8 +440,8 @@ int registerLabelOfConic(int classId)
 int registerLabelConstructions()
 {
     return registerFixed<placeOfPoint>(label_of_point3) &
-           registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
-           registerFixed<placeOnDistance>(label_of_distance_mark3) &
+           registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepArrowInView}}) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3, {{keep_label_anchor_in_view, keepArrowInView}}) &
            registerFixed<placeOnAngle>(label_of_angle_mark3, {{keep_label_anchor_in_view, keepAngleInView},
                                                               {get_labelled_normal, getNormalOfAngle},
                                                               {get_marked_angle, getMarkedAngle}}) &
