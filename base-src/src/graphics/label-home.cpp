@@ -166,11 +166,12 @@ std::vector<Outline> uprightsOf(sDEObject* view, sMKTransfo3* volume, sDEObject*
     const Stretch line{{arrow[0].x, arrow[0].y}, {arrow[1].x, arrow[1].y}};
     const auto isOn = [&](const Vec& end) { return std::fabs(line.placeOf({end.x, end.y}).y) < same_distance; };
     Outline ends;
-    readDrawing(object, volume, MK_DEVICE_CURVES, [&, kind = 0](const MKGraphicDeviceData& data) mutable {
+    const auto take = [&, kind = 0](const MKGraphicDeviceData& data) mutable {
         if (data.command == MK_BEGIN_PRIMITIVE) kind = data.kind;
         if (data.command == MK_VERTEX && kind == MK_SEGMENTS)
             ends.push_back(shownAt(view, {data.point[0], data.point[1], data.point[2], data.point[3]}));
-    });
+    };
+    readDrawing(object, volume, MK_DEVICE_CURVES, take, view);
     std::vector<Outline> uprights;
     for (size_t i = 1; i < ends.size(); i += 2)
         if (!isOn(ends[i - 1]) || !isOn(ends[i])) uprights.push_back({ends[i - 1], ends[i]});

@@ -262,16 +262,28 @@ bool getNormalOfAngle(sDEObject* relation, Vec& normal)
     return direction(normal).has_value();
 }
 
-int keepArrowInView(sDEObject* relation, DEProjectLabelAnchor& shown)
+Vec placeOf(const DELabelAnchor& point)
+{
+    return 1 / point.w * vec(&point.x);
+}
+
+int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
     const Point3 chosen;
     DEShownEnds ends{shown.volume, {}, {}};
     if (mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0 || isInView(chosen, shown) ||
         DEProcessMessage(labelledObject(relation), get_shown_ends, &ends) != 1)
         return 0;
-    const auto placeOf = [](const DELabelAnchor& point) { return 1 / point.w * vec(&point.x); };
     const Vec from = placeOf(shown.point), start = placeOf(ends.start), end = placeOf(ends.end);
     return writeAnchor(length(start - from) < length(end - from) ? start : end, shown.point);
+}
+
+// In the middle of what the view shows of its arrow.
+int showDistance(sDEObject* relation, DEProjectLabelAnchor& shown)
+{
+    DEShownEnds ends{shown.volume, {}, {}};
+    return DEProcessMessage(labelledObject(relation), get_shown_ends, &ends) == 1 &&
+           writeAnchor(0.5 * (placeOf(ends.start) + placeOf(ends.end)), shown.point);
 }
 
 // Without its corner the number of an angle stands where the line leaves the view towards that.
@@ -440,8 +452,8 @@ int registerLabelOfConic(int classId)
 int registerLabelConstructions()
 {
     return registerFixed<placeOfPoint>(label_of_point3) &
-           registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepArrowInView}}) &
-           registerFixed<placeOnDistance>(label_of_distance_mark3, {{keep_label_anchor_in_view, keepArrowInView}}) &
+           registerFixed<placeOnVector>(label_of_vector3, {{keep_label_anchor_in_view, keepVectorInView}}) &
+           registerFixed<placeOnDistance>(label_of_distance_mark3, {{keep_label_anchor_in_view, showDistance}}) &
            registerFixed<placeOnAngle>(label_of_angle_mark3, {{keep_label_anchor_in_view, keepAngleInView},
                                                               {get_labelled_normal, getNormalOfAngle},
                                                               {get_marked_angle, getMarkedAngle}}) &

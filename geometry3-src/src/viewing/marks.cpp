@@ -78,12 +78,40 @@ DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
     return mark;
 }
 
+// Along which line a view with this volume looks at a place.
+Vec sightAt(const Vec& place, const double* volume)
+{
+    const auto row = [&](int i) { return Vec{volume[i], volume[i + 4], volume[i + 8]}; };
+    const auto at = [&](int i) { return dot(row(i), place) + volume[i + 12]; };
+    return cross(row(0) - at(0) / at(3) * row(3), row(1) - at(1) / at(3) * row(3));
+}
+
+// Where a view shows it right above one of its points, an arrow would seem to go beyond that. There it lies before
+// them.
+DEDistanceMark3Info raisedIn(const double* volume, sDEObject* object, const DEDistanceMark3Info& own)
+{
+    constexpr double beside = 0.1;
+    DEDistanceMark3Info mark = raised(object, own);
+    const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
+    const std::optional<Vec> way = direction(end - start), up = direction(offset),
+                             sight = direction(sightAt(0.5 * (start + end), volume));
+    if (!way || !up || !sight) return mark;
+    const double aside = std::min(std::fabs(dot(cross(*way, *up), *sight)) / beside, 1.);
+    const Vec before = dot(*up, *sight) < 0 ? -*sight : *sight;
+    const Vec turned = length(offset) * direction(aside * *up + (1 - aside) * before).value_or(*up);
+    std::copy_n(&turned.x, 3, mark.offset);
+    return mark;
+}
+
 int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGraphicDevice& device)
 {
     constexpr int arrows_at_both_ends = 3;
     constexpr double overhang = 1.2;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
-    const DEDistanceMark3Info mark = raised(object, own);
+    DEProjectLabelAnchor centre{};
+    centre.point.w = 1;
+    const bool isInView = device.view && DEProcessMessage(device.view, calculate_label_offset, &centre) == 1;
+    const DEDistanceMark3Info mark = isInView ? raisedIn(centre.volume, object, own) : raised(object, own);
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
     Primitive lines(device.kernel, MK_SEGMENTS);
     const auto draw = [&](const Vec& from, const Vec& to, int flags) {
@@ -99,7 +127,7 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGrap
 
 int getArrow(sDEObject* object, const DEDistanceMark3Info& own, DEShownEnds& shown)
 {
-    const DEDistanceMark3Info mark = raised(object, own);
+    const DEDistanceMark3Info mark = raisedIn(shown.volume, object, own);
     const Point3 start, end;
     const Line3 line;
     const LineSubset3 arrow;
