@@ -152,18 +152,27 @@ QString labelMarkup(const QString& label)
     return isApart ? name + gap + tail : name + tail;
 }
 
-QString labelCaption(const QString& markup)
+namespace {
+
+// As it is shown, with all that joins it to a value but the gap.
+QString shownCaption(const QString& markup)
 {
-    QStringView name;
     QString front = plainText(markup.chopped(labelTail(markup).size()));
     if (front.endsWith(gap)) front.chop(1);
-    for (name = front; !name.isEmpty() && name.front().isSpace();) name = name.sliced(1);
-    return name.toString();
+    while (!front.isEmpty() && front.front().isSpace()) front.remove(0, 1);
+    return front;
+}
+
+} // namespace
+
+QString labelCaption(const QString& markup)
+{
+    return shownCaption(markup).replace(thinGap, u' ').replace(colon.back(), u' ');
 }
 
 QString labelName(const QString& markup)
 {
-    const QString caption = labelCaption(markup);
+    const QString caption = shownCaption(markup);
     for (const QStringView sign : {equals, colon})
         if (caption.endsWith(sign)) return caption.chopped(sign.size());
     return caption.chopped(caption.endsWith(thinGap));

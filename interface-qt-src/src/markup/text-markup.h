@@ -45,7 +45,7 @@ DE_EXPORT QString withLineSeparators(QString text);
 QString labelTail(const QString& label);
 DE_EXPORT QString labelMarkup(const QString& label);
 DE_EXPORT QString labelName(const QString& markup);
-// The name with the sign that has joined it to a number or equation: "a = ", "E: ".
+// The name with the sign that has joined it to a number or equation, as somebody would type both: "a = ", "E: ".
 QString labelCaption(const QString& markup);
 
 // A formula as it is typed: the letters behind "a_" are an index, and the underscore is not shown.

@@ -805,6 +805,22 @@ TEST_F(Editors, WhatIsTypedBeforeAValueMakesNoOtherNumberOfIt)
     EXPECT_EQ(markupOf(label).toStdString(), "d<zvsind>1</zvsind> = 2*3 = " + value);
 }
 
+TEST_F(Editors, AChangedCaptionStandsAsCloseToItsNumberAsBefore)
+{
+    sDEObject* label = buildDistance();
+    const std::string value = markupOf(label).toStdString();
+    for (const auto& [typed, caption] :
+         {std::pair("slope", "slope\u2004=\u2004"), {"my ", "my slope = "}, {"Is ", "Is my slope = "}}) {
+        useTool(L"text_tool");
+        click(inLabel(label, 12));
+        ASSERT_TRUE(line());
+        key(Qt::Key_Home);
+        type(typed);
+        key(Qt::Key_Return);
+        EXPECT_EQ(markupOf(label).toStdString(), caption + value);
+    }
+}
+
 TEST_F(Editors, ANumberMakesRoomForItsCaption)
 {
     const QPoint middle = rectOf(activeView()).center(), corner = middle + QPoint(170, 100);
