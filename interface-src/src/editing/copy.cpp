@@ -95,6 +95,21 @@ bool standsOnAxis(sDEObject* user, sDEObject* axis)
            std::ranges::any_of(moved, [&](sDEObject* one) { return std::ranges::count(ends, one) > 0; });
 }
 
+// Whether it is an axis that only gives its direction, to parallels for example, or an origin that only such axes need.
+// The page has its own arrows to be seen.
+bool onlyDirects(sDEObject* object, const ObjectSet& figure)
+{
+    if (!belongsToPage(object)) return false;
+    Objects users = usersOf(object);
+    std::erase_if(users, [&](sDEObject* user) { return !figure.contains(user); });
+    if (users.empty()) return false;
+    if (isA(object, point3))
+        return std::ranges::all_of(
+            users, [&](sDEObject* user) { return onlyDirects(DEGetAttributeElement(user, out_vector, 0), figure); });
+    return isA(object, vector3) &&
+           std::ranges::none_of(users, [&](sDEObject* user) { return standsOnAxis(user, object); });
+}
+
 // Whether a copied figure has its place from the page's coordinates: from numbers, or from two of the axes. One alone
 // may be that of a cylinder, which can stand anywhere.
 bool isBoundToPage(const ObjectSet& figure)
@@ -190,7 +205,8 @@ Objects withoutPage(const Objects& selection, const ObjectSet& needed, bool isAt
         sDEObject* relation = isA(one, glabel) ? DEGetControllingRelation(one) : nullptr;
         sDEObject* named = DEGetAttributeElement(relation, in_object, 0);
         sDEObject* own = !relation ? one : named ? named : DEGetAttributeElement(relation, in_target, 0);
-        return (belongsToPage(own) || (isAtHome && tellsPlaces(own))) && !needed.contains(own);
+        const bool isNeeded = needed.contains(own) && !onlyDirects(own, needed);
+        return (belongsToPage(own) || (isAtHome && tellsPlaces(own))) && !isNeeded;
     });
     return figure.empty() ? selection : figure;
 }
@@ -201,7 +217,7 @@ Objects withLooks(const Objects& selection, const ObjectSet& figure)
     ObjectSet all(selection);
     const auto addName = [&](sDEObject* object) {
         sDEObject* name = isA(object, gobject) && !hasState(object, DENoDisplay) ? getNameLabel(object) : nullptr;
-        if (name && !hasState(name, DENoDisplay) && !belongsToPage(object)) all.insert(name);
+        if (name && !hasState(name, DENoDisplay)) all.insert(name);
     };
     for (sDEObject* object : figure.objects()) {
         addName(object);
@@ -392,18 +408,19 @@ class FigureWriter {
     {
         ObjectSet written;
         for (sDEObject* object : objects_) {
+            const bool isHidden = onlyDirects(object, copied) && (!isA(object, point3) || loose_.contains(object));
             if (const CommonPlanes::Plane* held = planes_.planeOf(object); held && written.insert(held->back().get()))
                 for (const OwnedObject& part : *held) tree_.add(part.get());
             if (loose_.contains(object) && !addTipOfAxis(object)) {
                 const OwnedObject relation = planes_.makeFreeRelation(object);
-                if (onlyDirects(object)) setState(relation.get(), DENoDisplay);
+                if (isHidden) setState(relation.get(), DENoDisplay);
                 addWithNewNumber(relation.get());
             }
             // A circle is seen from the side of a plane that holds it, and the copy may leave that plane behind.
             sDETreeRep* element = tree_.add(object);
             if (!element) continue;
             DEProcessMessage(object, keep_side, element);
-            if (onlyDirects(object))
+            if (isHidden)
                 addElement(element, state, L"no_display no_picking " + takeElement(*element, state));
             else if (selected.contains(object))
                 markAsSelected(*element);
@@ -422,22 +439,6 @@ class FigureWriter {
                    (staysOnPage && belongsToPage(object));
         });
         return ObjectSet(loose);
-    }
-
-    // Whether it is an axis that only gives its direction, to parallels for example, or an origin that only such axes
-    // need. The page has its own arrows to be seen.
-    bool onlyDirects(sDEObject* object) const
-    {
-        if (!belongsToPage(object)) return false;
-        Objects users = usersOf(object);
-        std::erase_if(users, [&](sDEObject* user) { return !std::ranges::count(objects_, user); });
-        if (users.empty()) return false;
-        if (isA(object, point3))
-            return loose_.contains(object) && std::ranges::all_of(users, [&](sDEObject* user) {
-                       return onlyDirects(DEGetAttributeElement(user, out_vector, 0));
-                   });
-        return isA(object, vector3) &&
-               std::ranges::none_of(users, [&](sDEObject* user) { return standsOnAxis(user, object); });
     }
 
     // Nobody could drag the tip of an axis, which can't be seen. So it follows the other end, and the axis keeps its

@@ -1543,6 +1543,25 @@ TEST_F(Clipboard, AFigureTakesItsNamesAlong)
     }
 }
 
+// The page has its own origin for the directions of its axes.
+TEST_F(Clipboard, TheNameOfTheOriginComesAlongWithWhatStandsThere)
+{
+    const Vec origin{0, 0, 0}, tip{0, 0.6, 0};
+    for (const bool isCorner : {true, false})
+        for (const bool isWhole : {true, false}) {
+            open(templatePath("default"));
+            build(L"free_point_in_space3", {origin});
+            type(L"M");
+            ASSERT_EQ(all(glabel).size(), 1u);
+            sDEObject* figure = isCorner ? build(L"triangle_by_three_points3", {origin, a, b}, subplane3)
+                                         : build(L"line_parallel_to_line_by_point3", {tip, a}, line3);
+            leave();
+            isWhole ? void(run(L"select_all")) : choose({figure});
+            EXPECT_EQ(run(L"edit_copy"), 1);
+            EXPECT_EQ(only(pasteInPlace(), glabel).size(), isCorner) << isWhole;
+        }
+}
+
 TEST_F(Clipboard, ASolidTakesTheNamesOfItsCornersAlong)
 {
     useTool(L"cube_tool");
