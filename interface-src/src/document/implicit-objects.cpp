@@ -161,6 +161,7 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
         sDEObject *part = partOf(entry), *older = other.objects[0];
         if (!part) return;
         sDEObject* figure = inputsOf(DEGetControllingRelation(part)).front();
+        if (!std::ranges::count(entry.objects, figure)) return; // the tip of a cone
         // Its corner may have gone over to a still older figure already, but not its edge.
         const bool hasPart = other.type == DEPickVertex || other.type == DEPickEdge;
         if (!hasPart || DEGetID(older) <= DEGetID(figure) || belongsToPage(older)) continue;
@@ -245,8 +246,12 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
     };
     const bool isMeeting = isA(maker, line_by_two_planes3) || isA(maker, conic_by_quadric_and_plane3) ||
                            isA(maker, circle_by_two_spheres3);
+    // The tip of a cone's image is that of a point. A tool makes a new one each time.
+    const bool isTip = !isResult && isA(candidate, point3) && DEGetAttributeElement(maker, in_object, 0);
     const auto isSame = [&](sDEObject* other) {
-        return DEProcessMessage(candidate, does_belong_to, other) == 1 || (isMeeting && isWhereAllMeet(other, source));
+        return DEProcessMessage(candidate, does_belong_to, other) == 1 ||
+               (isMeeting && isWhereAllMeet(other, source)) ||
+               (isTip && inputsOf(DEGetControllingRelation(other)) == source && areEqual(candidate, other));
     };
     // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.
     const size_t leastMadeTogether = isResult ? 2 : 1;

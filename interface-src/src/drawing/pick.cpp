@@ -430,9 +430,12 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (hit.dimension == DESurfacePrimitive) readings.add(edge_readings, hit);
     }
     for (size_t i = known; i < readings.entries.size(); ++i) readings.entries[i].isBeside = true;
-    // A corner of a solid is found from as far as a dot.
-    for (const Hit& hit : beside)
-        if (isA(DEDereference(hit.object), polynet3) && !isHidden(hit)) readings.add({DEPickVertex}, hit);
+    // A corner of a solid is found from as far as a dot, and so is the tip of a cone.
+    for (const Hit& hit : beside) {
+        sDEObject* solid = DEDereference(hit.object);
+        const bool hasCorner = isA(solid, polynet3) || (isA(solid, quadric3) && cornerAt(solid, pick));
+        if (hasCorner && !isHidden(hit)) readings.add({DEPickVertex}, hit);
+    }
     // A crossing beside the pointer is nothing where nothing is hit, and is left out where room is short.
     if (!hits.empty()) {
         beside.insert(beside.end(), hits.begin(), hits.end());
