@@ -537,8 +537,22 @@ bool areOnOneLine(sDEObject* one, sDEObject* other)
            mk().MKAreLinesEqual3(first.line, second.line) == 1;
 }
 
-// Where a segment or vector lies on a line, an arc on a circle, or a polygon in a plane, the whole makes the point: it
-// goes on where its part ends.
+// Where the line has both ends of its part, of which that of a ray lies at infinity.
+bool reachesAsFar(const DESubline3Info& line, const DESubline3Info& part)
+{
+    const Point3 ends[2];
+    const LineParameter3 place;
+    const auto isOnLine = [&](sMKPoint3* end) {
+        return mk().MKGetParameterFromLinePoint3(end, line.line, place) > 0 &&
+               mk().MKIsParameterInLineSubset3(place, line.line, line.subset) == 1;
+    };
+    return !line.subset ||
+           (part.subset && mk().MKGetEndpointsOfSubline3(part.line, part.subset, ends[0], ends[1]) > 0 &&
+            std::ranges::all_of(ends, isOnLine));
+}
+
+// Where a segment, a ray or an edge lies on a longer one, an arc on a circle, or a polygon in a plane, the whole makes
+// the point: it goes on where its part ends.
 void preferWhole(const DEPickVector& picks)
 {
     const std::span crossings = crossingsOf(picks);
@@ -549,14 +563,17 @@ void preferWhole(const DEPickVector& picks)
                 DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DECurvePrimitive);
     };
     for (const DEPickInfo& entry : crossings)
-        for (sDEObject* object : entry.objects)
+        for (sDEObject* object : inputsOf(DEGetControllingRelation(entry.implicit[0])))
             if (isDrawn(object) && !std::ranges::count(figures, object)) figures.push_back(object);
     const auto liesOn = [](sDEObject* part, sDEObject* whole) {
+        DESubline3Info line{}, piece{};
         if (DESubplane3Info polygon{}; isA(whole, plane3))
             return DEProcessMessage(part, get_subplane3_info, &polygon) > 0 &&
                    mk().MKArePlanesEqual3(polygon.plane, handleOf<sMKPlane3>(whole)) == 1;
-        if (!isA(whole, line3)) return DEProcessMessage(part, does_belong_to, whole) == 1;
-        return areOnOneLine(part, whole);
+        if (DEProcessMessage(whole, get_subline3_info, &line) <= 0 ||
+            DEProcessMessage(part, get_subline3_info, &piece) <= 0)
+            return DEProcessMessage(part, does_belong_to, whole) == 1;
+        return mk().MKAreLinesEqual3(line.line, piece.line) == 1 && reachesAsFar(line, piece);
     };
     const auto isPart = [&](sDEObject* part) {
         return std::ranges::any_of(

@@ -2353,6 +2353,32 @@ TEST_F(Existing, WhereASegmentLiesOnALineTheCrossingIsThatOfTheLine)
     for (sDEObject* input : de::inputsOf(makerOfNewest(point3))) EXPECT_TRUE(de::isA(input, line3));
 }
 
+// Though no construction says so, as where sight lines that were turned are lengthened.
+TEST_F(Existing, WhereSegmentsLieOnLongerLinesTheCrossingIsThatOfTheLongerOnes)
+{
+    const Vec sights[][3] = {{{1.5, -3, 0}, {1.5, 0, 0}, {1.5, 1.5, 0}}, {{1, -2, 0}, {3, 0, 0}, {4, 1, 0}}};
+    for (const auto& sight : sights)
+        for (const Vec& place : sight)
+            DEProcessMessage(pointAt(place), set_affine_double_coordinates, place.homogeneous().data());
+    de::Objects shorter;
+    for (const auto& [from, to, beyond] : sights)
+        shorter.push_back(build(L"segment_by_two_points3", {from, to}, subline3));
+    const std::pair<const wchar_t*, std::vector<Vec>> longer[] = {
+        {L"ray_by_two_points3", {}}, {L"segment_by_two_points3", {}}, {L"triangle_by_three_points3", {{4, -4, 0}}}};
+    for (const auto& [tool, third] : longer) {
+        const int steps = undoSteps();
+        for (const auto& [from, to, beyond] : sights) {
+            useTool(tool);
+            for (const Vec& place : {from, beyond}) click(place);
+            for (const Vec& place : third) click(place);
+        }
+        const de::Objects lines = de::inputsOf(DEGetControllingRelation(pointAt({1.5, -1.5, 0})));
+        EXPECT_EQ(lines.size(), 2) << tool;
+        for (sDEObject* line : lines) EXPECT_EQ(std::ranges::count(shorter, line), 0) << tool;
+        undo(undoSteps() - steps);
+    }
+}
+
 // Its point can only go along the ray, and the line with it.
 TEST_F(Existing, AParallelThroughAPointOfARayStaysUnderThePointer)
 {
