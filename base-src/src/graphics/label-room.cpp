@@ -153,7 +153,8 @@ class Surroundings {
         constexpr double poor = 4, poorBehind = 2, beside = 0.4;
         const double leader = home_ ? againstLeader(box) : HUGE_VAL;
         if (leader == HUGE_VAL) return false;
-        if (home_->line && !isOfObject_ && box.distanceTo(*home_->line) > beside) return true;
+        // To a line that a point divides it would lead to one of the parts.
+        if (home_->line && !isOfObject_ && corners_.empty() && box.distanceTo(*home_->line) > beside) return true;
         const auto isBetween = [&](const Stretch& line) { return liesBetween(line, box.middle()); };
         return againstReading(box, HUGE_VAL) >
                std::min(leader, home_->line && std::ranges::any_of(lines_, isBetween) ? poorBehind : poor);
@@ -687,6 +688,14 @@ class Surroundings {
         return sum + (!isInside && home_->distanceTo(box) > farthest ? beyond : 0);
     }
 
+    // Whether some of its letters stand on a wall through which one sees what it belongs to.
+    bool isVeiled(const Box& box) const
+    {
+        return std::ranges::any_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
+            return drawn_.isVeiled({box.x + part * box.width, box.middle().y}, home_->faces);
+        });
+    }
+
     // Whether its first or last letters stand on another face, of which the number would seem to be.
     bool reachesOnOther(const Box& box) const
     {
@@ -735,7 +744,7 @@ class Surroundings {
         if (isInPart(middle) && !isInBothParts(box)) sum += isInParts_ ? wrongPart : inSmaller;
         if (isBare_ && drawn_.isOn(drawn_.paintedWalls, middle)) sum += inSmaller; // inside it
         if (home_->power == 2 && !isBeyond && !isBehind && reachesOnOther(box)) sum += inOther;
-        if (home_->power > 1 && !isBeyond && !isBehind && drawn_.isVeiled(middle, home_->faces)) sum += veiled;
+        if (home_->power > 1 && !isBeyond && !isBehind && isVeiled(box)) sum += veiled;
         if (home_->line && std::ranges::any_of(drawn_.arcs, isBetween)) sum += beyondArc;
         if (home_->line) sum += againstPart(box) + againstEnd(box);
         if (isAtHalf(box)) sum += half;

@@ -5085,6 +5085,26 @@ TEST_F(Existing, TheVolumeOfAConeDoesntStandOnTheBallInIt)
     EXPECT_TRUE(de::isLed(volume) || spotOfLabel(volume).y < spotOf(centre + Vec{0, 0, radius}).y);
 }
 
+// Half of its letters stood on the ball, of which it seemed to be.
+TEST_F(Existing, TheVolumeOfAnIceCreamConeDoesntReachOverTheBallOnIt)
+{
+    constexpr double radius = 1.7;
+    const Vec tip{2, 0, 0}, centre{2, 0, 4.3}, rim{2, radius, 4.3};
+    useTool(L"segment_by_two_points3");
+    click(tip);
+    lift(centre);
+    click(centre, DE_MODIFIER_SHIFT);
+    build(L"plane_parallel_to_plane_by_point3", {Vec{-4, -4, 0}, centre});
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-1, 0, 4.3}, centre, rim});
+    build(L"cone_by_conic_and_point3", {centre - Vec{0, radius, 0}, tip});
+    build(L"sphere_by_center_and_point3", {centre, rim});
+    ASSERT_EQ(all(quadric3).size(), 2u);
+    build(L"volume_of_object3", {centre + Vec{0, 0, 0.9 * radius}});
+    sDEObject* volume = build(L"volume_of_object3", {0.6 * tip + 0.4 * centre}, glabel);
+    drag(Spot{100, 300}, Spot{100, 420}, DE_MODIFIER_SECONDARY); // to look from above
+    EXPECT_GT(spotOfLabel(volume).y, spotOf(centre).y + 40);
+}
+
 // Beside the tent it seemed to be the area of the roof that one sees there.
 TEST_F(Existing, TheAreaOfAFaceBehindTheOthersIsPaleInItsPlace)
 {
