@@ -584,9 +584,20 @@ void preferWhole(const DEPickVector& picks)
     });
 }
 
-// Where a point divides the side of a triangle that was built beside another one, the eye takes the nearer part.
-void preferShortestEdge(const DEPickVector& picks)
+// Whether it matters to the tool how long a segment is. For any other one, who points at a segment means that, and not
+// the side of a polygon that lies on it.
+bool needsLength(sDEObject* tool)
 {
+    constexpr int makers[] = {length_of_object3, point_middle_of_segment3, plane_perpendicular_bisector_of_segment3,
+                              circle_on_plane_by_center_and_radius3, sphere_by_center_and_radius3};
+    return std::ranges::any_of(makers, [&](int maker) { return !membersOf(tool, maker).empty(); });
+}
+
+// Where a point divides the side of a triangle that was built beside another one, or a segment that goes on beyond its
+// triangle, the eye takes the nearer part.
+void preferShortestEdge(const DEPickVector& picks, sDEObject* tool)
+{
+    const bool passesSegments = needsLength(tool);
     const std::span entries = entriesOf(&picks);
     const auto isEdge = [](const DEPickInfo& entry) { return entry.type == DEPickEdge && entry.implicit[0]; };
     const auto isPartOf = [](const std::vector<Vec>& part, const std::vector<Vec>& whole) {
@@ -600,7 +611,8 @@ void preferShortestEdge(const DEPickVector& picks)
         if (!isEdge(*edge)) continue;
         const std::vector<Vec> ends = endsOf(edge->implicit[0]);
         const auto whole = std::find_if(entries.begin(), edge, [&](const DEPickInfo& other) {
-            return isEdge(other) && isPartOf(ends, endsOf(other.implicit[0]));
+            return (isEdge(other) || (passesSegments && other.type == DEPickCurve)) &&
+                   isPartOf(ends, endsOf(other.implicit[0]));
         });
         std::rotate(whole, edge, std::next(edge));
     }
@@ -775,7 +787,7 @@ bool Document::checkImplicits(DEPickVector& picks, const DERenderDocumentWorkspa
     };
     if (!request || std::ranges::none_of(entriesOf(&picks), needsCheck)) return false;
     preferWhole(picks);
-    preferShortestEdge(picks);
+    preferShortestEdge(picks, activeTool);
     preferSolid(picks, activeView);
     sortCrossings(picks);
     const Objects seen = pickAgain(*this, *request);

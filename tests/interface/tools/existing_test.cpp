@@ -485,6 +485,42 @@ TEST_F(Existing, WhereSidesLieOnEachOtherTheShorterIsMeasuredAndBeyondItTheLonge
     }
 }
 
+// The turned side of a triangle on which its third corner was marked.
+TEST_F(Existing, WhereASegmentGoesOnBeyondATriangleItsSideIsMeasuredAndHalved)
+{
+    const Vec A{3, -3, 0}, B{-1, -2, 0}, C{3, 1, 0}, D{3, 3, 0}, onSide = 0.5 * (A + C);
+    const auto segment = [&](const Vec& end) { build(L"segment_by_two_points3", {A, end}); };
+    const auto triangle = [&] { build(L"triangle_by_three_points3", {A, B, C}); };
+    const struct {
+        const char* name;
+        std::function<void()> draw;
+        std::string measured;
+    } cases[] = {{"a side", [&] { segment(D), triangle(); }, "side"},
+                 {"an older side", [&] { triangle(), segment(D); }, "side"},
+                 {"a segment", [&] { segment(D), segment(C); }, "segment"},
+                 {"an older segment", [&] { segment(C), segment(D); }, "segment"},
+                 {"a segment on a side", [&] { segment(D), triangle(), segment(C); }, "segment"}};
+    for (const auto& [name, draw, measured] : cases) {
+        SCOPED_TRACE(name);
+        sDEObject* line = build(L"line_by_two_points3", {A, D}, line3);
+        pointAt(C);
+        hide(line);
+        draw();
+        useTool(L"length_of_object3");
+        move(onSide);
+        EXPECT_EQ(tip(), "Length of this " + measured);
+        for (const char* length : {"4.0 cm", "6.0 cm"})
+            EXPECT_EQ(shown(build(L"length_of_object3", {onSide}, glabel)), length);
+        EXPECT_TRUE(isAt(build(L"point_middle_of_two_points3", {onSide}, point3), onSide));
+        undo(undoSteps());
+    }
+    segment(D);
+    triangle();
+    useTool(L"line_parallel_to_line_by_point3");
+    move(onSide);
+    EXPECT_EQ(tip(), "Line parallel to this segment...");
+}
+
 // A number that was there already pulses, and a click adds nothing.
 TEST_F(Existing, AnotherClickMeasuresTheWholeSideOfWhichAPartWasMeasured)
 {
