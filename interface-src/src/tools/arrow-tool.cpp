@@ -31,14 +31,10 @@ const DEPickInfo* surfaceInSight(const DEInputEvent& event)
     return first == picks.end() ? nullptr : &*first;
 }
 
-// A covered corner may be the only way to what lies inside a solid, or be one of the solid in sight, too. Around it,
-// that solid is meant, and always by who points at a corner behind it.
-bool isMeantThoughCovered(sDEObject* corner, const Vec& place, const DEPickInfo& pick, const DEInputEvent& event)
+// Whether a covered corner is the way to what lies inside a solid, and not behind it. Around it, that solid is meant.
+bool isMeantThoughCovered(const Vec& corner, sDEObject* figure, const DEPickVector& picks)
 {
-    const DEPickVector& picks = *event.pickVector;
-    return isAt(place, picks, viewAt(event)) &&
-           (isCornerOf(surfaceInSight(event)->objects[0], corner) || !isInsideFigure(place, picks) ||
-            isWithinSolid(middleOf(pick.objects[0]), pick.objects[0], picks));
+    return !isInsideFigure(corner, picks) || isWithinSolid(middleOf(figure), figure, picks);
 }
 
 // The objects that were made for the pick.
@@ -80,19 +76,31 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
     DEPickInfo& pick = input.event->pickVector->entries[index];
     object = pick.implicit[0];
     if (!object && pick.objects[0] && pick.type == DEPickVertex) {
+        Document& document = *documentOf(input.document);
+        DEPickVector& picks = *input.event->pickVector;
         sDEObject* figure = pick.objects[0];
-        documentOf(input.document)->createImplicitObjects(*input.event->pickVector, index);
+        document.createImplicitObjects(picks, index);
         object = pick.implicit[0];
         corner = temporary(pick);
         const std::optional<Vec> place = placeOfPoint(object);
+        const bool isThere = place && isAt(*place, picks, viewAt(*input.event));
         // Exactly where a vector ends, the corner of a figure is meant. Where there is none, the vector is found as a
         // line.
-        if (place && isA(pick.objects[0], vector3) && isAt(*place, *input.event->pickVector, viewAt(*input.event))) {
+        if (isThere && isA(pick.objects[0], vector3)) {
             pick.objects[0] = figure;
             if (isA(figure, vector3)) object = nullptr;
         }
-        if (place && coverOf(pick, *input.event) && !isMeantThoughCovered(object, *place, pick, *input.event))
+        sDEObject* cover = place ? coverOf(pick, *input.event) : nullptr;
+        if (cover && !(isThere && isMeantThoughCovered(*place, pick.objects[0], picks))) {
             object = nullptr;
+            // A corner that figures share was found as that of the oldest. The one that hides it has it, too.
+            if (isThere && cover == figure) {
+                pick.objects[0] = figure;
+                DEPickInfo own = document.findPart(figure, DEPickVertex, picks);
+                object = own.implicit[0];
+                corner = temporary(own);
+            }
+        }
         if (object && isBehindLine(object, *input.event->pickVector)) object = nullptr;
     }
     if (isA(object, real) || isA(object, expression) || isEmptyOverFigure(pick, *input.event)) object = nullptr;

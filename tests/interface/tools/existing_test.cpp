@@ -1668,6 +1668,30 @@ TEST_F(Existing, ALetterNamesTheHiddenCornerThatSolidsShare)
     EXPECT_TRUE(isAt(DEGetAttributeElement(DEGetControllingRelation(newest(glabel)), in_object, 0), tip, 0.05));
 }
 
+// Nearly in the middle of its front face shows the corner that it shares with the solid on which it was built.
+TEST_F(Existing, TheSolidInFrontOfACornerThatItSharesIsMeant)
+{
+    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
+    const Vec shared{-1.5, 1, 0}, onSide{-0.25, 1.25, 0.5 * height};
+    sDEObject* first = cube();
+    sDEObject* second = build(L"cube_tool", {onSide}, polynet3);
+    ASSERT_NE(second, first);
+    const std::wstring before = drawingOf(first);
+    const Spot middle = spotOf(shared);
+    for (const int beside : {-12, -3, 0, 3, 12}) {
+        SCOPED_TRACE(beside);
+        const Spot spot{middle.x + beside, middle.y};
+        useTool(L"arrow_tool");
+        move(spot);
+        EXPECT_TRUE(de::hasState(second, DEHighlighted));
+        EXPECT_FALSE(de::hasState(first, DEHighlighted));
+        click(spot);
+        EXPECT_EQ(selection(), de::Objects{second});
+        drag(spot, Spot{spot.x + 40, spot.y + 20});
+        EXPECT_EQ(drawingOf(first), before);
+    }
+}
+
 TEST_F(Existing, ACornerIsMeantAndNotADotBehindItsSolid)
 {
     sDEObject* dot = pointAt({-3, 3, 0});
