@@ -86,6 +86,24 @@ TEST_P(Sample, OpensWholeToAPictureAndItsStory)
     for (const auto& line : host.console().entries()) ADD_FAILURE() << QString::fromStdWString(line.text).toStdString();
 }
 
+// The line had vanished with the centre of the circle, which lies outside such a triangle.
+class EulerLine : public Sample {};
+TEST_P(EulerLine, HoldsInAnObtuseTriangle)
+{
+    open(samples.filePath(QString::fromStdString(GetParam() + ".zyv")));
+    std::vector<de::Vec> corners;
+    for (sDEObject* point : all(point3))
+        if (double place[4]{}; DEGetClass(DEGetControllingRelation(point)) == free_point_on_plane3) {
+            DEProcessMessage(point, get_affine_double_coordinates, place);
+            corners.push_back({place[0], place[1], place[2]});
+        }
+    ASSERT_EQ(corners.size(), 3u);
+    const de::Vec middle = 0.5 * (corners[0] + corners[1]);
+    dragAt(corners[2], middle + 0.2 * (corners[2] - middle));
+    for (sDEObject* one : all(gobject)) EXPECT_TRUE(de::isDefined(one)) << DEGetString(DEGetClass(one));
+}
+INSTANTIATE_TEST_SUITE_P(All, EulerLine, testing::Values("euler-line"));
+
 std::vector<std::string> allSamples()
 {
     std::vector<std::string> found;
