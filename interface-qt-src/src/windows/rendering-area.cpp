@@ -247,13 +247,13 @@ void DocumentRenderingArea::applyOffset()
 }
 
 // No further than it takes; of what is too large the beginning is shown, but of a net's page the middle, where
-// the net lies. Of a text box a part is enough: it may reach far beyond its words, and beyond the page.
+// the net lies. Of a text box the beginning of its lines is enough: it may reach far beyond its words.
 void DocumentRenderingArea::scrollToLayoutObject(sDEObject* object)
 {
     DEObjectLayoutInWindow box{object, 0, 0, 0, 0, 0, 0, 0};
     if (bareViewer_ || DEProcessMessage(document_, get_object_layout_in_window, &box) != 1) return;
     const QRectF window({}, pixelSize());
-    if (de::isA(object, widget) && window.intersects({box.x, box.y, box.width, box.height})) return;
+    if (de::isA(object, widget) && window.contains(QRectF(box.x, box.y, 1, box.height))) return;
     const double air = layout_.margin * layout_.resolutionX;
     const bool showsNet = de::isA(DEGetAttributeElement(object, views, 0), gnetview3);
     const auto way = [&](double start, double size, int window) {

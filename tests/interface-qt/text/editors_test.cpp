@@ -438,13 +438,6 @@ TEST_F(Editors, ATextThatIsPastedBesideAFigureComesIntoSight)
     click(higher - away);
     ASSERT_NE(box(), written);
     EXPECT_GE(boxOf(box()).top(), 0);
-
-    drawing().scrollTo(away);
-    command(L"edit_paste_menu");
-    move(place - away);
-    click(place - away - QPoint(0, 15));
-    EXPECT_LT(boxOf(box()).top(), 0);
-    EXPECT_EQ(drawing().offset(), away) << "nobody has to look for the page when a part of the text can be seen";
 }
 
 TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
