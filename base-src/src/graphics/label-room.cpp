@@ -1082,12 +1082,14 @@ bool isInNextAngle(sDEObject* label, sDEObject* view)
     });
 }
 
-// Whether one that somebody has put aside stands nearer to its own line than to others. Of a solid that was cut, that
-// may be gone. Once it was put there, it has left only where another line is clearly nearer.
+// Whether one that somebody has put aside stands nearer to its own line than to others, or in no other angle than its
+// own. Of a solid that was cut, the line may be gone. Once it was put there, it has left only where another line is
+// clearly nearer.
 bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, bool wasPutThere)
 {
     constexpr double clearly = 0.3, beside = 1.1; // what was put farther away is meant to stay there
     const std::optional<Home> home = homeOf(label, view, drawn);
+    if (home && home->angle) return !isInNextAngle(label, view);
     if (!home || !home->line) return true;
     const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
     const auto isOwn = [&](const Stretch& line) { return line.isPartOf(*home->line) || home->line->isPartOf(line); };
@@ -1130,13 +1132,13 @@ void makeReadableAgain(sDEObject* view)
     const Objects movable = movableLabels(view);
     if (movable.empty()) return;
     const Drawings drawings = drawingsBeside(view);
-    // Or beside another line. Where a hand has put it there, it stays.
+    // Where a hand has put it beside another line or into another angle, it stays.
     const auto hasLeftOwn = [&](sDEObject* label) {
         return wasPutBesideOwn(label).value_or(false) && !isBesideOwn(label, view, drawings[0].second, true);
     };
     std::vector<Placed> labels;
     for (sDEObject* label : movable)
-        if (findsRoom(label) || isInNextAngle(label, view) || hasLeftOwn(label)) labels.push_back({label});
+        if (findsRoom(label) || hasLeftOwn(label)) labels.push_back({label});
     if (labels.empty()) return;
     std::ranges::sort(labels, std::greater{}, [](const Placed& one) { return DEGetID(one.label); }); // from the oldest
     double least = findRoomInTurn(labels, drawings);

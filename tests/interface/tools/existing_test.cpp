@@ -5210,6 +5210,21 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntGetIntoTheNextAngle)
     }
 }
 
+TEST_F(Existing, ANumberThatAHandPutsIntoTheNextAngleStaysThere)
+{
+    const Vec S{0, 0, 0}, A{0, -4, 0}, B{4, 1, 0}, C{0, 4, 0};
+    for (const Vec& end : {A, B, C}) build(L"segment_by_two_points3", {S, end});
+    sDEObject* number = build(L"angle_by_three_points3", {A, S, B}, glabel);
+    build(L"angle_by_three_points3", {B, S, C});
+    useTool(L"arrow_tool");
+    const Spot text = spotOfLabel(number), next = spotOf(0.4 * (B + C));
+    drag(Spot{text.x + 10, text.y}, next);
+    ASSERT_TRUE(isInAngle(number, B, S, C));
+    const Spot put = spotOfLabel(number);
+    pointAt({-4, -4, 0});
+    EXPECT_LT(std::hypot(spotOfLabel(number).x - put.x, spotOfLabel(number).y - put.y), 2);
+}
+
 // Unless it was put there, a length doesn't stay beside another line either.
 TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
 {
