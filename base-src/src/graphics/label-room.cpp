@@ -636,6 +636,7 @@ class Surroundings {
                (crossesAtAnchor_ || misleads || isInPart(box.middle()) || isInPart(anchor_) ? crossing : 0) +
                (home_->line && std::ranges::any_of(lines_, endsBehind) ? doubtful : 0) +
                (home_->line && std::ranges::any_of(lines_, isAlong) ? taken : 0) +
+               (isBehindChord(leader.to) ? taken : 0) +
                (home_->angle && std::ranges::any_of(lines_, isNextTo) ? misleading : 0) +
                // There it would seem to be the area or volume of something else.
                (home_->isSurface && drawn_.hasFaceAt(box.middle()) ? taken : 0) +
@@ -676,15 +677,24 @@ class Surroundings {
         return home_->power == 2 && !disc_.empty() && drawn_.isOpenIn(disc_, box.middle());
     }
 
+    // Where the length of an arc seems to be that of the line between.
+    bool isBehindChord(const DELabelOffset& place) const
+    {
+        return home_->power == 1 && !home_->rim.empty() && disc_.empty() &&
+               std::ranges::any_of(lines_,
+                                   [&](const Stretch& line) { return liesBetween(line, place) && !isGiven(line); });
+    }
+
     // Beside the circle, and not in a smaller or another one.
     double againstPlaceAtRim(const Box& box) const
     {
-        constexpr double farthest = 0.9, beyond = 5, outside = 1, inOther = 8;
+        constexpr double farthest = 0.9, beyond = 5, outside = 1, inOther = 8, behindChord = 4;
         const DELabelOffset middle = box.middle();
         const auto isTaken = [&](const std::vector<Stretch>& rim) { return isIn(rim, middle); };
         const bool isInside = isIn(home_->rim, middle);
         double sum = std::ranges::any_of(isInside ? inner_ : outer_, isTaken) ? inOther : 0;
         if (home_->power == 2 && !isAreaInCircle(box)) sum += isInside ? inOther : outside; // on what covers it
+        if (isBehindChord(middle)) sum += behindChord;
         return sum + (!isInside && home_->distanceTo(box) > farthest ? beyond : 0);
     }
 

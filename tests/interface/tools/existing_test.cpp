@@ -5368,4 +5368,25 @@ TEST_F(Existing, TheArrowOfADistanceEndsWhereThatDoesAlsoWhereOneEndIsSeenAboveT
     }
 }
 
+// As that of a bridge, of whose span it seemed to be.
+TEST_F(Existing, TheLengthOfAFlatArcDoesntStandBeyondItsChord)
+{
+    constexpr double half = 3.7, rise = 0.5, radius = (half * half + rise * rise) / (2 * rise);
+    const Vec A{2, -half, 0}, B{2, half, 0}, middle{2, 0, 0}, high{2, 0, rise};
+    const double quarter = rise - radius + std::sqrt(radius * radius - half * half / 4);
+    build(L"segment_by_two_points3", {A, B});
+    build(L"free_point_in_space3", {middle});
+    build(L"line_perpendicular_to_plane_by_point3", {Vec{-4, -4, 0}, middle});
+    build(L"free_point_in_space3", {high});
+    build(L"circle_by_three_points3", {A, high, B});
+    build(L"circle_arc_by_three_points3", {A, high, B});
+    build(L"length_of_object3", {0.7 * B + 0.3 * A});
+    build(L"distance_between_two_objects3", {middle, high});
+    sDEObject* number = build(L"length_of_object3", {Vec{2, -half / 2, quarter}}, glabel);
+    pointAt({-4, 4, 0});
+    const Spot text = spotOfLabel(number), start = spotOf(A), end = spotOf(B);
+    const double along = (text.x + number_width / 2 - start.x) / (end.x - start.x);
+    EXPECT_LT(text.y, start.y + along * (end.y - start.y));
+}
+
 } // namespace
