@@ -44,7 +44,7 @@ double colouredShare(const QImage& picture)
     return double(coloured) / seen;
 }
 
-class Sample : public Lesson, public testing::WithParamInterface<std::string> {
+class Samples : public Lesson {
   protected:
     void open(const QString& file)
     {
@@ -60,6 +60,8 @@ class Sample : public Lesson, public testing::WithParamInterface<std::string> {
         return Stored(folder.filePath(name));
     }
 };
+
+class Sample : public Samples, public testing::WithParamInterface<std::string> {};
 
 TEST_P(Sample, OpensWholeToAPictureAndItsStory)
 {
@@ -87,10 +89,9 @@ TEST_P(Sample, OpensWholeToAPictureAndItsStory)
 }
 
 // The line had vanished with the centre of the circle, which lies outside such a triangle.
-class EulerLine : public Sample {};
-TEST_P(EulerLine, HoldsInAnObtuseTriangle)
+TEST_F(Samples, TheEulerLineHoldsInAnObtuseTriangle)
 {
-    open(samples.filePath(QString::fromStdString(GetParam() + ".zyv")));
+    open(samples.filePath("euler-line.zyv"));
     std::vector<de::Vec> corners;
     for (sDEObject* point : all(point3))
         if (double place[4]{}; DEGetClass(DEGetControllingRelation(point)) == free_point_on_plane3) {
@@ -102,7 +103,6 @@ TEST_P(EulerLine, HoldsInAnObtuseTriangle)
     dragAt(corners[2], middle + 0.2 * (corners[2] - middle));
     for (sDEObject* one : all(gobject)) EXPECT_TRUE(de::isDefined(one)) << DEGetString(DEGetClass(one));
 }
-INSTANTIATE_TEST_SUITE_P(All, EulerLine, testing::Values("euler-line"));
 
 std::vector<std::string> allSamples()
 {

@@ -446,9 +446,14 @@ std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object)
     return place;
 }
 
+bool isAmong(const std::vector<Stretch>& lines, const Stretch& line)
+{
+    return std::ranges::any_of(lines, [&](const Stretch& one) { return one.isSame(line); });
+}
+
 void addLine(const Stretch& line, std::vector<Stretch>& lines)
 {
-    if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) lines.push_back(line);
+    if (!isAmong(lines, line)) lines.push_back(line);
 }
 
 Drawn::Drawn(sDEObject* view)
@@ -518,7 +523,7 @@ Drawn::Drawn(sDEObject* view)
                     for (const Stretch& line : linesOf(side)) addLine(line, lines);
     for (const Outline& outline : outlines)
         for (const Stretch& line : linesOf(outline))
-            if (std::ranges::none_of(lines, [&](const Stretch& one) { return one.isSame(line); })) addLine(line, faint);
+            if (!isAmong(lines, line)) addLine(line, faint);
     for (const auto& [pieces, seen] : {std::pair{&curves, &arcs}, {&angles, &marks}})
         for (const Outline& piece : *pieces)
             if (!isFaint(piece)) std::ranges::copy(linesOf(piece), std::back_inserter(*seen));

@@ -24,6 +24,8 @@ bool isDrawnOn(const Outline& line, const std::vector<Outline>& faces);
 // Where the name of a point stands, or will stand once it has one.
 std::optional<DELabelOffset> placeOfName(sDEObject* view, sDEObject* object);
 
+bool isAmong(const std::vector<Stretch>& lines, const Stretch& line);
+
 // Unless the line is there already: faces share their edges.
 void addLine(const Stretch& line, std::vector<Stretch>& lines);
 

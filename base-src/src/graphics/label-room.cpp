@@ -71,8 +71,10 @@ class Surroundings {
                 return std::ranges::any_of(sides, [&](const Stretch& side) { return side.isPartOf(line); });
             });
         }
-        if (home_ && home_->line && DEGetClass(labelledBy(label)) == DEGetStringIndex(L"distance_mark3", 0))
-            findHalving();
+        const bool isDistance =
+            home_ && home_->line && DEGetClass(labelledBy(label)) == DEGetStringIndex(L"distance_mark3", 0);
+        isRaised_ = isDistance && isAmong(drawn.raised, *home_->line);
+        if (isDistance && !isRaised_) findHalving();
         const bool isOfAngle = home_ && home_->angle;
         if (isOfAngle) {
             const auto& [corner, first, last, middle] = *home_->angle;
@@ -292,8 +294,7 @@ class Surroundings {
     {
         const std::vector<Stretch> sides = linesOf(home_->faces[0]);
         for (const Stretch& line : lines_) {
-            const bool isSide = std::ranges::any_of(sides, [&](const Stretch& side) { return side.isSame(line); });
-            if (!isGiven(line)) (isSide ? sides_ : others_).push_back(line);
+            if (!isGiven(line)) (isAmong(sides, line) ? sides_ : others_).push_back(line);
         }
     }
 
@@ -441,10 +442,7 @@ class Surroundings {
                (!isOfObject_ && (isAlong(line.from, line.to) || isAlong(line.to, line.from)));
     }
 
-    bool isGiven(const Stretch& line) const
-    {
-        return std::ranges::any_of(drawn_.given, [&](const Stretch& one) { return one.isSame(line); });
-    }
+    bool isGiven(const Stretch& line) const { return isAmong(drawn_.given, line); }
 
     // Such as a median, which is no nearer to a label than the side that it divides.
     bool beginsOnOwn(const Stretch& line, const Box& box) const
@@ -488,18 +486,9 @@ class Surroundings {
     void findHalving()
     {
         const auto& [from, to, length, way] = *home_->line;
-        const auto isAmong = [](const std::vector<Stretch>& arrows, const Stretch& line) {
-            return std::ranges::any_of(arrows, [&](const Stretch& arrow) { return arrow.isSame(line); });
-        };
-        isRaised_ = isAmong(drawn_.raised, *home_->line);
-        if (isRaised_) return;
         for (const Stretch& line : lines_)
             if (isAt(line, home_->line->middle()) && line.isBetween(from, to) && !isAmong(drawn_.distances, line))
                 halving_.push_back(line);
-    }
-    bool halves(const Stretch& line) const
-    {
-        return std::ranges::any_of(halving_, [&](const Stretch& one) { return one.isSame(line); });
     }
     bool isAtHalf(const Box& box) const
     {
@@ -540,7 +529,7 @@ class Surroundings {
             return std::ranges::any_of(dividing_, [&](const Stretch& one) { return one.isPartOf(line); });
         };
         for (const Stretch& line : lines_)
-            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line) && !halves(line))
+            if (const double cut = cutBy(line, box); cut > 0 && !isDividing(line) && !isAmong(halving_, line))
                 sum += (home_->angle && !isFaint_ && line.meets(home_->angle->corner) ? own : struck) * cut;
         for (const std::vector<Stretch>* pieces : {&drawn_.arcs, &drawn_.marks})
             for (const Stretch& piece : *pieces) {
@@ -657,9 +646,7 @@ class Surroundings {
     // Which of the circles is the own one, and which of the others lie in it?
     void findCircles()
     {
-        const auto isOwnPiece = [&](const Stretch& piece) {
-            return std::ranges::any_of(home_->rim, [&](const Stretch& own) { return own.isSame(piece); });
-        };
+        const auto isOwnPiece = [&](const Stretch& piece) { return isAmong(home_->rim, piece); };
         std::ranges::remove_copy_if(drawn_.arcs, std::back_inserter(otherArcs_), isOwnPiece);
         for (const Outline& circle : drawn_.circles) {
             const std::vector<Stretch> rim = linesOf(circle);
@@ -813,7 +800,8 @@ class Surroundings {
         Lead lead;
         const double own = box.distanceTo(*home_->line);
         for (const Stretch& line : lines_) {
-            if ((!isOfObject_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box) || halves(line))
+            if ((!isOfObject_ && cutBy(line, box) == 0 && isGiven(line)) || beginsOnOwn(line, box) ||
+                isAmong(halving_, line))
                 continue;
             lead.compare(own, box.distanceTo(line));
             lead.compare(std::min(alongside(*home_->line, box), steep), alongside(line, box) + across);
@@ -1103,13 +1091,10 @@ bool isBesideOwn(sDEObject* label, sDEObject* view, const Drawn& drawn, bool was
     if (!home || !home->line) return true;
     const Box box = Ruler().boxOf(label, placeIn(view, label)->text);
     const auto isOwn = [&](const Stretch& line) { return line.isPartOf(*home->line) || home->line->isPartOf(line); };
-    const auto isGiven = [&](const Stretch& line) {
-        return std::ranges::any_of(drawn.given, [&](const Stretch& one) { return one.isSame(line); });
-    };
     const double nearest = box.distanceTo(*home->line) - (wasPutThere ? clearly : 0);
     if (!wasPutThere && nearest > beside) return false;
     return std::ranges::none_of(drawn.lines, isOwn) || std::ranges::none_of(drawn.lines, [&](const Stretch& line) {
-               return box.distanceTo(line) < nearest && !isOwn(line) && !isGiven(line);
+               return box.distanceTo(line) < nearest && !isOwn(line) && !isAmong(drawn.given, line);
            });
 }
 

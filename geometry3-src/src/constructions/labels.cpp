@@ -120,17 +120,9 @@ template <> std::optional<Vec> nearestShown<PlaceOnEdge>(const DEPolynet3Info& s
 bool findSight(const Vec& place, const DEProjectLabelAnchor& view, sMKLine3* sight)
 {
     const Plane3 upright, level;
-    const auto row = [&](int i) {
-        return std::array{view.volume[i], view.volume[i + 4], view.volume[i + 8], view.volume[i + 12]};
-    };
-    const auto at = [&](const std::array<double, 4>& row) { return dot(vec(row.data()), place) + row[3]; };
-    const std::array<double, 4> depth = row(3);
-    const auto setThrough = [&](std::array<double, 4> wall, sMKPlane3* plane) {
-        const double side = std::clamp(at(wall) / at(depth), -1., 1.);
-        for (int i = 0; i < 4; ++i) wall[i] -= side * depth[i];
-        return mk().MKSetPlaneDoubleCoordinates3(wall.data(), plane) >= 0;
-    };
-    return at(depth) > 0 && setThrough(row(0), upright) && setThrough(row(1), level) &&
+    const std::optional<Walls> walls = wallsThrough(place, view.volume, 1);
+    return walls && mk().MKSetPlaneDoubleCoordinates3((*walls)[0].data(), upright) >= 0 &&
+           mk().MKSetPlaneDoubleCoordinates3((*walls)[1].data(), level) >= 0 &&
            mk().MKGetLineByTwoPlanes3(upright, level, sight) > 0;
 }
 
@@ -262,25 +254,18 @@ bool getNormalOfAngle(sDEObject* relation, Vec& normal)
     return direction(normal).has_value();
 }
 
-Vec placeOf(const DELabelAnchor& point)
-{
-    return 1 / point.w * vec(&point.x);
-}
-
 int keepVectorInView(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
     const Point3 chosen;
-    DEShownEnds ends{shown.volume, {}, {}};
-    if (mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0 || isInView(chosen, shown) ||
-        DEProcessMessage(labelledObject(relation), get_shown_ends, &ends) != 1)
-        return 0;
-    const Vec from = placeOf(shown.point), start = placeOf(ends.start), end = placeOf(ends.end);
-    return writeAnchor(length(start - from) < length(end - from) ? start : end, shown.point);
+    return mk().MKSetPointDoubleCoordinates3(&shown.point.x, chosen) < 0
+               ? -1
+               : keepInView<PlaceOnLine>(labelledObject(relation), chosen, shown);
 }
 
 // In the middle of what the view shows of its arrow.
 int showDistance(sDEObject* relation, DEProjectLabelAnchor& shown)
 {
+    const auto placeOf = [](const DELabelAnchor& point) { return 1 / point.w * vec(&point.x); };
     DEShownEnds ends{shown.volume, {}, {}};
     return DEProcessMessage(labelledObject(relation), get_shown_ends, &ends) == 1 &&
            writeAnchor(0.5 * (placeOf(ends.start) + placeOf(ends.end)), shown.point);

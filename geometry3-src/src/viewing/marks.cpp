@@ -78,14 +78,6 @@ DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
     return mark;
 }
 
-// Along which line a view with this volume looks at a place.
-Vec sightAt(const Vec& place, const double* volume)
-{
-    const auto row = [&](int i) { return Vec{volume[i], volume[i + 4], volume[i + 8]}; };
-    const auto at = [&](int i) { return dot(row(i), place) + volume[i + 12]; };
-    return cross(row(0) - at(0) / at(3) * row(3), row(1) - at(1) / at(3) * row(3));
-}
-
 // Where a view shows it right above one of its points, an arrow would seem to go beyond that. There it lies before
 // them.
 DEDistanceMark3Info raisedIn(const double* volume, sDEObject* object, const DEDistanceMark3Info& own)
@@ -93,8 +85,10 @@ DEDistanceMark3Info raisedIn(const double* volume, sDEObject* object, const DEDi
     constexpr double beside = 0.1;
     DEDistanceMark3Info mark = raised(object, own);
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
+    const std::optional<Walls> walls = wallsThrough(0.5 * (start + end), volume, HUGE_VAL);
+    if (!walls) return mark;
     const std::optional<Vec> way = direction(end - start), up = direction(offset),
-                             sight = direction(sightAt(0.5 * (start + end), volume));
+                             sight = direction(cross(vec((*walls)[0].data()), vec((*walls)[1].data())));
     if (!way || !up || !sight) return mark;
     const double aside = std::min(std::fabs(dot(cross(*way, *up), *sight)) / beside, 1.);
     const Vec before = dot(*up, *sight) < 0 ? -*sight : *sight;
