@@ -248,10 +248,12 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
                            isA(maker, circle_by_two_spheres3);
     // The tip of a cone's image is that of a point. A tool makes a new one each time.
     const bool isTip = !isResult && isA(candidate, point3) && DEGetAttributeElement(maker, in_object, 0);
+    // Lines that coincide have many points in common, but only one of them is meant.
     const auto isSame = [&](sDEObject* other) {
-        return DEProcessMessage(candidate, does_belong_to, other) == 1 ||
-               (isMeeting && isWhereAllMeet(other, source)) ||
-               (isTip && inputsOf(DEGetControllingRelation(other)) == source && areEqual(candidate, other));
+        return (DEProcessMessage(candidate, does_belong_to, other) == 1 ||
+                (isMeeting && isWhereAllMeet(other, source)) ||
+                (isTip && inputsOf(DEGetControllingRelation(other)) == source)) &&
+               (!isA(candidate, point3) || areEqual(candidate, other));
     };
     // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.
     const size_t leastMadeTogether = isResult ? 2 : 1;

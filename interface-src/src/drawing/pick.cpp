@@ -134,13 +134,20 @@ const Hit* surfaceInSight(std::span<const Hit> hits, const DEPickVector& ray)
     return showsThrough ? seen : nearest;
 }
 
-// What every page has, where the pointer finds a surface of the figure in front of it.
+// What every page has, where the pointer finds a surface of the figure in front of it. An axis can be seen also
+// through the hatching of an endless plane, but a new point beside the origin has room on that.
 Objects behindFigure(std::span<const Hit> hits)
 {
+    const bool isAtOrigin =
+        std::ranges::any_of(hits, [](const Hit& hit) { return hit.isPoint() && belongsToPage(hit.object); });
     Objects behind;
     for (const Hit& hit : hits) {
+        const bool showsThrough = isAxis(hit.object) && !isAtOrigin;
         const auto covers = [&](const Hit& other) {
-            return other.dimension == DESurfacePrimitive && other.atPointer < hit.atPointer && isOfFigure(other.object);
+            return other.dimension == DESurfacePrimitive && other.atPointer < hit.atPointer &&
+                   isOfFigure(other.object) &&
+                   !(showsThrough && isA(DEDereference(other.object), plane3) &&
+                     looksOf(other).surfaceStyle != DESolidSurface);
         };
         if (!isOfFigure(hit.object) && std::ranges::any_of(hits, covers)) behind.push_back(hit.object);
     }

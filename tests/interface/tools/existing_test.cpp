@@ -634,6 +634,31 @@ TEST_F(Existing, TheOriginIsMeantThroughWhatStandsBeforeItButHasRoomThere)
     }
 }
 
+// A plane through the middle of the view covers them in most places, but only hatches them.
+TEST_F(Existing, AnAxisIsMeantThroughTheHatchingOfAPlane)
+{
+    const Vec tip{0, 1, 0}, meeting{0, 3, 0}, top{1, 0, 2};
+    useTool(L"plane_by_three_points3");
+    click({3, 0, 0});
+    click(meeting);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    build(L"line_by_two_points3", {{0, 0, 0}, tip});
+    EXPECT_TRUE(isAt(de::elementsOf(makerOfNewest(line3), in_points)[1], tip, 1e-9));
+    undo();
+    build(L"point_by_two_coplanar_lines3", {0.6 * tip, 0.5 * (top + meeting)});
+    EXPECT_TRUE(isAt(newest(point3), meeting));
+}
+
+// Both points belong to the line and to the axis.
+TEST_F(Existing, TheTipOfAnAxisIsMeantAlsoWhereALineRunsAlongIt)
+{
+    const Vec tip{0, 1, 0};
+    build(L"line_by_two_points3", {{0, 0, 0}, tip});
+    build(L"segment_by_two_points3", {tip, {3, 1, 0}});
+    EXPECT_TRUE(isAt(de::elementsOf(makerOfNewest(subline3), in_points)[0], tip, 1e-9));
+}
+
 TEST_F(Existing, ALineThatStandsOnAnAxisMeetsTheGround)
 {
     const Vec way{-1, 0.5, 0};
@@ -1323,7 +1348,7 @@ TEST_F(Existing, ANarrowPostIsReflectedAsAWholeButForItsEdges)
     sDEObject* mirror = build(L"plane_perpendicular_bisector_of_two_points3", {Vec{1, 1, 0}, Vec{1, 3, 0}}, plane3);
     for (const auto& [y, isWhole] : {std::pair{-0.75, false}, {-0.625, true}, {-0.5, false}}) {
         useTool(L"object_image_by_plane_reflection3");
-        click({2, 2, 1});
+        click({2, 2, 2});
         click({-0.4, y, 1});
         sDEObject* image = makerOfNewest(isWhole ? polynet3 : subline3);
         EXPECT_EQ(DEGetAttributeElement(image, in_plane, 0), mirror) << y;
