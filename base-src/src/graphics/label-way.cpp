@@ -10,6 +10,8 @@ namespace de {
 
 namespace {
 
+constexpr double touch = 0.05; // of letters, which don't fill their box
+
 // One that may have to make way for others of its kind.
 struct Text {
     size_t index;
@@ -33,9 +35,11 @@ bool hidesArrowhead(sDEObject* point, const DELabelOffset& tip, sDEObject* view)
     });
 }
 
-// A name may hide the dot of another one, whose name would then seem to belong to a third. It goes to the left of its
-// own dot or below it, where there is room, but stays where somebody has put it.
-Box besideDots(const Text& name, const std::vector<Text>& names, const DEViewValues& sheet)
+// A name may hide the dot of another one, whose name would then seem to belong to a third, or come over a number that a
+// hand has moved. It goes to the left of its own dot or below it, where there is room, but stays where somebody has put
+// it.
+Box besideOthers(const Text& name, const std::vector<Text>& names, const std::vector<Box>& moved,
+                 const DEViewValues& sheet)
 {
     constexpr double gap = 0.15;
     const auto& [anchor, text, isWhole, depth] = name.place;
@@ -48,13 +52,17 @@ Box besideDots(const Text& name, const std::vector<Text>& names, const DEViewVal
             return !other.isLast && isApart(dot, anchor) && box.distanceTo(dot) < same_distance;
         });
     };
+    const auto hidesNumber = [&](const Box& box) {
+        return std::ranges::any_of(moved, [&](const Box& number) { return number.meets(box, -touch); });
+    };
     const auto hasRoom = [&](const Box& box) {
         const auto covers = [&](const Text& other) { return other.index != name.index && other.box->meets(box, 0); };
-        return !hidesDot(box) && std::ranges::none_of(names, covers) && (!isWhole || box.isIn(sheet));
+        return !hidesDot(box) && !hidesNumber(box) && std::ranges::none_of(names, covers) &&
+               (!isWhole || box.isIn(sheet));
     };
     const Box& box = *name.box;
     if (name.isLast || isApart(text, anchor)) return box;
-    if (!name.isAtArrow && !hidesDot(box)) return box;
+    if (!name.isAtArrow && !hidesDot(box) && !hidesNumber(box)) return box;
     const Box left{anchor.x - box.width, anchor.y, box.width, box.height},
         below{anchor.x - box.width / 2, anchor.y - gap - box.height, box.width, box.height};
     return hasRoom(left) ? left : hasRoom(below) ? below : box;
@@ -63,17 +71,20 @@ Box besideDots(const Text& name, const std::vector<Text>& names, const DEViewVal
 // Of names that would cover each other the one of the nearest point stays. The others go to the left of it if their
 // points are there, or if that is much shorter, and else to the right. The name of a line or plane makes way for those
 // of points.
-void lineUp(std::vector<Text>& names, const Objects& labels, const DEViewValues& sheet)
+void lineUp(std::vector<Text>& names, const std::vector<Text>& numbers, const Objects& labels,
+            const DEViewValues& sheet)
 {
-    constexpr double touch = 0.05;
-    if (names.size() < 2 && std::ranges::none_of(names, &Text::isAtArrow)) return;
     const Ruler ruler;
+    std::vector<Box> moved;
+    for (const Text& number : numbers)
+        if (!number.findsRoom) moved.push_back(ruler.boxOf(labels[number.index], number.place.text));
+    if (names.size() < 2 && moved.empty() && std::ranges::none_of(names, &Text::isAtArrow)) return;
     for (Text& name : names) {
         name.box = ruler.boxOf(labels[name.index], name.place.text);
         if (name.place.isWhole) name.box->moveTo(name.box->keptIn(sheet));
     }
     const std::vector<Text> alone = names;
-    for (Text& name : names) name.box = besideDots(name, alone, sheet);
+    for (Text& name : names) name.box = besideOthers(name, alone, moved, sheet);
     const auto covers = [&](const Text& name) {
         const Box letters{name.box->x, name.box->y + touch, name.box->width, name.box->height - 2 * touch};
         return [&, letters](const Text& other) { return &other != &name && other.box->meets(letters, -touch); };
@@ -138,7 +149,7 @@ std::vector<DELabelOffset> makeWay(const Objects& labels, sDEObject* view)
         } else if (place)
             numbers.push_back({i, *place, !isPutAside, {}, findsRoom(labels[i])});
     }
-    lineUp(names, labels, sheetOf(view));
+    lineUp(names, numbers, labels, sheetOf(view));
     pileUp(numbers, labels);
     std::vector<DELabelOffset> ways(labels.size());
     for (const std::vector<Text>& texts : {names, numbers})

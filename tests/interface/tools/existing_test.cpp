@@ -2714,6 +2714,24 @@ TEST_F(Existing, TheCoordinatesOfAVectorArentThoseOfItsEnd)
                 std::hypot(std::max({text.x - dot.x, 0, dot.x - text.x - 70}), text.y - dot.y) > 15);
 }
 
+TEST_F(Existing, TheNameOfAPointMakesWayForANumberThatAHandHasMoved)
+{
+    const Vec corner{1, 1, 0}, from{3, -1, 0}, to{0, -3, 0};
+    for (const Vec& place : {from, to, corner}) pointAt(place);
+    type(L"F");
+    sDEObject* name = newest(glabel);
+    const Spot alone = spotOfLabel(name);
+    sDEObject* number = build(L"distance_between_two_objects3", {from, to}, glabel);
+    const Spot text = spotOfLabel(number);
+    useTool(L"arrow_tool");
+    const auto putAt = [&](Spot spot) { drag(spotOfLabel(number), Spot{spot.x - 15, spot.y}); };
+    putAt(alone);
+    ASSERT_LT(std::abs(spotOfLabel(number).y - alone.y), 10);
+    EXPECT_GT(std::hypot(spotOfLabel(name).x - alone.x, spotOfLabel(name).y - alone.y), 10);
+    putAt(text);
+    EXPECT_EQ(std::pair(spotOfLabel(name).x, spotOfLabel(name).y), std::pair(alone.x, alone.y));
+}
+
 TEST_F(Existing, APlaneCanBeMeasuredAndWrittenDownByItsName)
 {
     const Vec apart{3, 3, 0};
