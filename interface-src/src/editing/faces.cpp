@@ -4,7 +4,9 @@
 // also before the solid was cut, and gives it back when it is deleted. Each drawing there gets faces, edges and corners
 // of its own, so that it can go alone. A way over several sides goes with them where the net joins them. Otherwise it
 // stays in space with its points, like what passes through the solid, and all on which another solid stands. So does
-// the number of an edge or face of which a cut has left less: it is that of the whole.
+// the number of an edge or face of which a cut has left less: it is that of the whole. What meets at a point that
+// doesn't move goes or stays each by itself, so that the angle between two faces stays that of the solid beside its
+// arms.
 
 #include "faces.h"
 
@@ -391,14 +393,15 @@ struct Folding {
         }
         return best;
     }
-    // Whether a point of the group is at a hinge, where all faces that have it take it to the same place.
-    bool isJoint(sDEObject* point, const Group& group) const
+    // Whether a point of the group is at a hinge, where all faces that have it take it to the same place. A still
+    // one is left where it is.
+    bool isJoint(sDEObject* point, const Group& group, bool still) const
     {
         if (!isA(point, point3)) return false;
         const std::vector<Way> ways = waysOf(group.cornersUnder(point));
         const Places place = cornersOf(point);
         return !ways.empty() && std::ranges::all_of(ways, [&](const Way& way) {
-            return !findOn(ways[0].carry(place), way.carry(place)).empty();
+            return !findOn(still ? place : ways[0].carry(place), way.carry(place)).empty();
         });
     }
     // Whether the relation measures an angle, say, between things on several faces.
@@ -425,20 +428,20 @@ ObjectSet builtBetween(const Objects& joints, sDEObject* user)
     return built;
 }
 
-// The group in pieces between its joints.
-std::vector<Part> piecesOf(const Group& group, const Folding& folding)
+// The group in pieces between its joints, or only between the still ones.
+std::vector<Part> piecesOf(const Group& group, const Folding& folding, bool still)
 {
     Objects joints = group.built.objects();
-    std::erase_if(joints, [&](sDEObject* one) { return !folding.isJoint(one, group); });
+    std::erase_if(joints, [&](sDEObject* one) { return !folding.isJoint(one, group, still); });
     std::vector<Part> pieces;
     for (const Part* part : group.parts) {
-        // What is measured at a corner goes with what was drawn there.
-        const bool isMeasure = folding.measuresAcross(part->user, group);
+        // What is measured at a corner goes with what was drawn there, but stays if its joints do.
+        const bool isMeasure = !still && folding.measuresAcross(part->user, group);
         const auto drawn = std::ranges::find_if(group.parts, [&](const Part* other) {
             return other->object == part->object && !folding.measuresAcross(other->user, group);
         });
         sDEObject* leader = isMeasure && drawn != group.parts.end() ? (*drawn)->user : part->user;
-        pieces.push_back({part->object, part->user, part->corners, builtBetween(joints, leader)});
+        pieces.push_back({part->object, part->user, part->corners, builtBetween(joints, leader), part->isJoint});
         for (sDEObject* joint : joints)
             for (sDEObject* user : part->built.contains(joint) ? usersOf(joint) : Objects())
                 if (makesDrawing(user))
@@ -447,21 +450,23 @@ std::vector<Part> piecesOf(const Group& group, const Folding& folding)
     return pieces;
 }
 
-// A way over several faces goes with them where they are joined. Unless each of its pieces can go, it stays whole.
+// A still joint holds nothing together, as a corner of the solid doesn't. At the others, a way over several faces goes
+// with them. Unless each of its pieces can go, it stays whole.
 void takeApart(std::list<Group>& groups, const Folding& folding, std::list<std::vector<Part>>& pieces)
 {
     const auto goes = [&](const Group& group) { return folding.wayOf(group).has_value(); };
-    for (auto group = groups.begin(); group != groups.end();) {
-        const auto next = std::next(group);
-        if (!group->isHeld() && !goes(*group)) {
-            std::list<Group> apart = groupsOf(pieces.emplace_back(piecesOf(*group, folding)));
-            if (std::ranges::all_of(apart, goes)) {
-                groups.splice(group, apart);
-                groups.erase(group);
+    for (const bool still : {true, false})
+        for (auto group = groups.begin(); group != groups.end();) {
+            const auto next = std::next(group);
+            if (group->isHeld() ? still : !goes(*group)) {
+                std::list<Group> apart = groupsOf(pieces.emplace_back(piecesOf(*group, folding, still)));
+                if (still || std::ranges::all_of(apart, goes)) {
+                    groups.splice(group, apart);
+                    groups.erase(group);
+                }
             }
+            group = next;
         }
-        group = next;
-    }
 }
 
 // The solid on which it was drawn: that is older, and so has a higher id.

@@ -2148,6 +2148,45 @@ TEST_F(Existing, AWayOverAnEdgeGoesWithBothSidesOfANetThatAreJoinedThere)
     EXPECT_EQ(joined, 1);
 }
 
+// Also where lines were drawn from its vertex. They go with their sides, unless the angle needs their other end.
+TEST_F(Existing, TheAngleBetweenTwoFacesStaysThatOfTheSolidWhenItIsUnfolded)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, left{1.5, -1, 0}, right{1, 1.5, 0};
+    const Vec corner = left + up, onFront = 0.6 * left + 0.4 * right + 0.7 * up, foot = 0.5 * (left + right),
+              back = -1 * left, away{4, 0, 0};
+    for (const Vec& top : {corner, onFront})
+        for (const std::vector<Vec>& arms : {std::vector<Vec>{}, {top}, {back}, {top, back}, {top, away}}) {
+            SCOPED_TRACE(testing::Message() << (top == corner ? "corner, " : "point, ") << arms.size() << " lines");
+            cube();
+            build(L"point_middle_of_two_points3", {foot});
+            if (top == onFront) build(L"free_point_in_space3", {top});
+            de::Objects lines;
+            for (const Vec& end : arms) {
+                build(L"segment_by_two_points3", {foot, end});
+                lines.push_back(makerOfNewest(subline3));
+            }
+            sDEObject* angle = de::getLabelTarget(build(L"angle_by_three_points3", {top, foot, back}, glabel));
+            const double value = valueOf(angle);
+            EXPECT_GT(value, 90);
+            const auto places = [&] {
+                std::vector<Vec> all;
+                for (sDEObject* line : lines)
+                    for (sDEObject* end : de::elementsOf(line, in_points)) all.push_back(placeOf(end));
+                return all;
+            };
+            const std::vector<Vec> before = places();
+            const std::wstring closed = contents();
+            build(L"polynet_free_folding_from_polynet3", {foot + 0.2 * (right - left) + 0.4 * up});
+            EXPECT_NEAR(valueOf(angle), value, 1e-9);
+            if (!arms.empty() && arms[0] == corner) {
+                EXPECT_GT(length(places()[1] - before[1]), 0.05);
+            }
+            expectBackWithoutNet(places, before, closed);
+            EXPECT_NEAR(valueOf(angle), value, 1e-9);
+            undo(undoSteps());
+        }
+}
+
 // To the eye the vector of a prism and the sides of its base are edges.
 TEST_F(Existing, WhatWasDrawnFromTheVectorOrBaseOfAPrismGoesWithTheSideOfItsNet)
 {
