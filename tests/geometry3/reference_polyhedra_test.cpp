@@ -298,6 +298,13 @@ TEST_F(ReferencePolyhedraTest, TopCornersFollowWithoutALeap)
                     EXPECT_LT(distanceFromRay(place, pointer), isExact ? 0.01 : way + 0.01) << way;
                     last = place;
                 }
+                // Past the centre it grows again.
+                for (double way = 1.5; way < 9; way += 0.5) {
+                    const Pointer pointer = at(way * x, way * y);
+                    EXPECT_EQ(drag.to(pointer), 1);
+                    const Place middle{1, 2, 0};
+                    EXPECT_GT(distance(cornersOf(solid)[top], middle), 0.5 * distanceFromRay(middle, pointer)) << way;
+                }
                 EXPECT_EQ(drag.to(at(0, 0)), 1);
                 EXPECT_LT(distance(cornersOf(solid)[top], grabbed), 1e-6);
             }

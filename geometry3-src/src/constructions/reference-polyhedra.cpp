@@ -142,7 +142,8 @@ std::optional<double> aimAtAxis(const Aim& aim)
 
 // A corner slides on its cone from where it was grabbed, in small steps, each to the place next to where the pointer is
 // seen. So it gets below the pointer, except where the cone runs along the sight: there it stays behind, because a
-// small way of the pointer would take it far away.
+// small way of the pointer would take it far away. What is seen on the other side of the plane counts as on this one,
+// or the polyhedron would vanish when the pointer goes past the centre.
 std::optional<Vec> slideOnCone(const Aim& aim, const GrabbedCorner& corner)
 {
     const auto& [origin, sight, normal] = aim;
@@ -151,12 +152,13 @@ std::optional<Vec> slideOnCone(const Aim& aim, const GrabbedCorner& corner)
     for (int step = 1; step <= 30; ++step) {
         const Vec pointer = start + std::min(step / 20.0, 1.0) * pull,
                   seen = pointer + dot(place - pointer, sight) * sight;
-        const std::optional<Vec> outwards = direction(seen - dot(seen, normal) * normal);
+        const double above = dot(seen, normal);
+        const Vec beside = seen - above * normal;
+        const std::optional<Vec> outwards = direction(beside);
         if (!outwards) return std::nullopt;
         const Vec slant = corner.radius * *outwards + corner.height * normal;
-        const double size = dot(seen, slant) / dot(slant, slant);
-        if (size <= 0) return std::nullopt;
-        place = size * slant;
+        const double size = corner.radius * length(beside) + std::fabs(corner.height * above);
+        place = size / dot(slant, slant) * slant;
     }
     return place - dot(place, normal) * normal;
 }
