@@ -165,7 +165,7 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
     if (!input.event) return -1;
     DEInputEvent& event = *input.event;
     sDEObject* view = event.pickVector ? viewAt(event, gview3) : nullptr;
-    const DEPickInfo* typed = view && !rep.label ? findTyped(event) : nullptr;
+    const DEPickInfo* typed = view ? findTyped(event) : nullptr;
     if (event.kind == DEMoveEvent) {
         if (view) event.cursor = DETextCursor;
         if (typed) input.target = typed->implicit[0];
@@ -173,20 +173,23 @@ int placeExpression(Placement& rep, DEProcessManipulatorInput& input)
         return view != nullptr;
     }
     rep.refusedAt.reset();
-    if (event.kind == DEClickEvent && typed)
-        return openEditor(rep, typed->implicit[0], view, std::max(typed->element, first_item));
-    if (event.kind == DEClickEvent && !rep.label) return view && beginPlacement(rep, view, event);
+    const bool isClick = event.kind == DEClickEvent;
     const int key = event.kind == DEKeyInputEvent ? event.key.kind : DENoKey;
-    if (key == DEEscapeKey && !rep.label)
+    if (isClick || (key == DEReturnKey && rep.label)) {
+        // The click that ends a number also means what it hits, unless that went with the number.
+        const WeakObject hit = typed ? typed->implicit[0] : nullptr;
+        const int item = typed ? std::max(typed->element, first_item) : 0;
+        if (!finish(rep)) {
+            rep.refusedAt = {event.x, event.y}; // a move follows, though the pointer rests
+            showRefusal(input, rep.label);
+        } else if (isClick)
+            return hit ? openEditor(rep, hit, view, item) : view && beginPlacement(rep, view, event);
+    } else if (key == DEEscapeKey && !rep.label)
         DEProcessMessage(input.document, activate_tool, nullptr);
     else if (key == DEEscapeKey)
         endPlacement(rep);
     else if (event.kind == DEKeyInputEvent && !rep.label)
         return typeCaption(*documentOf(input.document), event.key) ? DEInputEdited : DEInputTaken;
-    else if ((event.kind == DEClickEvent || key == DEReturnKey) && !finish(rep)) {
-        rep.refusedAt = {event.x, event.y}; // a move follows, though the pointer rests
-        showRefusal(input, rep.label);
-    }
     return DEInputTaken;
 }
 

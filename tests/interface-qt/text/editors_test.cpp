@@ -1242,6 +1242,33 @@ TEST_F(Editors, TheToolOfANumberChangesTheNumberThatItHits)
     EXPECT_EQ(line()->text(), "57");
 }
 
+TEST_F(Editors, TheClickThatEndsANumberBeginsTheNextOne)
+{
+    const QPoint place = rectOf(activeView()).topLeft() + QPoint(60, 60);
+    const auto numbers = [&] {
+        std::vector<std::wstring> shown;
+        for (sDEObject* number : all(expression)) {
+            std::wstring formula;
+            de::mk().MKGetExpression(de::getMKExpression(number), de::MKOutStreamToString(formula));
+            shown.push_back(formula);
+        }
+        return shown;
+    };
+    useTool(L"free_expression_tool");
+    for (const auto& [x, typed] : {std::pair(0, "3.25"), {100, "2"}, {200, "4"}}) {
+        click(place + QPoint(x, 0));
+        ASSERT_TRUE(line());
+        type(typed);
+    }
+    click(inLabel(all(glabel)[0], 6)); // which is there already
+    ASSERT_TRUE(line());
+    type("1");
+    click(place + QPoint(0, 60));
+    click(place + QPoint(0, 90)); // nothing was typed
+    key(Qt::Key_Escape);
+    EXPECT_EQ(numbers(), (std::vector<std::wstring>{L"3.251", L"2", L"4"}));
+}
+
 TEST_F(Editors, WhereATypedNumberHasMovedTheFigureTheNumberOfAnAngleIsInItAgain)
 {
     useTool(L"free_expression_tool");
