@@ -43,18 +43,18 @@ class ExpressionsTest : public ModuleTest {
     }
 
     // What a formula shows, without the markup around it.
-    static std::wstring shown(sDEObject* object, int precision = 2, int approx = 0)
+    static std::wstring shown(sDEObject* object, int precision = 2, int approx = 0, const wchar_t* name = L"x")
     {
-        const std::wstring all = facet(object, L"x", precision, approx), start = L"<zvsex><zvanchor index=0 facet=x";
+        const std::wstring all = facet(object, name, precision, approx), start = L"<zvsex><zvanchor index=0 facet=x";
         const std::wstring end = L"</zvanchor></zvsex>";
         if (!all.starts_with(start) || !all.ends_with(end)) return all;
         const size_t from = all.find(L'>', start.size()) + 1;
         return all.substr(from, all.size() - from - end.size());
     }
     // What its editor begins with.
-    static std::wstring offered(sDEObject* object)
+    static std::wstring offered(sDEObject* object, const wchar_t* name = L"x")
     {
-        const std::wstring all = facet(object, L"x"), start = L" typed=\"";
+        const std::wstring all = facet(object, name), start = L" typed=\"";
         const size_t from = all.find(start) + start.size();
         return all.substr(from, all.find(L'"', from) - from);
     }
@@ -90,8 +90,12 @@ TEST_F(ExpressionsTest, ShowTheirValue)
         EXPECT_EQ(shown(object, 2, 1), row.exact);
         EXPECT_NE(facet(object, L"x").find(L" edit=1>"), std::wstring::npos);
     }
-    for (const auto& [typed, end] : {std::pair(L"x+y-3", L" = 0"), {L"3cm", L""}, {L"1/0", L""}})
-        EXPECT_EQ(facet(formula(typed), L"eqn"), facet(formula(typed), L"x") + end);
+    // An equation is typed over as a whole.
+    for (const auto& [typed, end] : {std::pair(L"x+y-3", L" = 0"), {L"3cm", L""}, {L"1/0", L""}}) {
+        sDEObject* object = formula(typed);
+        EXPECT_EQ(shown(object, 2, 0, L"eqn"), shown(object) + end);
+        EXPECT_EQ(offered(object, L"eqn"), typed + std::wstring(end));
+    }
 
     sDEObject* object = formula(L"2*3");
     for (const wchar_t* slip : {L"2*", L"x+y+z=3", L"x\u00d73", L"\u22122", L"x!", L"7cm/s", L"5 cm/h", L"7cm*s",

@@ -171,15 +171,16 @@ int showValue(sDEObject* object, const Formula& rep, const DETextFacetRequest& r
     } else {
         return answerTextFacet(request, undefinedText(object));
     }
+    // The formula of an equation is what is 0 in it. The equation is typed over as a whole.
+    const bool isEquation = std::wstring_view(request.facet) == L"eqn" && isDefined(object) && !isComplete(rep);
+    const std::wstring end = isEquation ? L" = 0" : L"";
     std::wstring start = L"<zvsex><zvanchor index=0 facet=x";
     if (editable) {
         std::wstring typed;
         htmlEncode(typed, typedFormula(rep.expression.text()).c_str());
-        start += L" typed=\"" + typed + L"\" edit=1";
+        start += L" typed=\"" + typed + end + L"\" edit=1";
     }
-    text = start + L">" + text + L"</zvanchor></zvsex>";
-    // The formula of an equation is what is 0 in it.
-    if (std::wstring_view(request.facet) == L"eqn" && isDefined(object) && !isComplete(rep)) text += L" = 0";
+    text = start + L">" + text + end + L"</zvanchor></zvsex>";
     appendInputVarName(text, object);
     return answerTextFacet(request, text);
 }

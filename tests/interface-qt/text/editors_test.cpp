@@ -1076,6 +1076,27 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
     }
 }
 
+TEST_F(Editors, WhatIsTypedOverAnEquationIsTheWholeEquation)
+{
+    useTool(L"free_expression_tool");
+    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+    type("E: x+2y = 6");
+    key(Qt::Key_Return);
+    sDEObject* label = all(glabel).back();
+    const QString markup = markupOf(label);
+    for (const auto& [offered, typed] :
+         {std::pair("x+2*y-6 = 0", "x+2*y-6 = z"), {"x+2*y-6-z = 0", "x = 0"}, {"x = 0", "y"}, {"y = 0", "y = 0"}}) {
+        mouse(QTest::MouseDClick, area(), inLabel(label, 30));
+        settle();
+        ASSERT_TRUE(line());
+        EXPECT_EQ(line()->text().toStdString(), offered);
+        line()->selectAll();
+        type(typed);
+        key(Qt::Key_Return);
+        EXPECT_EQ(markupOf(label), markup) << typed;
+    }
+}
+
 TEST_F(Editors, TheCaptionOfAnEquationIsEditedByItself)
 {
     useTool(L"free_expression_tool");
