@@ -177,6 +177,16 @@ void DEGraphicDeviceToGL::drawSurfaces(sDEObject* object, unsigned stateBits, do
     isGround_ = false;
 }
 
+void DEGraphicDeviceToGL::drawShape(sDEObject* object)
+{
+    readLooks(object, 0);
+    record.values.surfaceStyle = DESolidSurface;
+    record.values.surfaceColor1 = {{{255, 255, 255, 255}}, 1};
+    setback_ = 0;
+    ends = {};
+    ask(object, MK_DEVICE_SURFACES);
+}
+
 void DEGraphicDeviceToGL::drawLines(sDEObject* object, unsigned stateBits, double setback)
 {
     readLooks(object, stateBits);

@@ -35,6 +35,7 @@ struct LabelLooks {
     std::optional<Label> hidden;   // as it looks behind a surface
     PicturePlace anchor{}, text{}; // which it is when both are covered
     bool isHidden = false;
+    sDEObject* solid = nullptr; // whose number or name it is
 };
 
 struct Drawing {
@@ -77,6 +78,9 @@ class DE_EXPORT DEGraphicDeviceToGL {
     // side leaves out one of its rims.
     void drawSurfaces(sDEObject* object, unsigned stateBits, double setback);
     void drawLines(sDEObject* object, unsigned stateBits, double setback = 0); // and points and labels
+
+    // All of its surface, also if it is cut or only its edges are shown.
+    void drawShape(sDEObject* object);
 
     // From now on points lie on top of the markers that they touch.
     void bringPointsForward();

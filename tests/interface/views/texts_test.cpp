@@ -60,6 +60,18 @@ class TextsTest : public StudioTest {
         DEProcessTasks(0);
         return label;
     }
+    // Of a solid with four faces.
+    static constexpr const wchar_t* edges[] = {L"(0,0)", L"(0,1)", L"(0,2)", L"(1,0)",
+                                               L"(1,1)", L"(1,2)", L"(2,0)", L"(2,1)"};
+    static void fasten(sDEObject* label, const wchar_t* edge)
+    {
+        sDEObject* relation = DEGetControllingRelation(label);
+        read(relation, position, edge);
+        DEScheduleOperate(relation);
+        DEProcessTasks(0);
+    }
+    // Beside those of the line that may lead to them.
+    bool hasDarkLetters() const { return std::ranges::count(picture().pixels, black_pixel) >= 24 * 8; }
     static DEWidgetValues placeOfBox(sDEObject* box)
     {
         DEWidgetValues values{};
@@ -227,19 +239,58 @@ TEST_F(TextsTest, ALabelOfASolidFadesWithTheWholeSolidOnly)
 {
     lookFromTheFront();
     sDEObject* solid = make(L"tetrahedron_by_four_points3", {{2, -1.5, 0}, {2, 1.5, 0}, {2, 0, 3}, {-3, 0, 1}});
-    sDEObject* label = DEGetControllingRelation(labelOf(solid));
-    ASSERT_TRUE(de::isA(label, label_of_polynet3));
+    sDEObject* label = labelOf(solid);
+    ASSERT_TRUE(de::isA(DEGetControllingRelation(label), label_of_polynet3));
     const auto expectAtEachEdge = [&](bool isDark) {
-        for (const wchar_t* edge : {L"(0,0)", L"(0,1)", L"(0,2)", L"(1,0)", L"(1,1)", L"(1,2)", L"(2,0)", L"(2,1)"}) {
-            read(label, position, edge);
-            DEScheduleOperate(label);
-            DEProcessTasks(0);
+        for (const wchar_t* edge : edges) {
+            fasten(label, edge);
             EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel) > 0, isDark) << std::string(edge, edge + 5);
         }
     };
     expectAtEachEdge(true);
     wall(3);
     expectAtEachEdge(false);
+}
+
+// It is fastened to a place on the wall, which turns away with the view.
+TEST_F(TextsTest, ALabelOfARoundSolidFadesWithTheWholeSolidOnly)
+{
+    const auto seenFrom = [&] {
+        std::wstring found;
+        for (const std::wstring side : {L"front", L"right", L"behind", L"left"}) {
+            lookThrough(L"parallel_" + side + L"_view");
+            if (hasDarkLetters()) found += side + L' ';
+        }
+        return found;
+    };
+    const Vec foot{0, 0, 0}, top{0, 0, 2}, right{0, 1, 0}, front{1, 0, 0};
+    const std::pair<const wchar_t*, std::vector<Entry>> solids[] = {
+        {L"sphere_by_center_and_point3", {0.5 * top, top}},
+        {L"cylinder_by_axis_and_point3", {segment(foot, top), right}},
+        {L"cone_by_conic_and_point3", {make(L"circle_by_three_points3", {right, front, -right}), top}}};
+    for (const auto& [tool, entries] : solids) {
+        lookFromTheFront();
+        read(labelOf(make(tool, entries)), is_led, L"true");
+        EXPECT_EQ(seenFrom(), L"front right behind left ") << std::string(tool, tool + 8);
+        wall(3);
+        EXPECT_EQ(seenFrom(), L"right behind left ") << std::string(tool, tool + 8);
+    }
+}
+
+// Where the edge in front of it is less than a pixel away, too.
+TEST_F(TextsTest, ALabelOfASolidIsAsDarkInASmallPicture)
+{
+    lookFromTheFront();
+    sDEObject* label =
+        labelOf(make(L"tetrahedron_by_four_points3", {{2, 0, 0}, {2, 0, 3}, {0, -2, 1.5}, {-2, 1, 1.5}}));
+    read(label, is_led, L"true");
+    for (const wchar_t* edge : edges) {
+        fasten(label, edge);
+        for (const double scale : {40, 20, 10}) {
+            frame(400, 300, scale);
+            EXPECT_TRUE(hasDarkLetters()) << std::string(edge, edge + 5) << scale;
+        }
+    }
 }
 
 TEST_F(TextsTest, TheLabelOfASolidBehindAnotherIsPaleAtEachEdge)
@@ -251,10 +302,8 @@ TEST_F(TextsTest, TheLabelOfASolidBehindAnotherIsPaleAtEachEdge)
         sDEObject* solid =
             make(L"tetrahedron_by_four_points3", {{2, -2, 0}, {-1, 2, 0}, {0, 0, 3}, {isInFront ? 3. : -3., 0.3, 1.2}});
         sDEObject *label = labelOf(solid), *relation = DEGetControllingRelation(label);
-        for (const wchar_t* edge : {L"(0,0)", L"(0,1)", L"(0,2)", L"(1,0)", L"(1,1)", L"(1,2)", L"(2,0)", L"(2,1)"}) {
-            read(relation, position, edge);
-            DEScheduleOperate(relation);
-            DEProcessTasks(0);
+        for (const wchar_t* edge : edges) {
+            fasten(label, edge);
             DELabelAnchor anchor{};
             DEProcessMessage(relation, get_label_anchor, &anchor);
             const Spot from = pixelOf({anchor.x, anchor.y, anchor.z});
