@@ -161,11 +161,16 @@ bool isBuiltOn(sDEObject* object, sDEObject* basis)
     return inputs.contains(basis);
 }
 
+bool isMadeOf(sDEObject* object, sDEObject* part)
+{
+    return std::ranges::count(inputsOf(DEGetControllingRelation(object)), part) > 0;
+}
+
 // Who points at a moon means that, and not its orbit, which is seen beside it.
 bool hasCenterOn(sDEObject* solid, sDEObject* curve)
 {
     sDEObject* center = DEGetAttributeElement(DEGetControllingRelation(solid), in_center, 0);
-    return isFreePoint(center) && std::ranges::count(inputsOf(DEGetControllingRelation(center)), curve) > 0;
+    return isFreePoint(center) && isMadeOf(center, curve);
 }
 
 // The corner of the figure that a reading as a corner stands for.
@@ -477,9 +482,12 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
             return std::tuple<int, double, int>(DEPickSurface, first, 0);
         const bool isOrbit = isSolid && entry.type == DEPickCurve && hasCenterOn(inSight->object, entry.objects[0]);
+        // Nor the axis of a cylinder, or the far side of its foot.
+        const bool isInside = isSolid && entry.type == DEPickCurve && isMadeOf(inSight->object, entry.objects[0]);
         const bool isUnderEdge =
             isSolid && inSight->hasLine && entry.type == DEPickCurve && entry.depth > depthOf(occluderZ);
-        if (isUnderEdge || (isSolid && (isOnEdge(entry.type) || isOrbit) && entry.depth > depthOf(inSight->wall)))
+        if (isUnderEdge ||
+            (isSolid && (isOnEdge(entry.type) || isOrbit || isInside) && entry.depth > depthOf(inSight->wall)))
             return std::tuple<int, double, int>(DEPickSurface, first, 1);
         const auto cover = std::ranges::find(covers, entry.objects[0], &Cover::solid);
         if (entry.type == DEPickVertex && cover != covers.end())

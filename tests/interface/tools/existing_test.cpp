@@ -1553,6 +1553,37 @@ TEST_F(Existing, ACoveredCornerIsTakenOnlyInsideASolidAndExactlyThere)
     expect(solid, around);
 }
 
+TEST_F(Existing, TheHiddenCornerOfASolidIsNamedAlsoThroughAFaceThatWasPickedOut)
+{
+    const Vec corner{-1, -1.5, 0}, onFront{1.25, 0.25, 1.2};
+    cube();
+    build(L"edges_and_faces_tool", {onFront});
+    useTool(L"arrow_tool");
+    click(corner);
+    type(L"H");
+    EXPECT_TRUE(isAt(DEGetAttributeElement(makerOfNewest(glabel), in_object, 0), corner));
+}
+
+// They are seen inside it, dashed. A tool that takes no solid takes them.
+TEST_F(Existing, ACylinderIsMeantAndNotItsAxisOrTheFarSideOfItsFoot)
+{
+    const Vec foot{}, rim{0, 1.5, 0}, top{0, 0, 3}, onAxis{0, 0, 1.5}, far{-1.5, 0, 0};
+    build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, foot, rim});
+    useTool(L"vector_by_two_points3");
+    click(foot);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    sDEObject* cylinder = build(L"cylinder_product_of_conic_and_vector3", {-rim, onAxis}, quadric3);
+    for (const Vec& place : {onAxis, far}) {
+        useTool(L"arrow_tool");
+        click(place);
+        EXPECT_EQ(selection(), de::Objects{cylinder}) << place.x;
+        useTool(L"length_of_object3");
+        move(place);
+        EXPECT_EQ(tip(), place == far ? "Circumference of this circle" : "Length of this vector");
+    }
+}
+
 TEST_F(Existing, AnotherClickMeasuresWhatIsInTheSolidThatWasMeasured)
 {
     const Vec ball{0, -2, 1.2}, onPolygon{0.2, 0.2, 2};
