@@ -693,6 +693,7 @@ bool Document::extendPart(sDEObject* relation, Objects& made)
     const bool isFirst = goesOn(meeting[0], meeting[1]);
     if (!isFirst && !goesOn(meeting[1], meeting[0])) return false;
     sDEObject* part = meeting[isFirst ? 0 : 1];
+    if (DEProcessMessage(points[0], does_belong_to, part) != 1) return false; // the vector of a translation
     DEPickInfo whole{isA(part, subplane3) ? DEPickPlane : DEPickSupport, 0, {part}, {}, 0, 0};
     DEPickVector picks{};
     picks.count = picks.capacity = 1;

@@ -650,6 +650,18 @@ TEST_F(Existing, AnAxisIsMeantThroughTheHatchingOfAPlane)
     EXPECT_TRUE(isAt(newest(point3), meeting));
 }
 
+// Where something meets its line, the axis goes on beyond its arrow. As a vector it is that arrow.
+TEST_F(Existing, AnAxisIsAVectorForDistancesAndTranslations)
+{
+    const Vec onArrow{0, 0, 0.6}, place{2, 2, 0};
+    write(L"4cm", {200, 200});
+    build(L"point_by_real_and_line3", {spotOfLabel(newest(glabel)), onArrow});
+    EXPECT_TRUE(isAt(newest(point3), {0, 0, 4}, 1e-6));
+    pointAt(place);
+    build(L"object_image_by_translation3", {onArrow, place});
+    EXPECT_TRUE(isAt(newest(point3), place + Vec{0, 0, 1}));
+}
+
 // Both points belong to the line and to the axis.
 TEST_F(Existing, TheTipOfAnAxisIsMeantAlsoWhereALineRunsAlongIt)
 {
