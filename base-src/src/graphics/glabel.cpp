@@ -21,7 +21,7 @@ struct Label {
     DELabelOffset offset{};
     RichText text;
     bool findsRoom = false, isLed = false;
-    std::optional<bool> wasPutBesideOwn; // line, by somebody; noted before the figure moves or the view turns
+    std::optional<PutAside> putAside; // noted before the figure moves or the view turns
     // What lies under the pointer: written by the device when it draws or picks the label.
     int facetId = 0, elementId = 0;
 };
@@ -67,7 +67,7 @@ template <double DELabelOffset::*coordinate> int readCoordinate(Label& rep, cons
     if (!text || DEParseDouble(text, nullptr, &read) <= 0) return 0;
     if (!std::isfinite(read)) return -1;
     rep.offset.*coordinate = read;
-    rep.wasPutBesideOwn.reset();
+    rep.putAside.reset();
     return 1;
 }
 
@@ -238,7 +238,11 @@ const Class<Label> glabel_class{
             {create_links, invalidate},
             {get_text_handle, [](const Label& rep, sTKHandle*& out) { out = rep.text.handle(); }},
             {get_label_offset, [](const Label& rep, DELabelOffset& out) { out = rep.offset; }},
-            {set_label_offset, [](Label& rep, const DELabelOffset& offset) { rep.offset = offset; }},
+            {set_label_offset,
+             [](Label& rep, const DELabelOffset& offset) {
+                 rep.offset = offset;
+                 rep.putAside.reset();
+             }},
             {get_label_picked_facet,
              [](const Label& rep, int* elementId) {
                  if (elementId) *elementId = rep.elementId;
@@ -278,24 +282,32 @@ bool isLed(sDEObject* label)
     return rep && rep->isLed;
 }
 
-void setFindsRoom(sDEObject* label, bool finds, bool isLed)
+void setFindsRoom(sDEObject* label, bool finds)
 {
     if (Label* rep = labelOf(label)) {
         rep->findsRoom = finds;
-        rep->isLed = isLed;
-        rep->wasPutBesideOwn.reset();
+        rep->isLed = false;
+        rep->putAside.reset();
     }
 }
 
-std::optional<bool> wasPutBesideOwn(sDEObject* label)
+void settle(sDEObject* label, const DELabelOffset& offset, bool isLed)
 {
-    const Label* rep = labelOf(label);
-    return rep ? rep->wasPutBesideOwn : std::nullopt;
+    if (Label* rep = labelOf(label)) {
+        rep->offset = offset;
+        rep->isLed = isLed;
+    }
 }
 
-void setPutBesideOwn(sDEObject* label, bool isBesideOwn)
+std::optional<PutAside> findPutAside(sDEObject* label)
 {
-    if (Label* rep = labelOf(label)) rep->wasPutBesideOwn = isBesideOwn;
+    const Label* rep = labelOf(label);
+    return rep ? rep->putAside : std::nullopt;
+}
+
+void notePutAside(sDEObject* label, bool isBesideOwn)
+{
+    if (Label* rep = labelOf(label)) rep->putAside = {rep->offset, isBesideOwn};
 }
 
 int registerGlabelClass()

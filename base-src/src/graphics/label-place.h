@@ -24,10 +24,18 @@ std::optional<LabelPlace> placeIn(sDEObject* view, sDEObject* label);
 // At a place of its own in a view, and not beside its object?
 bool isFixed(sDEObject* relation);
 
-void setFindsRoom(sDEObject* label, bool finds, bool isLed = false);
-// Whether somebody has put it beside its own line. Not known until that is noted, once for each place.
-std::optional<bool> wasPutBesideOwn(sDEObject* label);
-void setPutBesideOwn(sDEObject* label, bool isBesideOwn);
+void setFindsRoom(sDEObject* label, bool finds);
+// Where it has found room, or makes way until it can come back to where somebody has put it.
+void settle(sDEObject* label, const DELabelOffset& offset, bool isLed);
+
+// Where somebody has put a label, and whether that is beside its own line.
+struct PutAside {
+    DELabelOffset offset;
+    bool isBesideOwn;
+};
+// Not known until it is noted, once for each place.
+std::optional<PutAside> findPutAside(sDEObject* label);
+void notePutAside(sDEObject* label, bool isBesideOwn);
 
 bool project(sDEObject* view, const DELabelAnchor& point, DELabelOffset& position);
 DELabelOffset placeOf(const DEInputEvent& event);
@@ -59,6 +67,11 @@ struct Stretch {
     {
         const double right = point.x - from.x, up = point.y - from.y;
         return {right * way.x + up * way.y, up * way.x - right * way.y};
+    }
+    DELabelOffset nearestTo(const DELabelOffset& point) const
+    {
+        const double along = std::clamp(placeOf(point).x, 0., length);
+        return {from.x + along * way.x, from.y + along * way.y};
     }
     bool isBeside(const DELabelOffset& point) const
     {

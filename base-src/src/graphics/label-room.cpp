@@ -47,7 +47,7 @@ class Surroundings {
         anchor_ = place.anchor;
         isFaint_ = drawn.isCovered(place.anchor, place.depth);
         if (home_) middle_ = home_->place;
-        findFirst(ruler.boxOf(label, place.text), click, isPlaced);
+        findFirst(label, ruler.boxOf(label, place.text), click, isPlaced);
         if (home_ && ((home_->angle && isFaint_) ||
                       std::ranges::any_of(drawn.faint, [&](const Stretch& line) { return isHomeOn(line); })))
             for (const Stretch& line : drawn.faint) addLine(line, lines_);
@@ -175,11 +175,16 @@ class Surroundings {
         return line.meets(point) && at > gap && at < line.length - gap;
     }
 
-    // Over the middle of what it belongs to, beyond an arc, but beside a point. A result comes into the view.
-    void findFirst(const Box& now, const DEInputEvent* click, bool isPlaced)
+    // Over the middle of what it belongs to, beyond an arc, but beside a point. A result comes into the view. What a
+    // hand has put beside a line makes way from there.
+    void findFirst(sDEObject* label, const Box& now, const DEInputEvent* click, bool isPlaced)
     {
         first_ = now;
         if (!home_) return first_.moveTo(first_.keptIn(sheet_));
+        if (isPlaced && home_->line && !findsRoom(label)) {
+            home_->place = home_->line->nearestTo(now.middle());
+            return;
+        }
         if (home_->line && (isName_ || !isOfObject_)) findDividingPoint();
         if (home_->isSurface && click) {
             home_->place = placeOf(*click);
@@ -1007,7 +1012,7 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         return std::ranges::any_of(views, [&](const Surroundings& view) { return view.isLed(best); });
     };
     if (limit <= 0) {
-        setFindsRoom(label, true, isLed());
+        settle(label, best, isLed());
         return least;
     }
     const int columns = isResult ? 0 : 17, rows = isResult ? 200 : 24; // down to the end of a page
@@ -1027,9 +1032,9 @@ double findRoom(sDEObject* label, const Drawings& drawings, const DEInputEvent* 
         }
     }
     for (double* offset : {&best.x, &best.y}) *offset = std::round(1000 * *offset) / 1000; // as it is stored
-    DEProcessMessage(label, set_label_offset, &best);
     // The name of a point only makes way for others.
-    if (!isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true, isLed());
+    if (!isPlaced && !isResult && !(isNameLabel(label) && isPoint(labelledBy(label)))) setFindsRoom(label, true);
+    settle(label, best, isLed());
     return least;
 }
 
@@ -1114,10 +1119,10 @@ Objects movableLabels(sDEObject* view)
 void noteOwnLines(sDEObject* view)
 {
     Objects aside = movableLabels(view);
-    std::erase_if(aside, [](sDEObject* label) { return findsRoom(label) || wasPutBesideOwn(label); });
+    std::erase_if(aside, [](sDEObject* label) { return findsRoom(label) || findPutAside(label); });
     if (aside.empty()) return;
     const Drawn drawn(view);
-    for (sDEObject* label : aside) setPutBesideOwn(label, isBesideOwn(label, view, drawn, false));
+    for (sDEObject* label : aside) notePutAside(label, isBesideOwn(label, view, drawn, false));
 }
 
 // In the order in which they were made, or two numbers that have changed places would keep each other there. But of the
@@ -1127,9 +1132,13 @@ void makeReadableAgain(sDEObject* view)
     const Objects movable = movableLabels(view);
     if (movable.empty()) return;
     const Drawings drawings = drawingsBeside(view);
-    // Where a hand has put it beside another line or into another angle, it stays.
+    // Where a hand has put it beside another line or into another angle, it stays. When one of these comes to it, it
+    // makes way for a while.
     const auto hasLeftOwn = [&](sDEObject* label) {
-        return wasPutBesideOwn(label).value_or(false) && !isBesideOwn(label, view, drawings[0].second, true);
+        const std::optional<PutAside> put = findPutAside(label);
+        if (!put || !put->isBesideOwn) return false;
+        settle(label, put->offset, false);
+        return !isBesideOwn(label, view, drawings[0].second, true);
     };
     std::vector<Placed> labels;
     for (sDEObject* label : movable)
@@ -1152,10 +1161,7 @@ void makeReadableAgain(sDEObject* view)
             least = sum;
             labels = other;
         } else
-            for (Placed& last : labels) {
-                DEProcessMessage(last.label, set_label_offset, &last.offset);
-                setFindsRoom(last.label, true, last.isLed);
-            }
+            for (const Placed& last : labels) settle(last.label, last.offset, last.isLed);
     }
 }
 

@@ -5379,6 +5379,35 @@ TEST_F(Existing, ANumberThatWasPutAsideDoesntStayBesideAnotherLine)
     EXPECT_FALSE(isBesideOwn(right)) << "where a hand has put it";
 }
 
+// It stayed where it had made way, on a ray far from where a hand had put it.
+TEST_F(Existing, WhatWasPutAsideMakesWayALittleAndComesBack)
+{
+    const Vec from{0, -4, 0}, to{0, 4, 0}, away{4, 4, 0}, near{1.5, 4, 0}, onLine{0, 1, 0};
+    build(L"segment_by_two_points3", {from, to});
+    build(L"segment_by_two_points3", {from, away});
+    const int built = undoSteps();
+    for (const bool isName : {true, false}) {
+        if (isName) {
+            useTool(L"arrow_tool");
+            click(onLine);
+            type(L"s");
+        } else
+            build(L"length_of_object3", {onLine});
+        sDEObject* label = newest(glabel);
+        useTool(L"arrow_tool");
+        const Spot end = spotOf(0.2 * from + 0.8 * to);
+        drag(spotOfLabel(label), Spot{end.x - 10, end.y + 30});
+        const Spot put = spotOfLabel(label);
+        const auto way = [&] { return std::hypot(spotOfLabel(label).x - put.x, spotOfLabel(label).y - put.y); };
+        drag(away, near);
+        EXPECT_GT(way(), 10) << isName;
+        EXPECT_LT(way(), 50) << isName;
+        drag(near, away);
+        EXPECT_EQ(way(), 0) << isName;
+        undo(undoSteps() - built);
+    }
+}
+
 // While the view was turned, it came near its line, and was taken for one that had been put there.
 TEST_F(Existing, ANumberThatWasPutFarFromItsLineStaysThereInEveryView)
 {
