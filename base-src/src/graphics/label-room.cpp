@@ -449,12 +449,16 @@ class Surroundings {
 
     bool isGiven(const Stretch& line) const { return isAmong(drawn_.given, line); }
 
-    // Such as a median, which is no nearer to a label than the side that it divides.
+    // Such as a median that leads away from the label there, which is no nearer to it than the side that it divides.
     bool beginsOnOwn(const Stretch& line, const Box& box) const
     {
-        return std::ranges::any_of(std::array{line.from, line.to}, [&](const DELabelOffset& end) {
-            return divides(*home_->line, end) && box.distanceTo(end) < box.distanceTo(line) + same_distance;
-        });
+        constexpr double clearly = 0.25 * gap; // not while it runs beside the letters
+        const auto& [from, to, length, way] = line;
+        const auto leadsAway = [&](const DELabelOffset& end, double along) {
+            const DELabelOffset next{end.x + along * way.x, end.y + along * way.y};
+            return divides(*home_->line, end) && box.distanceTo(end) + clearly < box.distanceTo(next);
+        };
+        return leadsAway(from, gap) || leadsAway(to, -gap);
     }
 
     // Where a point divides the line of the label, across that or at least beside the longer part.

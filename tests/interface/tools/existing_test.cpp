@@ -5543,4 +5543,21 @@ TEST_F(Existing, TheLengthOfAFlatArcDoesntStandBeyondItsChord)
     EXPECT_LT(text.y, start.y + along * (end.y - start.y));
 }
 
+// What is seen of the strut begins at the side, whose number stood above that of the strut as if it were another one.
+TEST_F(Existing, TheLengthOfASideDoesntStandBesideTheStrutBehindIt)
+{
+    drag(Spot{100, 100}, Spot{260, 115}, DE_MODIFIER_SECONDARY);
+    const Vec A{3.8, 0.3, 0}, C{-1.8, 3.9, 3.9}, D{-1.2, -0.6, 3.9}, H = 0.5 * (C + D), G{H.x, H.y, 0};
+    for (const Vec& point : {C, D, H}) pointAt(point);
+    build(L"triangle_by_three_points3", {A, C, D});
+    build(L"segment_by_two_points3", {G, H});
+    build(L"length_of_object3", {G + 0.2 * (H - G)});
+    for (const double part : {0.14, 0.22, 0.3}) {
+        sDEObject* number = build(L"length_of_object3", {D + part * (A - D)}, glabel);
+        EXPECT_LT(distanceToLine(number, A, D), 5) << part;
+        EXPECT_GT(distanceToLine(number, G, G + 0.35 * (H - G)), 10) << part;
+        undo();
+    }
+}
+
 } // namespace
