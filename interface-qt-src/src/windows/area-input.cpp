@@ -65,6 +65,13 @@ int distanceToEdge(const DEInputEvent& event)
                   std::fabs(event.layoutY - event.box->height + 1), double(INT_MAX)}));
 }
 
+bool isOnWords(const DEInputEvent& event)
+{
+    constexpr double empty = 1; // the depth of a text box beside its words
+    return std::ranges::any_of(de::entriesOf(event.pickVector),
+                               [](const DEPickInfo& entry) { return entry.type == DEPickText && entry.depth < empty; });
+}
+
 } // namespace
 
 // What an event points into while the document has it: what was found around the pointer, and how it was drawn.
@@ -424,7 +431,13 @@ std::optional<int> DocumentRenderingArea::pickAndSend(DEInputEvent& event, Point
             if (de::isA(box->object, page)) usedPage_ = box->object;
 
     Picked picked;
-    if (isPicked(event, pointer)) pick(event, place, {left, top}, picked);
+    if (isPicked(pointer)) pick(event, place, {left, top}, picked);
+    // The edge of a box means the box itself, unless words stand there. A selected one is moved by it.
+    if (event.pickVector && !bareViewer_ && distanceToEdge(event) < edgeWidth &&
+        (de::hasState(event.box->object, DESelected) || !isOnWords(event))) {
+        event.pickVector = nullptr;
+        event.renderRequest = nullptr;
+    }
     const std::optional<int> answer = send(document_, event);
     event.box = nullptr;
     event.pickVector = nullptr;
@@ -452,11 +465,9 @@ void DocumentRenderingArea::measureSpeed(const QMouseEvent& event)
     speed_.calculateMouseSpeed(event.position() / pixelsPerCentimetre, event.timestamp());
 }
 
-// The edge of a box means the box itself.
-bool DocumentRenderingArea::isPicked(const DEInputEvent& event, const Pointer& pointer) const
+bool DocumentRenderingArea::isPicked(const Pointer& pointer) const
 {
-    return (de::isA(pointer.over, view) || de::isA(pointer.over, page)) && isValid() &&
-           (bareViewer_ || distanceToEdge(event) >= edgeWidth);
+    return (de::isA(pointer.over, view) || de::isA(pointer.over, page)) && isValid();
 }
 
 void DocumentRenderingArea::pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked)

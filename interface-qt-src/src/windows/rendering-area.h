@@ -121,7 +121,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     std::optional<int> pickAndSend(DEInputEvent& event, Pointer pointer);
     // Places are those of the workspace; the corner is that of the event's box.
     void describePlace(DEInputEvent& event, const Pointer& pointer, QPoint place, QPointF corner) const;
-    bool isPicked(const DEInputEvent& event, const Pointer& pointer) const;
+    bool isPicked(const Pointer& pointer) const;
     void pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked);
     void showFeedback(const DEInputEvent& event);
     std::optional<int> sendKey(const DEKeyEvent& key, bool isRepeated = false);

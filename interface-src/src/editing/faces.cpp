@@ -733,10 +733,10 @@ void freeSidesFrom(sDEObject* corner)
 
 void moveDrawings(sDEObject* from, sDEObject* to)
 {
-    // Such as its volume, which would stand on what is left there.
+    // Such as its volume, which would stand on what is left there, or go with the net.
     for (sDEObject* user : usersOf(from))
         if (sDEObject* label = DEGetAttributeElement(user, out_label, 0);
-            findsRoom(label) && isA(getLabelTarget(label), real))
+            (findsRoom(label) || !isNet(to)) && isA(getLabelTarget(label), real))
             replaceInput(user, from, to);
     DEProcessTasks(0);
     const Folding folding{facesNow(from), facesNow(to)};

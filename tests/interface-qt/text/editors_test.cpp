@@ -423,6 +423,24 @@ TEST_F(Editors, ATextGrowsUpwardsAtTheEndOfItsPage)
     EXPECT_LE(boxOf(box()).bottom(), boxOf(page).bottom() + 2);
 }
 
+// The edge of a view means the view, which Delete would take.
+TEST_F(Editors, WordsAreTakenAlsoOnTheEdgeOfTheView)
+{
+    const QPoint edge = rectOf(activeView()).topLeft() + QPoint(100, 0);
+    command(L"normal_text_view_menu");
+    click(edge + QPoint(0, 3));
+    type("title");
+    endText();
+    key(Qt::Key_Escape);
+    for (const auto& [beside, set, taken] :
+         {std::tuple(15, DESelectionSet, box()), {300, DELayoutSelectionSet, activeView()}}) {
+        click(edge + QPoint(beside, 4));
+        EXPECT_EQ(de::documentSet(document(), set), de::Objects{taken}) << beside;
+    }
+    click(edge + QPoint(15, 4)); // the selected view is moved by its edge
+    EXPECT_EQ(de::documentSet(document(), DELayoutSelectionSet), de::Objects{activeView()});
+}
+
 TEST_F(Editors, ATextThatIsPastedBesideAFigureComesIntoSight)
 {
     const QPoint place = spotOf({2, 2, 0}), higher = spotOf({-4, 2, 0});
