@@ -2230,6 +2230,20 @@ TEST_F(Existing, TheAngleBetweenTwoFacesStaysThatOfTheSolidWhenItIsUnfolded)
         }
 }
 
+TEST_F(Existing, TheSurfaceOfASolidComesBackFromItsNetAlsoWhereAHandHasMovedIt)
+{
+    const Vec onFront{1.25, 0.25, 1.2};
+    cube();
+    sDEObject* number = build(L"area_of_object3", {onFront}, glabel);
+    build(L"polynet_free_folding_from_polynet3", {onFront});
+    const Spot text = spotOfLabel(number);
+    useTool(L"arrow_tool");
+    drag(text, Spot{text.x + 30, text.y - 30});
+    ASSERT_FALSE(de::findsRoom(number));
+    de::deleteObject(newest(polynet3));
+    EXPECT_EQ(all(glabel), de::Objects{number});
+}
+
 // To the eye the vector of a prism and the sides of its base are edges.
 TEST_F(Existing, WhatWasDrawnFromTheVectorOrBaseOfAPrismGoesWithTheSideOfItsNet)
 {
