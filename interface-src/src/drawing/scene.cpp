@@ -143,7 +143,12 @@ class Cover {
         constexpr double tolerance = 1e-9, gap = 1.5 / side;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        if (std::fabs(whole) <= tolerance) return 0;
+        // One that is seen as a line would go on beyond its ends.
+        const auto isBeside = [&](double Vec::*along) {
+            const auto [least, most] = std::minmax({a.*along, b.*along, c.*along});
+            return least > gap || most < -gap;
+        };
+        if (std::fabs(whole) <= tolerance || isBeside(&Vec::x) || isBeside(&Vec::y)) return 0;
         double nearest = 0, plane = 0, inside = 0;
         for (const auto& [part, corner, from, to] : {std::tuple{u, a, b, c}, {v, b, c, a}, {w, c, a, b}}) {
             const double within = std::copysign(part, part * whole);
@@ -234,6 +239,22 @@ void bringToFront(LabelLooks& looks, const Pass& solid, const Vec& middle, const
     bring(looks.text, looks.text.place);
 }
 
+// The line that leads to the number of a solid ends where it reaches that. Further on it would seem to divide a face.
+void shortenLeader(LabelLooks& looks, const Pass& solid, const Cover& cover)
+{
+    constexpr int steps = 64;
+    const ImageQuad& box = looks.visible.quad;
+    const Vec &anchor = *looks.visible.anchor, text{box.x + box.width / 2, box.y + box.height / 2, anchor.z};
+    int step = 0;
+    while (step < steps && !cover.frontOf(solid, text + double(step) / steps * (anchor - text))) ++step;
+    const Vec end = text + double(std::min(step + 1, steps)) / steps * (anchor - text);
+    for (Label* label : {&looks.visible, looks.hidden ? &*looks.hidden : nullptr}) {
+        if (!label) continue;
+        label->anchor = end;
+        label->isLed = step > 0;
+    }
+}
+
 // Before any surface is drawn.
 void watchLabels(Drawing& drawing, DEGraphicDeviceToGL& device, Camera& camera, Cover& cover)
 {
@@ -249,6 +270,7 @@ void watchLabels(Drawing& drawing, DEGraphicDeviceToGL& device, Camera& camera, 
             camera.reachTo(middle);
             device.drawShape(label.solid);
             bringToFront(label, drawing.surfaces, middle, cover);
+            if (label.visible.isLed) shortenLeader(label, drawing.surfaces, cover);
             drawing.surfaces.clearBatches();
         }
         cover.watch(label.anchor);

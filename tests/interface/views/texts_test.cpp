@@ -277,6 +277,30 @@ TEST_F(TextsTest, ALabelOfARoundSolidFadesWithTheWholeSolidOnly)
     }
 }
 
+// Further on it would seem to divide a face. A text on the solid needs none.
+TEST_F(TextsTest, ALineThatLeadsToASolidEndsWhereItReachesThat)
+{
+    lookFromTheFront();
+    const Vec middle{0, 0, 2}, left{0, -1.5, 2};
+    sDEObject* label = labelOf(make(L"sphere_by_center_and_point3", {middle, left}));
+    for (const double away : {0., 1., 2., 3.}) {
+        DELabelOffset offset{away, 0.2};
+        DEProcessMessage(label, set_label_offset, &offset);
+        read(label, is_led, L"false");
+        const Picture bare = picture();
+        read(label, is_led, L"true");
+        const Picture led = picture();
+        const Spot from = pixelOf(middle);
+        int onSolid = 0, beside = 0;
+        for (int y = 0; y < led.height; ++y)
+            for (int x = 0; x < led.width; ++x)
+                if (difference(led.at(x, y), bare.at(x, y)) > 20)
+                    ++(std::hypot(x - from.x, y - from.y) < 1.4 * resolution ? onSolid : beside);
+        EXPECT_LT(onSolid, 5) << away;
+        EXPECT_EQ(beside > 10, away == 3) << away;
+    }
+}
+
 // Where the edge in front of it is less than a pixel away, too.
 TEST_F(TextsTest, ALabelOfASolidIsAsDarkInASmallPicture)
 {
