@@ -164,6 +164,14 @@ void keepInList(sDEObject* number, sDEObject* view)
     }
 }
 
+// Numbers that make way for one that was put there go to another place, before they come over a name. The others stay.
+void leaveRoom(sDEObject* view)
+{
+    for (sDEObject* label : objectsOn(view))
+        if (const DELabelOffset way = findsRoom(label) ? wayOf(label, view) : DELabelOffset{}; way.x != 0 || way.y != 0)
+            makeReadable(label, view);
+}
+
 // `grab` is the way from the label's place to the pointer, kept while a drag lasts.
 int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& input)
 {
@@ -174,6 +182,7 @@ int drag(sDEObject* relation, DELabelOffset& grab, DEProcessManipulatorInput& in
     if (event->kind == DEDragEndEvent) {
         grab = {};
         keepInList(label, event->box->object);
+        leaveRoom(event->box->object);
         noteOwnLines(event->box->object);
         return 1;
     }

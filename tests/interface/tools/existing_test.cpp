@@ -3061,7 +3061,9 @@ TEST_F(Existing, ANumberStaysInTheHandAlsoWhereAnotherOneStands)
         drag(Spot{from.x + 8, from.y}, Spot{to.x + 8, to.y - 6});
         const std::vector<DELabelOffset> ways = de::makeWay({numbers[own], numbers[1 - own]}, activeView());
         EXPECT_EQ(ways[0].y, 0) << own;
-        EXPECT_GT(ways[1].y, 0.1) << own;
+        EXPECT_EQ(ways[1].y, 0) << own << ": it has found another place";
+        const Spot other = spotOfLabel(numbers[1 - own]);
+        EXPECT_GT(std::hypot(other.x - to.x, other.y - to.y), 10) << own;
         undo();
     }
 }
