@@ -128,16 +128,25 @@ std::vector<Outline> outlinesOf(sDEObject* view, const double* volume, sDEObject
     return outlines;
 }
 
-// Circles, the arcs of angles and the rims of cylinders, in the pieces in which they are drawn.
+// Circles, loci, the arcs of angles and the rims of cylinders, in the pieces in which they are drawn.
 std::vector<Outline> arcsOf(sDEObject* view, sMKTransfo3* volume, sDEObject* object)
 {
     std::vector<Outline> pieces;
-    readDrawing(object, volume, MK_DEVICE_CURVES, [&, isArc = false](const MKGraphicDeviceData& data) mutable {
-        if (data.command == MK_BEGIN_PRIMITIVE) isArc = data.kind == MK_STRIP;
-        if (data.command != MK_VERTEX || !isArc) return;
-        for (const double* piece = data.point; piece != data.point + 9 * data.kind; piece += 9)
-            pieces.push_back(
-                {shownAt(view, {piece[0], piece[1], piece[2], 1}), shownAt(view, {piece[6], piece[7], piece[8], 1})});
+    std::optional<Vec> last; // of a locus
+    readDrawing(object, volume, MK_DEVICE_CURVES, [&, kind = 0](const MKGraphicDeviceData& data) mutable {
+        if (data.command == MK_BEGIN_PRIMITIVE) {
+            kind = data.kind;
+            last.reset();
+        }
+        if (data.command != MK_VERTEX) return;
+        const auto placeAt = [&](const double* point) { return shownAt(view, {point[0], point[1], point[2], 1}); };
+        if (kind == MK_POLYLINE) {
+            const Vec next = placeAt(data.point);
+            if (last) pieces.push_back({*last, next});
+            last = next;
+        }
+        for (int i = 0; kind == MK_STRIP && i < data.kind; ++i)
+            pieces.push_back({placeAt(data.point + 9 * i), placeAt(data.point + 9 * i + 6)});
     });
     return pieces;
 }

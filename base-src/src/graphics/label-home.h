@@ -54,7 +54,7 @@ struct Drawn {
     std::vector<Outline> segments;            // and what the view shows of lines
     std::vector<Stretch> lines;               // these and the sides of faces, but for those behind a face
     std::vector<Stretch> faint;               // which count only for the number of one of them
-    std::vector<Stretch> arcs;                // of circles and rims, in pieces, likewise but for those behind a face
+    std::vector<Stretch> arcs;                // of circles, loci and rims, in pieces, but for those behind a face
     std::vector<Stretch> marks;               // the arcs of angles, near which a length is still a length
     std::vector<Stretch> given;               // the border of the ground and the axes, which nobody measures
     std::vector<Stretch> distances;           // the arrows of these

@@ -5576,4 +5576,23 @@ TEST_F(Existing, TheLengthOfASideDoesntStandBesideTheStrutBehindIt)
     }
 }
 
+// It was read as that of the curve, here an arc around S.
+TEST_F(Existing, ALengthDoesntStandOnALocus)
+{
+    const Vec S{-4, -2, 0}, P{4, -3.5, 0}, C = S + Vec{4, 3, 0}, start = S + Vec{5, 0, 0}, end = S + Vec{4.8, 1.4, 0};
+    build(L"segment_by_two_points3", {Vec{4, -4, 0}, Vec{4, 4, 0}});
+    for (const Vec& point : {P, C}) pointAt(point);
+    build(L"segment_by_two_points3", {S, P});
+    build(L"object_image_by_line_reflection3", {0.5 * (S + P), C});
+    const Vec foot = S + dot(C - S, P - S) / dot(P - S, P - S) * (P - S);
+    build(L"locus_of_point_driven_by_object3", {P, 2 * foot - C});
+    for (const double aside : {0.4, 0.8, 1.2}) {
+        const Vec from = start + Vec{aside, -0.5, 0}, to = start + Vec{aside, 2.5, 0};
+        build(L"segment_by_two_points3", {from, to});
+        sDEObject* number = build(L"length_of_object3", {0.5 * (from + to)}, glabel);
+        EXPECT_LT(distanceToLine(number, from, to), distanceToLine(number, start, end)) << aside;
+        undo(2);
+    }
+}
+
 } // namespace
