@@ -143,21 +143,17 @@ class Cover {
         constexpr double tolerance = 1e-9, gap = 1.5 / side;
         const Vec a = triangle[0] - place, b = triangle[1] - place, c = triangle[2] - place;
         const double u = cross(b, c).z, v = cross(c, a).z, w = cross(a, b).z, whole = u + v + w;
-        // One that is seen as a line would go on beyond its ends.
-        const auto isBeside = [&](double Vec::*along) {
-            const auto [least, most] = std::minmax({a.*along, b.*along, c.*along});
-            return least > gap || most < -gap;
-        };
-        if (std::fabs(whole) <= tolerance || isBeside(&Vec::x) || isBeside(&Vec::y)) return 0;
-        double nearest = 0, plane = 0, inside = 0;
-        for (const auto& [part, corner, from, to] : {std::tuple{u, a, b, c}, {v, b, c, a}, {w, c, a, b}}) {
-            const double within = std::copysign(part, part * whole);
-            if (within < -gap * std::hypot(to.x - from.x, to.y - from.y)) return 0;
-            nearest += std::max(within, 0.0) * corner.z;
-            plane += within * corner.z;
-            inside += std::max(within, 0.0);
+        if (std::fabs(whole) <= tolerance) return 0;
+        const double plane = (u * a.z + v * b.z + w * c.z) / whole;
+        if (std::min({u / whole, v / whole, w / whole}) >= 0) return std::max(-plane, 0.0);
+        Vec nearest{HUGE_VAL, 0, 0};
+        for (const auto& [from, to] : {std::pair(a, b), {b, c}, {c, a}}) {
+            const Vec way = to - from;
+            const double square = way.x * way.x + way.y * way.y, along = -(from.x * way.x + from.y * way.y);
+            const Vec next = from + (square > 0 ? std::clamp(along / square, 0.0, 1.0) : 0) * way;
+            if (std::hypot(next.x, next.y) < std::hypot(nearest.x, nearest.y)) nearest = next;
         }
-        return nearest < 0 && plane < 0 ? std::min(-nearest / inside, -plane / std::fabs(whole)) : 0;
+        return std::hypot(nearest.x, nearest.y) <= gap ? std::max(std::min(-nearest.z, -plane), 0.0) : 0;
     }
 
     template <class Use> void forEachTriangle(const Mesh& mesh, Use use) const
