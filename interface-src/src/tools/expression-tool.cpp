@@ -238,12 +238,14 @@ std::map<std::wstring, Objects> valuesWithNames(sDEObject* document)
 
 constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
-// The one in the object's caption, or where it is measured, else the first letter that means nothing else. Empty when
-// all letters are taken.
+// The one in the object's caption, its own for coordinates, or the one where it is measured, else the first letter that means
+// nothing else. Empty when all letters are taken.
 std::wstring nameFor(const Formula& formula, sDEObject* object)
 {
-    const std::wstring caption = nameOn(formula.document, getFirstContainingLabel(object));
-    if (!caption.empty() && formula.isFree(caption)) return caption;
+    sDEObject* labels[] = {getFirstContainingLabel(object), isA(object, gobject) ? getNameLabel(object) : nullptr};
+    for (sDEObject* label : labels)
+        if (const std::wstring name = nameOn(formula.document, label); !name.empty() && formula.isFree(name))
+            return name;
     const auto named = valuesWithNames(formula.document);
     for (const auto& [name, values] : named)
         if (std::ranges::count(values, object) && formula.isFree(name)) return name;

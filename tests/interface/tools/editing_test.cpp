@@ -1375,6 +1375,26 @@ TEST_F(Editing, AMeasureIsCalledInFormulasLikeWhatItMeasures)
     EXPECT_EQ(shown(newest(glabel)), "7.0");
 }
 
+// Else the coordinates of b would be called a, and those of a vector a would seem to be meant.
+TEST_F(Editing, CoordinatesAreCalledInFormulasLikeTheirPointOrVector)
+{
+    std::wstring formula;
+    readCalculator(formula);
+    const Vec start{1, -2, 0}, end{1, 2, 0};
+    build(L"vector_by_two_points3", {start, end});
+    type(L"b");
+    const Spot ofVector = spotOfLabel(build(L"coordinates_tool", {0.5 * (start + end)}, glabel));
+    pointAt({-3, 0, 0});
+    type(L"P");
+    const Spot ofPoint = spotOfLabel(build(L"coordinates_tool", {Vec{-3, 0, 0}}, glabel));
+    useTool(L"expression_tool");
+    click(ofVector);
+    EXPECT_EQ(formula.substr(0, 2), L"b_");
+    typeFormula(L"");
+    click(ofPoint);
+    EXPECT_EQ(formula.substr(0, 2), L"P_");
+}
+
 // A longer text would cover its neighbours, and they would make way just when they are to be clicked.
 TEST_F(Editing, ANumberShowsItsLetterInTheFormulaUnlessItsCaptionDoes)
 {
