@@ -3,6 +3,7 @@
 
 #include "zyvde.h"
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -71,6 +72,11 @@ inline Objects inputsOf(sDEObject* relation)
     Objects inputs;
     if (relation) DEGetSubjects(relation, DEValueChanged, DEOperateAction, DEObjectStreamToVector(inputs));
     return inputs;
+}
+// Whether the object was constructed from the other one itself.
+inline bool isMadeOf(sDEObject* object, sDEObject* part)
+{
+    return std::ranges::count(inputsOf(DEGetControllingRelation(object)), part) > 0;
 }
 inline Objects outputsOf(sDEObject* relation)
 {

@@ -183,8 +183,7 @@ bool Document::previewsDot() const
     // Who has clicked a line for its parallel names that line, and doesn't end the parallel where the pointer is. But
     // nobody names the ground in which it lies.
     const auto isBuiltOnDot = [&](sDEObject* made) {
-        return isA(made, gobject) && !isA(made, point3) &&
-               std::ranges::count(inputsOf(DEGetControllingRelation(made)), inputs.back()) > 0;
+        return isA(made, gobject) && !isA(made, point3) && isMadeOf(made, inputs.back());
     };
     const size_t clicked = toolStates.back().inputCount;
     const bool isOnGround = clicked && belongsToPage(inputs[clicked - 1]);
@@ -194,8 +193,8 @@ bool Document::previewsDot() const
     // One that is there already is only pointed at. On the ground, the letter may replace its name.
     Objects dots = objectsInSet(DEHighlightedSet);
     dots.push_back(newestDot(*this, toolStates.back()));
-    return std::ranges::any_of(
-        dots, [&](sDEObject* one) { return isA(one, point3) && (isOnGround || !getNameLabel(one)); });
+    return std::ranges::any_of(dots,
+                               [&](sDEObject* one) { return isA(one, point3) && (isOnGround || !getNameLabel(one)); });
 }
 
 void Document::pushToolState()

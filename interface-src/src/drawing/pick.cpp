@@ -161,11 +161,6 @@ bool isBuiltOn(sDEObject* object, sDEObject* basis)
     return inputs.contains(basis);
 }
 
-bool isMadeOf(sDEObject* object, sDEObject* part)
-{
-    return std::ranges::count(inputsOf(DEGetControllingRelation(object)), part) > 0;
-}
-
 // Who points at a moon means that, and not its orbit, which is seen beside it.
 bool hasCenterOn(sDEObject* solid, sDEObject* curve)
 {

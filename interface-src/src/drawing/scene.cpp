@@ -238,16 +238,18 @@ void bringToFront(LabelLooks& looks, const Pass& solid, const Vec& middle, const
 // The line that leads to the number of a solid ends where it reaches that. Further on it would seem to divide a face.
 void shortenLeader(LabelLooks& looks, const Pass& solid, const Cover& cover)
 {
-    constexpr int steps = 64;
+    constexpr int halvings = 7; // of a way across the window, which leaves a few pixels
     const ImageQuad& box = looks.visible.quad;
-    const Vec &anchor = *looks.visible.anchor, text{box.x + box.width / 2, box.y + box.height / 2, anchor.z};
-    int step = 0;
-    while (step < steps && !cover.frontOf(solid, text + double(step) / steps * (anchor - text))) ++step;
-    const Vec end = text + double(std::min(step + 1, steps)) / steps * (anchor - text);
+    Vec outside{box.x + box.width / 2, box.y + box.height / 2, 0}, end = *looks.visible.anchor;
+    const bool isLed = !cover.frontOf(solid, outside);
+    for (int i = 0; i < halvings && isLed; ++i) {
+        const Vec middle = 0.5 * (outside + end);
+        (cover.frontOf(solid, middle) ? end : outside) = middle;
+    }
     for (Label* label : {&looks.visible, looks.hidden ? &*looks.hidden : nullptr}) {
         if (!label) continue;
         label->anchor = end;
-        label->isLed = step > 0;
+        label->isLed = isLed;
     }
 }
 

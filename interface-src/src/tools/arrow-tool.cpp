@@ -55,12 +55,9 @@ std::vector<TemporaryObject> temporary(DEPickInfo& pick)
 sDEObject* coverOf(const DEPickInfo& pick, const DEInputEvent& event)
 {
     const DEPickInfo* inSight = surfaceInSight(event);
-    const auto isFaceOf = [](sDEObject* face, sDEObject* solid) {
-        return isA(face, subplane3) && std::ranges::count(inputsOf(DEGetControllingRelation(face)), solid) > 0;
-    };
     const bool isInFront =
         inSight && inSight->objects[0] != pick.objects[0] && inSight->depth < pick.depth &&
-        !isFaceOf(inSight->objects[0], pick.objects[0]) &&
+        !(isA(inSight->objects[0], subplane3) && isMadeOf(inSight->objects[0], pick.objects[0])) && // its own face
         DEProcessMessage(pick.objects[0], does_belong_to, inSight->objects[0]) != 1 && // nor does it lie on that
         !(isA(pick.objects[0], point3) && isCornerOf(inSight->objects[0], pick.objects[0]));
     return isInFront ? inSight->objects[0] : nullptr;
