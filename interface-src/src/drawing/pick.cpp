@@ -465,6 +465,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     const Hit* inSight = surfaceInSight(hits, pick);
     const bool isSolid = inSight && inSight->atPointer != HUGE_VAL &&
                          DEProcessMessage(DEDereference(inSight->object), query_volume3_target, nullptr) > 0;
+    // The axis of a cylinder and the far side of its foot are seen inside it.
+    const Objects partsOfSolid = isSolid ? inputsOf(DEGetControllingRelation(inSight->object)) : Objects{};
     // A line behind a polygon comes after the sides of that, unless the pointer is exactly on it.
     const auto isBesideCovered = [&](const DEPickInfo& entry) {
         return entry.type == DEPickCurve && inSight && entry.depth > depthOf(inSight->wall) &&
@@ -477,8 +479,7 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         if (entry.type == DEPickSurface && entry.objects[0] == inSight->object)
             return std::tuple<int, double, int>(DEPickSurface, first, 0);
         const bool isOrbit = isSolid && entry.type == DEPickCurve && hasCenterOn(inSight->object, entry.objects[0]);
-        // Nor the axis of a cylinder, or the far side of its foot.
-        const bool isInside = isSolid && entry.type == DEPickCurve && isMadeOf(inSight->object, entry.objects[0]);
+        const bool isInside = entry.type == DEPickCurve && std::ranges::count(partsOfSolid, entry.objects[0]);
         const bool isUnderEdge =
             isSolid && inSight->hasLine && entry.type == DEPickCurve && entry.depth > depthOf(occluderZ);
         if (isUnderEdge ||

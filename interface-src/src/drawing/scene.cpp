@@ -13,6 +13,8 @@
 #include "shown.h"
 #include "workspace.h"
 
+#include <map>
+
 using namespace names;
 
 namespace de {
@@ -73,13 +75,21 @@ class Cover {
         });
     }
 
-    // How deep the front of these surfaces is at a place of the window. They cover nothing before that.
-    std::optional<double> frontOf(const Pass& surfaces, const Vec& inWindow) const
+    // The triangles of a solid as the camera sees them.
+    using Shape = std::vector<std::array<Vec, 3>>;
+    Shape shapeOf(const Pass& surfaces) const
+    {
+        Shape shape;
+        for (const Batch& batch : surfaces.batches)
+            forEachTriangle(batch.mesh, [&](const Triangle& shown) { shape.push_back(shown.corners); });
+        return shape;
+    }
+    // How deep its front is at a place of the window. It covers nothing before that.
+    std::optional<double> frontOf(const Shape& solid, const Vec& inWindow) const
     {
         constexpr double farthest = 1;
         Vec place = inSquares({inWindow.x, inWindow.y, farthest});
-        for (const Batch& batch : surfaces.batches)
-            forEachTriangle(batch.mesh, [&](const Triangle& shown) { place.z -= leadOf(shown.corners, place); });
+        for (const std::array<Vec, 3>& triangle : solid) place.z -= leadOf(triangle, place);
         return place.z < farthest ? std::optional(place.z) : std::nullopt;
     }
 
@@ -221,7 +231,7 @@ void findPlaces(LabelLooks& looks)
 
 // The number or name of a solid is that of the whole, and in sight where one sees its front. The place to which it is
 // fastened may lie behind, and on an edge that belongs to the next solid, too. So what counts is one further inside.
-void bringToFront(LabelLooks& looks, const Pass& solid, const Vec& middle, const Cover& cover)
+void bringToFront(LabelLooks& looks, const Cover::Shape& solid, const Vec& middle, const Cover& cover)
 {
     constexpr double inside = 0.2, thickness = 0.1; // of another surface there, as a part of the way to the text
     const Vec& anchor = *looks.visible.anchor;
@@ -236,7 +246,7 @@ void bringToFront(LabelLooks& looks, const Pass& solid, const Vec& middle, const
 }
 
 // The line that leads to the number of a solid ends where it reaches that. Further on it would seem to divide a face.
-void shortenLeader(LabelLooks& looks, const Pass& solid, const Cover& cover)
+void shortenLeader(LabelLooks& looks, const Cover::Shape& solid, const Cover& cover)
 {
     constexpr int halvings = 7; // of a way across the window, which leaves a few pixels
     const ImageQuad& box = looks.visible.quad;
@@ -256,20 +266,27 @@ void shortenLeader(LabelLooks& looks, const Pass& solid, const Cover& cover)
 // Before any surface is drawn.
 void watchLabels(Drawing& drawing, DEGraphicDeviceToGL& device, Camera& camera, Cover& cover)
 {
+    std::vector<std::pair<LabelLooks&, Vec>> seen; // with the middle of its solid
     for (LabelLooks& label : drawing.labels) {
         if (!label.visible.anchor || !label.visible.quad.partIn(camera.viewport)) continue;
         findPlaces(label);
-        camera.reachTo(label.anchor.place);
-        camera.reachTo(label.text.place);
+        const Vec& anchor = *label.visible.anchor;
+        const std::optional<Vec> inside = label.solid ? middleOf(label.solid) : std::nullopt;
+        const Vec middle = inside ? camera.inWindow(camera.both * inside->homogeneous()).value_or(anchor) : anchor;
+        for (const Vec& place : {label.anchor.place, label.text.place, middle}) camera.reachTo(place);
+        seen.emplace_back(label, middle);
+    }
+    std::map<sDEObject*, Cover::Shape> solids; // each of which may have several labels
+    for (const auto& [label, middle] : seen) {
         if (label.solid) {
-            const Vec& anchor = *label.visible.anchor;
-            const std::optional<Vec> inside = middleOf(label.solid);
-            const Vec middle = inside ? camera.inWindow(camera.both * inside->homogeneous()).value_or(anchor) : anchor;
-            camera.reachTo(middle);
-            device.drawShape(label.solid);
-            bringToFront(label, drawing.surfaces, middle, cover);
-            if (label.visible.isLed) shortenLeader(label, drawing.surfaces, cover);
-            drawing.surfaces.clearBatches();
+            const auto [solid, isNew] = solids.try_emplace(label.solid);
+            if (isNew) {
+                device.drawShape(label.solid);
+                solid->second = cover.shapeOf(drawing.surfaces);
+                drawing.surfaces.clearBatches();
+            }
+            bringToFront(label, solid->second, middle, cover);
+            if (label.visible.isLed) shortenLeader(label, solid->second, cover);
         }
         cover.watch(label.anchor);
         cover.watch(label.text);

@@ -212,7 +212,7 @@ std::wstring nameOn(sDEObject* document, sDEObject* label)
     return name.empty() || isOfFormulas(name) ? std::wstring{} : name;
 }
 
-// At the side c its length is c. But a coordinate is not called like its point.
+// At the side c its length is c. But a measured coordinate is not called like its point.
 sDEObject* nameLabelOfMeasured(sDEObject* value)
 {
     sDEObject* relation = isA(value, real) ? DEGetControllingRelation(value) : nullptr;
@@ -238,12 +238,11 @@ std::map<std::wstring, Objects> valuesWithNames(sDEObject* document)
 
 constexpr std::wstring_view letters = L"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
-// The one in the object's caption, its own for coordinates, or the one where it is measured, else the first letter that means
-// nothing else. Empty when all letters are taken.
+// The one in the object's caption, that of the point or vector whose coordinates they are, or the one where it is
+// measured, else the first letter that means nothing else. Empty when all letters are taken.
 std::wstring nameFor(const Formula& formula, sDEObject* object)
 {
-    sDEObject* labels[] = {getFirstContainingLabel(object), isA(object, gobject) ? getNameLabel(object) : nullptr};
-    for (sDEObject* label : labels)
+    for (sDEObject* label : {getFirstContainingLabel(object), getNameLabel(object)})
         if (const std::wstring name = nameOn(formula.document, label); !name.empty() && formula.isFree(name))
             return name;
     const auto named = valuesWithNames(formula.document);

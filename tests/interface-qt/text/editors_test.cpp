@@ -43,6 +43,15 @@ struct Editors : Desk {
         mouse(QTest::MouseRelease, area(), far);
     }
     sDEObject* words() { return DEGetAttributeElement(box(), in_text, 0); }
+    // Answers its label.
+    sDEObject* writeEquation()
+    {
+        useTool(L"free_expression_tool");
+        click(rectOf(activeView()).topLeft() + QPoint(100, 100));
+        type("E: x+2y = 6");
+        key(Qt::Key_Return);
+        return all(glabel).back();
+    }
     static QString markupOf(sDEObject* object)
     {
         QString markup;
@@ -1096,11 +1105,7 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
 
 TEST_F(Editors, WhatIsTypedOverAnEquationIsTheWholeEquation)
 {
-    useTool(L"free_expression_tool");
-    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
-    type("E: x+2y = 6");
-    key(Qt::Key_Return);
-    sDEObject* label = all(glabel).back();
+    sDEObject* label = writeEquation();
     const QString markup = markupOf(label);
     for (const auto& [offered, typed] :
          {std::pair("x+2*y-6 = 0", "x+2*y-6 = z"), {"x+2*y-6-z = 0", "x = 0"}, {"x = 0", "y"}, {"y = 0", "y = 0"}}) {
@@ -1117,11 +1122,7 @@ TEST_F(Editors, WhatIsTypedOverAnEquationIsTheWholeEquation)
 
 TEST_F(Editors, TheCaptionOfAnEquationIsEditedByItself)
 {
-    useTool(L"free_expression_tool");
-    click(rectOf(activeView()).topLeft() + QPoint(100, 100));
-    type("E: x+2y = 6");
-    key(Qt::Key_Return);
-    sDEObject* label = all(glabel).back();
+    sDEObject* label = writeEquation();
     const QString equation = markupOf(label).mid(3);
     useTool(L"text_tool");
     click(inLabel(label, 3));
