@@ -216,12 +216,8 @@
     NAME(2207, get_spare_label_anchor)                                                                                 \
     NAME(2208, keep_label_anchor_in_view)                                                                              \
     NAME(2209, get_shown_ends)                                                                                         \
-    NAME(2210, get_marked_angle)                                                                                       \
-    NAME(2211, get_labelled_normal)                                                                                    \
-    NAME(2212, get_faces)                                                                                              \
     NAME(2213, finds_room)                                                                                             \
-    NAME(2214, is_led)                                                                                                 \
-    NAME(2215, get_written_area)
+    NAME(2214, is_led)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

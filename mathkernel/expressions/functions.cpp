@@ -67,11 +67,9 @@ std::optional<UReal> product(const UReal& left, const UReal& right)
     return UReal{left.value * right.value, isAngle(left) ? left.units : right.units};
 }
 
-// A point that is dragged to the end of its segment leaves some millionths of a centimetre, where people see 0.
 std::optional<UReal> quotient(const UReal& left, const UReal& right)
 {
-    constexpr double least = 5e-5;
-    if (right.value == 0 || (right.units.length > 0 && std::fabs(right.value) < least)) return {};
+    if (right.value == 0) return {};
     if (isDimensioned(left) || isDimensioned(right))
         return dimensioned(inRadians(left) / inRadians(right), double(left.units.length) - right.units.length,
                            double(left.units.time) - right.units.time);

@@ -398,41 +398,6 @@ TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
     EXPECT_TRUE(move(free, 3, 4));
 }
 
-TEST_F(LabelTest, NumbersThatWerePutBelowEachOtherStayTogether)
-{
-    sDEObject *page = create(view), *layer = create(names::layer), *object = create(thing);
-    set(page, layers, {layer});
-    const auto drop = [&](const Label& label, double x, double y) {
-        DELabelPosition from{page, {}};
-        DEProcessMessage(label.label, get_label_pos, &from);
-        point(label, page, DEDragStartEvent, from.position.x, from.position.y);
-        point(label, page, DEDragMoveEvent, x, y);
-        point(label, page, DEDragEndEvent, x, y);
-    };
-    const auto dropNew = [&](double x, double y, bool isName = false) {
-        const Label label = put(pin, object, isName ? nullptr : create(real)); // at (1, 2)
-        set(label.label, graphic_layers, {layer});
-        drop(label, x, y);
-        return label;
-    };
-    const auto isInView = [](const Label& label) { return DEGetAttributeSize(label.relation, in_view) == 1; };
-
-    const Label low = dropNew(1.1, 3.1), middle = dropNew(1, 4.25), name = dropNew(1, 4.5, true);
-    const Label atObject = dropNew(1, 2.5), beside = dropNew(2.5, 4.2), untouched = dropNew(1, 3.68);
-    parse(untouched.label, finds_room, L"true");
-    EXPECT_FALSE(isInView(low) || isInView(middle)) << "all follow their object";
-    const Label high = dropNew(0.9, 5.2);
-    EXPECT_TRUE(isInView(high) && isInView(middle) && isInView(low));
-    EXPECT_EQ(offset(middle), (DELabelOffset{1, 4.25})) << "where it was";
-    EXPECT_EQ(offset(low), (DELabelOffset{1.1, 3.1}));
-    for (const Label& other : {name, atObject, beside, untouched}) EXPECT_FALSE(isInView(other));
-
-    drop(middle, 1, 2.5);
-    EXPECT_FALSE(isInView(middle)) << "back at its object";
-    drop(middle, 1, 4.25);
-    EXPECT_TRUE(isInView(middle)) << "and in the list again";
-}
-
 TEST_F(LabelTest, UndoBringsALabelBackFromANewView)
 {
     const Label label = put(free_label, nullptr);

@@ -56,11 +56,11 @@ TEST_F(BoundPointsTest, PointsOnASegmentStayBetweenItsEnds)
         EXPECT_NEAR(at(point)[0], 1, 0.01);
         EXPECT_NEAR(at(point)[1], 0, 0);
         EXPECT_EQ(drag.to({above, {9, 0, 0}}), 1);
-        EXPECT_NEAR(at(point)[0], 4, 1e-5);
+        EXPECT_AT(at(point), 4, 0, 0);
         for (const Pointer& missing :
              {Pointer(above, {1, 0, 50}), Pointer(above, {1, 0, 100}), Pointer({2, 0, 1000.5}, {2, 0, 0})})
             EXPECT_EQ(drag.to(missing), 0);
-        EXPECT_NEAR(at(point)[0], 4, 1e-5);
+        EXPECT_AT(at(point), 4, 0, 0);
         EXPECT_EQ(drag.to({{2, 0, 1000}, {2, 0, 0}}), 1);
         EXPECT_AT(at(point), 2, 0, 0);
     }
@@ -77,7 +77,7 @@ TEST_F(BoundPointsTest, PointsOnASegmentStayBetweenItsEnds)
     EXPECT_EQ(translate(point, 5, -1, 0), 1);
     EXPECT_AT(at(point), 0, 2, 0);
     EXPECT_EQ(translate(point, 0, 9, 0), 1);
-    EXPECT_NEAR(at(point)[1], 4, 1e-5);
+    EXPECT_AT(at(point), 0, 4, 0);
     EXPECT_EQ(DEProcessMessage(point.relation, query_set_affine_double_coordinates_target, nullptr), 0);
 
     DEQueryFreeTranslate limit{};
@@ -132,55 +132,6 @@ TEST_F(BoundPointsTest, PointsOnPolygonsMoveWithTheirCorners)
         move(half.points[2], place[0], place[1], place[2]);
         EXPECT_NEAR(distance(bound, half.object), 0, 1e-9);
     }
-}
-
-// The part triangles and the perpendicular have no size there, but they stay, and sums keep all their digits.
-TEST_F(BoundPointsTest, WhatHangsOnAPointStaysWhereThatIsDraggedToTheBorder)
-{
-    const Support triangle = on(triangle_by_three_points3, {{-4, -3, 0}, {6, -2, 0}, {1, 7, 0}});
-    const auto& corners = triangle.points;
-    const Free point = makeFree(free_point_on_plane3, in_plane, triangle.object);
-    click(point, {above, {1, 1, 0}});
-    sDEObject* side = build(segment_by_two_points3, {corners[0], corners[1]});
-    sDEObject* height = build(line_perpendicular_to_line_by_point3, {side, point.point});
-    std::vector<sDEObject*> parts;
-    for (int i = 0; i < 3; ++i)
-        parts.push_back(
-            build(polygon_by_n_coplanar_points3, {corners[i], corners[(i + 1) % 3], point.point, corners[i]}));
-    Drag drag(*this, point, {above, {1, 1, 0}});
-    for (const Place& beyond : {Place{2, -9, 0}, {-9, -8, 0}, {9, -3, 0}, {1, 15, 0}, {-9, 6, 0}, {1, 1, 0}}) {
-        EXPECT_EQ(drag.to({above, beyond}), 1);
-        double sum = 0;
-        for (sDEObject* part : parts) sum += area(part);
-        EXPECT_NEAR(sum, area(triangle.object), 1e-11) << beyond[0];
-        EXPECT_TRUE(de::isDefined(height)) << beyond[0];
-    }
-    EXPECT_AT(at(point), 1, 1, 0);
-
-    const Place ends[] = {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}};
-    const Support segment = on(segment_by_two_points3, {ends[0], ends[2]});
-    const Support arc = on(circle_arc_by_three_points3, {ends[0], ends[1], ends[2]});
-    for (const Free& other : {makeFree(free_point_on_line3, in_line, segment.object),
-                              makeFree(free_point_on_conic3, in_conic, arc.object)}) {
-        click(other, {above, {0, 1, 0}});
-        sDEObject* part = build(triangle_by_three_points3, {other.point, arc.points[0], freePoint(0, 5, 0)});
-        Drag along(*this, other, {above, {0, 1, 0}});
-        EXPECT_EQ(along.to({above, {9, -1, 0}}), 1);
-        EXPECT_NEAR(area(part), 0, 5e-5);
-        EXPECT_EQ(along.to({above, {-9, -1, 0}}), 1);
-        EXPECT_NEAR(area(part), 10, 5e-5);
-    }
-}
-
-// Its foot is dragged to the end of a floor that is as long.
-TEST_F(BoundPointsTest, ALadderThatLiesOnTheFloorReachesNoHeight)
-{
-    const Support floor = on(segment_by_two_points3, {{0, 0, 0}, {0, 5, 0}});
-    const Free foot = makeFree(free_point_on_line3, in_line, floor.object);
-    click(foot, {above, {0, 3, 0}});
-    Drag drag(*this, foot, {above, {0, 3, 0}});
-    EXPECT_EQ(drag.to({above, {0, 8, 0}}), 1);
-    EXPECT_LT(std::sqrt(25 - std::pow(distance(foot, floor.points[0]), 2)), 0.005);
 }
 
 TEST_F(BoundPointsTest, CoordinatesCanBeTypedOnTheGround)
@@ -504,7 +455,7 @@ TEST_F(BoundPointsTest, PointsRunAlongTheirSegmentAndTurnBack)
     EXPECT_NEAR(at(point)[0], 3.5, 0.1);
     data.lastTime -= 5000;
     EXPECT_EQ(run(data), 1);
-    EXPECT_NEAR(at(point)[0], 4, 1e-5);
+    EXPECT_AT(at(point), 4, 0, 0);
     EXPECT_EQ(data.reverse, 1);
     data.lastTime -= 1000;
     EXPECT_EQ(run(data), 1);

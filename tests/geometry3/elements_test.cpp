@@ -208,25 +208,6 @@ TEST_F(ElementsTest, ASectionStaysTheSectionWhileThereIsOne)
     EXPECT_FALSE(de::isDefined(section));
 }
 
-TEST_F(ElementsTest, TheCornersOfAFaceGoAroundItAlsoAfterACut)
-{
-    const std::vector<sDEObject*> level = {freePoint(0, 0, 3), freePoint(6, 0, 3), freePoint(0, 6, 3)};
-    sDEObject* cut = build(polynet_intersection_with_half_space3,
-                           {solid, build(plane_by_three_points3, level), freePoint(0, 0, -20)});
-    for (sDEObject* one : {solid, cut}) {
-        DEFaces faces;
-        ASSERT_EQ(DEProcessMessage(one, get_faces, &faces), 1);
-        double sum = 0;
-        for (const auto& corners : faces) {
-            de::Vec twice;
-            for (size_t i = 1; i < corners.size(); ++i)
-                twice = twice + de::cross(de::vec(&corners[i - 1].x), de::vec(&corners[i].x));
-            sum += de::length(twice) / 2;
-        }
-        EXPECT_NEAR(sum, area(one), 1e-9);
-    }
-}
-
 // They get new numbers whenever a face comes or goes.
 TEST_F(ElementsTest, ThePartsOfACutSolidStayTheSameAlsoInItsNet)
 {

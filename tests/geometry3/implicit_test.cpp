@@ -96,10 +96,6 @@ TEST_F(ImplicitTest, MeasuresGetALabel)
     EXPECT_TRUE(de::isDefined(number));
     ASSERT_EQ(created.size(), 2u);
     EXPECT_EQ(de::getLabelTarget(created[1]), number);
-    DELabelOffset offset{};
-    DEProcessMessage(created[1], get_label_offset, &offset);
-    EXPECT_EQ(offset.x, -24.5) << "in the upper left corner";
-    EXPECT_EQ(offset.y, 13.6);
 
     box.object = document;
     EXPECT_EQ(de::instanciateRealLabel(&input, relation, number, nullptr, 0), 0);

@@ -120,7 +120,6 @@ TEST_F(Expressions, FailWhereNothingIsDefined)
 {
     for (const wchar_t* text : {L"",
                                 L"1/0",
-                                L"5cm/0.000004cm",
                                 L"0^-1",
                                 L"(-8)^(1/3)",
                                 L"acos(2)",

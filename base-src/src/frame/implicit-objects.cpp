@@ -49,28 +49,6 @@ int hitPoint(std::span<sDEObject*> points, const DEPickVector& pick)
 
 } // namespace
 
-bool isBehindAnother(const DEProcessConstructorInput& input)
-{
-    const std::span picks = entriesOf(input.event);
-    const auto isSurface = [](sDEObject* object) {
-        return DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    };
-    const DEPickInfo* pick = offeredPick(input);
-    if (input.count < 1 || !pick || !isSurface(input.objects[input.count - 1])) return false;
-    // What is meant first comes first. A number is where its text is, which is picked as well.
-    const DEPickInfo& offered = *pick;
-    const DEPickInfo& meant = *std::ranges::find_if(picks, [&](const DEPickInfo& one) {
-        const bool isNumber = one.type == DEPickReal || one.type == DEPickExpression;
-        return &one == &offered || (one.objects[0] && !isImplicitPickType(one.type) && !isNumber && !one.isBeside);
-    });
-    // All readings of one surface have its depth, also a plane that stands for a polygon. A polygon on a plane is a
-    // part of that, and a name stands for its object.
-    const bool isOwnName = meant.type == DEPickText && meant.objects[1] == offered.objects[0];
-    return meant.depth != offered.depth && !isOwnName &&
-           (!isSurface(meant.objects[0]) ||
-            DEProcessMessage(meant.objects[0], does_belong_to, offered.objects[0]) != 1);
-}
-
 int operateAndCheckImplicit(sDEObject* object, sDEObject* relation, DEPickInfo* pick)
 {
     int result = -1;

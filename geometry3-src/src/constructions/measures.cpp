@@ -206,7 +206,6 @@ int canBeMeasured(const Picks& picks)
     sDEObject *a = picks[0], *b = picks[1];
     if (!isA<point3>(DEDereference(picks.input.objects[picks.count() - 1])) && isPickedObjectImplicit(&picks.input))
         return 0;
-    if (isBehindAnother(picks.input)) return 0;
     // Who points at the first point again doesn't mean a line that runs through it.
     const auto isFirst = [&](const DEPickInfo& entry) { return entry.type == DEPickPoint && entry.objects[0] == a; };
     if (a == b || (b && std::ranges::any_of(entriesOf(picks.input.event), isFirst))) return 0;

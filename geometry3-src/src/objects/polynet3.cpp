@@ -81,17 +81,6 @@ int getMiddle(const Polynet& rep, sDEObject* target)
     return mk().MKGetNetUniqueVertices(rep.net, count, handlesOf(corners)) <= 0 ? -1 : getMean(corners, middle);
 }
 
-int getFaces(sDEObject* object, const Polynet& rep, DEFaces& faces)
-{
-    if (!isDefined(object)) return 0;
-    for (const std::vector<Vec>& corners : facesOf(rep.net)) {
-        auto& face = faces.emplace_back();
-        for (const auto& [x, y, z] : corners) face.push_back({x, y, z, 1});
-        if (!face.empty()) face.push_back(face.front());
-    }
-    return 1;
-}
-
 // Copies of the same built-in polyhedron compare by their edges.
 int getDilationFactor(const Polynet& rep, const DEGetDilationFactor3& request)
 {
@@ -158,7 +147,6 @@ const Class<Polynet> polynet3_class{
                   [](const Polynet& rep, const DEComputeMeasure3& request) {
                       return measure(request, &MKFunctionTable::MKGetVolumeOfPolynet3, rep.net, request.method);
                   }},
-                 {get_faces, getFaces},
                  {query_get_barycenter, 1},
                  {get_barycenter, getMiddle},
                  {query_define_dilation_factor, [](const Polynet& rep) { return rep.symbol.id != 0; }},

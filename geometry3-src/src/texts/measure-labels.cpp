@@ -71,12 +71,7 @@ int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, 
     DEProcessMessage(labelRelation, move_label_anchor, event->pickVector);
     if (linkAndOperate(labelRelation) < 0) return 0;
 
-    if (!object) { // on one of the two vectors, the number would seem to be its length
-        DELabelOffset place = placeForResult(view);
-        DEProcessMessage(label, set_label_offset, &place);
-    }
     writeLabel(label, input->owner, labelKey);
-    makeReadable(label, view, event);
     return 1;
 }
 

@@ -111,7 +111,6 @@ Objects putDown(PasteTool& rep)
     const Objects placed = addedObjects(rep);
     setHanging(placed, rep.isForWriting);
     if (!rep.isForWriting) {
-        rep.document->makeRoomForLabels(); // the view may show the figure from another side
         for (sDEObject* one : placed) // a text beside the figure may have gone out of sight
             if (isA(one, widget)) rep.document->scrollLayout(one, DEScrollToNewObject);
     }

@@ -42,8 +42,6 @@ constexpr StyleEntry style_entries[] = {
 int applyStyle(Document& document, const Info& info)
 {
     setSelectionAttributes(document.selection(), info);
-    // The text may be larger, and what a surface hid is seen.
-    if (info.surfaceStyle || info.mask & DELabelFont) document.makeRoomForLabels();
     return finish(document);
 }
 

@@ -82,7 +82,6 @@ int addView(Document& document, sDEObject* preset)
         !pasteLayoutFromClipboard(document.object, target, scratch.get(), -1, -1, &added))
         return 0;
     clearDocumentSet(document.object, DELayoutSelectionSet); // or the first drag in it would take the view
-    document.makeRoomForLabels();
     document.scrollLayout(added, DEScrollToNewObject);
     return finish(document);
 }
@@ -195,7 +194,6 @@ int centerOnSelection(Document& document, const DEMenuActivated&)
     setState(middle.get(), DEDefined | DENoDisplay | DENoPicking);
     int answer = DEProcessMessage(selected, get_barycenter, middle.get());
     if (answer > 0) answer = DEProcessMessage(ball, set_projection_center, middle.get());
-    if (answer > 0) document.makeRoomForLabels();
     return answer > 0 ? finish(document) : answer;
 }
 

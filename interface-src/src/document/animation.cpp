@@ -21,7 +21,6 @@ int Document::setAnimationState(int state)
     if (DEProcessMessage(getActivePage(), get_page_info, &info) != 1 || info.animationState == state) return 0;
     info.animationState = state;
     DEProcessMessage(activePage, set_page_info, &info);
-    if (state == DEAnimationStopped) makeRoomForLabels();
     tellOwner(notify_animation_state_changed);
     return 1;
 }
@@ -78,24 +77,8 @@ bool tick(Document& document)
     document.eventSerial += isReady;
     const bool moved = isReady && sendToAll(points, perform_animation);
     if (moved) setState(document.object, DEInMotion);
-    document.hasStrayingLabels |= moved;
     document.setAnimationState(DEAnimationRunning);
     return moved;
-}
-
-// Numbers go with what has moved, in steps, or they would tremble. Answers 2 while they wait for that, or for a figure
-// that is still being computed.
-int followMotion(Document& document)
-{
-    constexpr double step = 1000, budget = 20;
-    const bool turned = sendToAll(membersOf(document.object, view), perform_auto_rotate);
-    document.hasStrayingLabels |= turned;
-    if (!document.hasStrayingLabels) return 0;
-    bool isInterrupted = DEGetTimeInMS() - document.lastRoomMade < step;
-    if (!isInterrupted) DEProcessTasksEx(budget, &isInterrupted);
-    if (isInterrupted) return turned ? 1 : 2;
-    document.makeRoomForLabels();
-    return 1;
 }
 
 sDEObject* selectedRunner(const Document& document)
@@ -124,7 +107,6 @@ int setSelectionData(Document& document, DEAnimationData& data)
     if (DEProcessMessage(holder, set_animation_data, &data) != 1) return -1;
     DEAssignID(holder);
     document.restartAnimation();
-    if (!document.canRun()) document.makeRoomForLabels();
     document.tellOwner(notify_animation_state_changed);
     return 1;
 }
@@ -173,7 +155,7 @@ DocumentAnswers animationAnswers()
         {perform_animation, tick},
         {support_animation,
          [](Document& d) { return sendToAll(pointsOfPage(d, pageInfoOf(d.getActivePage())), support_animation); }},
-        {perform_auto_rotate, followMotion},
+        {perform_auto_rotate, [](Document& d) { return sendToAll(membersOf(d.object, view), perform_auto_rotate); }},
         {get_selection_animation_data, getSelectionData},
         {set_selection_animation_data, setSelectionData},
         {notify_document_activated,

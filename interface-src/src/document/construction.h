@@ -48,21 +48,10 @@ Vec aside(const DEPickVector& ray, const Vec& place);
 // Moves the ray aside until it goes through the place.
 void aimAt(const Vec& place, DEPickVector& ray);
 
-// Whether a line of the figure crosses the pointer clearly in front of the point.
-bool isBehindLine(sDEObject* point, const DEPickVector& picks);
 // How far the pointer is to the right of the place, and above it, as the view shows them.
 std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether the pointer is at the place, and not only near it.
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius = 0.11); // as far as a dot
-// Whether a surface of the figure that is pointed at hides the place.
-bool isInsideFigure(const Vec& place, const DEPickVector& picks);
-// Whether the entry is a label that shines through a surface that is pointed at.
-bool isCoveredText(const DEPickInfo& entry, const DEPickVector& picks, sDEObject* view);
-// Whether the solid has a corner at this point.
-bool isCornerOf(sDEObject* solid, sDEObject* point);
-// Whether the place of the figure lies within another solid that is pointed at, and not only behind it.
-bool isWithinSolid(const std::optional<Vec>& place, sDEObject* figure, const DEPickVector& picks);
-
 // Two points have become one, which is called by the names of both.
 void addName(sDEObject* label, sDEObject* other);
 

@@ -78,10 +78,7 @@ int setCoordinates(Document& document, const DEEditionCoordinates& coordinates)
     double place[3] = {coordinates.x, coordinates.y, coordinates.z};
     if (target ? DEProcessMessage(target, set_affine_double_coordinates, place) != 1 : !addPoint(document, place))
         return -1;
-    if (target) {
-        document.expectNameOf(document.onlySelected());
-        document.makeRoomForLabels();
-    }
+    if (target) document.expectNameOf(document.onlySelected());
     document.markRecoveryState();
     document.send(activate_document);
     return 1;

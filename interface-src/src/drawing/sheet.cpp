@@ -132,27 +132,22 @@ class Sheet {
     int x_ = 0, y_ = 0, width_ = 0, height_ = 0;
 };
 
-// A line leads from the anchor to the nearest corner or middle of a side, but not to the end of a row that may be
-// shorter than the others.
+// A line leads from the anchor to the nearest corner or middle of a side.
 void addFrame(const Label& label, Canvas& canvas)
 {
-    const double margin = label.framed ? 2 : -3; // the letters have some room around them
+    constexpr double margin = 2;
     const ImageQuad& box = label.quad;
-    const double opacity = label.framed ? 1 : box.opacity;
-    const Rgba colour{label.ink.colour[0], label.ink.colour[1], label.ink.colour[2],
-                      static_cast<unsigned char>(255 * opacity)};
+    const Rgba colour{label.ink.colour[0], label.ink.colour[1], label.ink.colour[2], 255};
     const double x = box.x - margin, y = box.y - margin, width = box.width + 2 * margin,
                  height = box.height + 2 * margin;
-    if (label.framed) canvas.frame(x + 1, y + 1, width - 2, height - 2, colour);
+    canvas.frame(x + 1, y + 1, width - 2, height - 2, colour);
     if (!label.anchor) return;
     const Vec from{label.anchor->x, label.anchor->y, 0};
     Vec nearest{x, y, 0};
     for (const double across : {0.0, 0.5, 1.0})
         for (const double up : {0.0, 0.5, 1.0}) {
             const Vec candidate{x + across * width, y + up * height, 0};
-            const bool isEnd = across == 1 && up != 0.5 && !label.framed;
-            if ((across != 0.5 || up != 0.5) && !isEnd && norm(candidate - from) < norm(nearest - from))
-                nearest = candidate;
+            if ((across != 0.5 || up != 0.5) && norm(candidate - from) < norm(nearest - from)) nearest = candidate;
         }
     glRender2DSegment({canvas.mesh, colour}, from, nearest, 0.5, 1);
 }
@@ -172,12 +167,11 @@ void drawLabels(std::vector<const Label*> labels, const DERectRef& viewport, boo
     // The soft edges of letters mix with what is drawn before them, which must be what lies behind.
     std::ranges::stable_sort(labels, std::greater{}, [](const Label* label) { return label->quad.depth; });
     Sheet sheet(viewport, cursor);
-    Canvas leaders{viewport}, frames{viewport};
+    Canvas frames{viewport};
     for (const Label* label : labels) {
         sheet.add(*label);
-        if (label->framed || label->isLed) addFrame(*label, label->framed ? frames : leaders);
+        if (label->framed) addFrame(*label, frames);
     }
-    gl::drawCanvas(leaders); // the letters of others stay readable
     sheet.draw();
     gl::drawCanvas(frames);
 }

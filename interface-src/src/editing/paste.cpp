@@ -409,7 +409,6 @@ bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* show
         moveWidgetInPage(document, box, target, values.x, values.y, false);
     }
     DEProcessTasks(0);
-    keepInView(created, shownIn);
     clearDocumentSet(document, DESelectionSet);
     insertInDocumentSet(document, DESelectionSet, selection);
     if (all) *all = created;

@@ -6,9 +6,6 @@
 
 namespace de {
 
-// The figure that lies in front of this one at the pointer.
-sDEObject* coverOf(const DEPickInfo& pick, const DEInputEvent& event);
-
 // Whether the pointer is on a text box where nothing is written, but something of the figure is seen. A selected one
 // shows its frame, and is meant.
 bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event);

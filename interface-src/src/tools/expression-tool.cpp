@@ -517,8 +517,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
     markup += valueMarkup(rep.result);
-    const DELabelOffset place = rep.dropped ? *rep.dropped : placeForResult(view);
-    return makeFreeLabel(view, rep.result, place, markup);
+    return makeFreeLabel(view, rep.result, rep.dropped.value_or(DELabelOffset{}), markup);
 }
 
 // In place of the words before its number.
@@ -542,12 +541,10 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     if (sDEObject* relation = DEGetControllingRelation(shown.edited.object)) {
         defineRelation(relation, shown);
         setCaption(getFirstContainingLabel(shown.edited.object), shown.caption());
-        documentOf(input.owner)->makeRoomForLabels();
     } else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
         setCaption(label[1], shown.caption());
-        if (label[1] && !rep.dropped) makeReadable(label[1], view);
         handOver(input.created, Objects{rep.relation.release(), rep.result.release(), rep.formula.release()});
         if (label[0]) handOver(input.created, label);
     }

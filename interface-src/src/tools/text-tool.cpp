@@ -38,7 +38,6 @@ int markStep(TextTool& rep)
     setState(DEGetFirstMatchingObserver(rep.edited, DEValueChanged, tview), DENoSerialize, false);
     Document& document = *documentOf(DEGetOwner(rep.edited));
     if (document.getUndoStackSize() != rep.endOfSteps) rep.firstStep = document.getUndoStackSize();
-    document.makeRoomForLabels();
     const int answer = document.markRecoveryState();
     rep.endOfSteps = document.getUndoStackSize();
     return answer;

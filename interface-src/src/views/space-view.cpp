@@ -81,7 +81,6 @@ int calculateAbsolutePageOffset(sDEObject* object, DEProjectLabelAnchor& request
     const DEViewValues& sheet = info.view.values;
     request.isInView = std::fabs(place.x) <= sheet.width / 2 && std::fabs(place.y) <= sheet.height / 2;
     request.position = {offset.x / optic.at(0, 0), offset.y / optic.at(1, 1)};
-    request.depth = place.z;
     std::ranges::copy(volumeOf(camera, optic, sheet).cells, request.volume);
     return 1;
 }
@@ -393,8 +392,7 @@ const Class<NetView> gnetview3_class{
     .stored = {{net_turn, writeTurn, readTurn}, {shows_outside, writeSide, readSide}},
     .messages = {{get_text_facet, describeNetView},
                  {glrender_view, drawNet},
-                 {keep_net_turn, keepTurn},
-                 {get_elements_layout, 0}}, // no handles: a net is shown in its true size
+                 {keep_net_turn, keepTurn}},
 };
 
 } // namespace

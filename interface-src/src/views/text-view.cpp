@@ -57,12 +57,6 @@ bool getInfo(sDEObject* object, TextView& rep, DETViewInfo& info)
     return info.text;
 }
 
-void getWrittenArea(sDEObject* object, DEWidgetValues& area)
-{
-    area = *rectangleOf(object);
-    area.width = widthOfWords(object);
-}
-
 int showFacet(sDEObject* object, DETextFacetRequest& request)
 {
     if (!request.facet || std::wstring_view(request.facet) != L"richtext") return passOn;
@@ -147,7 +141,6 @@ const Class<TextView> tview_class{
                  {notify_owner_changed, takeFontFromSettings},
                  {set_default_font, setFont},
                  {get_tview_info, getInfo},
-                 {get_written_area, getWrittenArea},
                  {get_text_facet, showFacet},
                  {glrender_view, draw},
                  {query_manipulator_accepted_events, DE_ACCEPT_POINTER | DE_ACCEPT_DRAG | DE_ACCEPT_SECONDARY_POINTER},

@@ -740,26 +740,6 @@ TEST_F(Editors, AValueClickedIntoALabelIsThatValueAndNotTheLabelsOwn)
     }
 }
 
-// The next one would no longer be where it is to be clicked.
-TEST_F(Editors, NoNumberMakesWayForTheLetterOfItsNeighbourInAFormula)
-{
-    sDEObject* distance = buildDistance();
-    useTool(L"free_expression_tool");
-    const QPoint place = rectOf(activeView()).topLeft() + QPoint(100, 100);
-    click(place);
-    type("77");
-    key(Qt::Key_Return);
-    sDEObject* number = de::getFirstContainingLabel(all(expression).back());
-    useTool(L"arrow_tool");
-    const QPoint beside(30, 0);
-    drag(inLabel(distance, 12), inLabel(number, 12) + beside);
-    const auto ways = [&] { return de::makeWay({number, distance}, activeView()); };
-    ASSERT_EQ(ways()[1].y, 0);
-    useTool(L"expression_tool");
-    click(inLabel(number, 8));
-    EXPECT_EQ(ways()[1].y, 0);
-}
-
 TEST_F(Editors, UndoTakesAValueOutOfALabelBetweenTheLettersBeforeAndAfterIt)
 {
     sDEObject* distance = buildDistance();

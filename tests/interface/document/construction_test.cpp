@@ -1007,24 +1007,6 @@ TEST_F(Construction, EveryLetterGoesToThePointThatWasClickedBeforeIt)
         }
 }
 
-// A room of a flat, and the sum of two forces on an old point.
-TEST_F(Construction, WhereNoPointHasANameTheFinishedFigureGetsIt)
-{
-    const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}, {2, -3, 0}};
-    for (const bool endsWithReturn : {false, true}) {
-        useTool(L"polygon_by_n_coplanar_points3");
-        for (const Vec& corner : corners) click(corner);
-        EXPECT_EQ(endsWithReturn ? key(DEReturnKey) : click(corners[0]), DEInputEdited);
-        type(L"K");
-        EXPECT_EQ(textOf(getNameLabel(newest(subplane3))), L"K") << endsWithReturn;
-        undo(undoSteps());
-    }
-    for (const int end : {1, 2}) build(L"vector_by_two_points3", {corners[0], corners[end]});
-    build(L"vector_sum_of_two_vectors3", {0.5 * (corners[0] + corners[1]), 0.5 * (corners[0] + corners[2]), corners[0]});
-    type(L"R");
-    EXPECT_EQ(textOf(getNameLabel(newest(vector3))), L"R");
-}
-
 TEST_F(Construction, AClickOnAnEarlierPointTakesUpItsForgottenName)
 {
     const Vec corners[] = {{3, 1, 0}, {-1, 3, 0}, {-3, -2, 0}};
@@ -1094,31 +1076,6 @@ TEST_F(Construction, ALetterGoesToTheCrossingInSight)
     click(besideOther);
     type(L"S"); // the other one is outside
     EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), seen, 0.1));
-}
-
-// Whoever sees it takes it for made.
-TEST_F(Construction, ALetterPutsTheDotThatOnlyShowsAtThePointer)
-{
-    window.answers[request_mouse_move_event] = [](void*) { return 1; };
-    const Vec place{-2, 2, 0};
-    for (const wchar_t* tool : {L"circle_on_plane_by_center_and_point3", L"square_tool"}) {
-        useTool(tool);
-        const size_t labels = all(glabel).size();
-        move(place);
-        type(L"X"); // nothing was begun yet
-        move(place);
-        EXPECT_EQ(all(glabel).size(), labels) << tool;
-        click(place);
-        move(place);
-        type(L"S");
-        EXPECT_EQ(all(glabel).size(), labels) << tool;
-        move(place, DE_MODIFIER_SHIFT); // the window sends it again; Shift is for the capital letter
-        type(L"1");
-        ASSERT_EQ(all(glabel).size(), labels + 1) << tool;
-        EXPECT_EQ(textOf(newest(glabel)), L"S1") << tool;
-        EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), place)) << tool;
-        undo(undoSteps());
-    }
 }
 
 TEST_F(Construction, ACubeMayReachBeyondWhatIsShownOfTheGround)

@@ -138,83 +138,6 @@ TEST_F(TextsTest, ALineFadesAroundDarkLetters)
     EXPECT_EQ(besideLetters(), line);
 }
 
-TEST_F(TextsTest, NamesThatWouldCoverEachOtherStandInTheOrderOfTheirPointsAndAreTakenThere)
-{
-    lookFromTheFront();
-    sDEObject* side = make(L"segment_by_two_points3", {{2, -0.35, 1.5}, {2, 0, 1.5}});
-    sDEObject* line = labelOf(dress(side, curve_style, L"no_curve_style"));
-    sDEObject *behind = labelAt({-2, 0, 1.5}), *nearest = labelAt({2, 0, 1.5}), *between = labelAt({0, 0, 1.5}),
-              *left = labelAt({-3, -0.35, 1.5});
-    EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 5 * 24 * 8);
-    double before = -HUGE_VAL;
-    for (sDEObject* label : {left, nearest, between, behind, line}) {
-        DELabelPosition place{activeView(), {}};
-        ASSERT_EQ(DEProcessMessage(label, get_label_pos, &place), 1);
-        const double right = place.position.x;
-        EXPECT_TRUE(label == line || right > std::exchange(before, right));
-        EXPECT_EQ(pick({int(204 + 40 * right), int(146 - 40 * place.position.y)}).front().objects[0], label);
-    }
-    // Of two names beside each other that of the nearer point stays, whichever came first.
-    clearStage();
-    for (const bool isLater : {false, true}) {
-        sDEObject* names[2];
-        for (const bool isNearer : {isLater, !isLater})
-            names[isNearer] = labelAt({isNearer ? 2. : -2., isNearer ? 0. : -0.2, 0});
-        DELabelOffset own{};
-        DELabelPosition places[2]{{activeView(), {}}, {activeView(), {}}};
-        for (const int i : {0, 1}) DEProcessMessage(names[i], get_label_pos, &places[i]);
-        DEProcessMessage(names[1], get_label_offset, &own);
-        EXPECT_NEAR(places[1].position.x, own.x, 0.01);
-        EXPECT_LT(places[0].position.x, places[1].position.x - 0.25);
-        clearStage();
-    }
-    for (const double right : {4., 4.3, 4.6, 4.9}) {
-        clearStage();
-        for (const double depth : {0., 1.}) labelAt({depth, right, 0});
-        EXPECT_EQ(std::ranges::count(picture().pixels, black_pixel), 2 * 24 * 8) << "at the border, " << right;
-    }
-}
-
-// Beside the end of its edge, a length would seem to be that of another one.
-TEST_F(TextsTest, ANumberIsLeftToTheViewsThatShowWhatWasMeasured)
-{
-    const auto isShown = [&] {
-        frame(400, 400);
-        return std::ranges::count(picture().pixels, black_pixel) > 0;
-    };
-    lookFromTheFront();
-    make(L"length_of_object3", {make(L"segment_by_two_points3", {{0, 0, 0}, {3, 0, 0}})});
-    EXPECT_TRUE(isShown()) << "in the only view";
-
-    open(templatePath("technical"));
-    const Vec corners[] = {{-2, -2, 0}, {2, -1, 0}, {0, 2, 0}};
-    struct Case {
-        std::wstring views, tool;
-        std::vector<Entry> entries;
-    };
-    for (const auto& [views, tool, entries] : std::vector<Case>{
-             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0, 0}}},
-             {L"front top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 3, 0}}},
-             {L"front left orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {0, 0, 3}}},
-             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 4.9, 0}, {3, 4.9, 0}}},
-             {L"left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0.15, 0}}},
-             {L"front left top orthographic ", L"distance_between_two_objects3", {{0, 0, 0}, {3, 0.3, 0}}},
-             {L"top orthographic ", L"angle_by_three_points3", {corners[0], corners[1], corners[2]}},
-             {L"top orthographic ",
-              L"area_of_object3",
-              {make(L"triangle_by_three_points3", {corners[0], corners[1], corners[2]})}}}) {
-        clearStage();
-        make(tool, entries);
-        std::wstring found;
-        for (sDEObject* one : all(gview3)) {
-            rep().activeView = one;
-            const std::wstring name(de::nameOf(de::askObject(one, get_reference_view)));
-            if (isShown()) found += name.substr(9, name.size() - 14) + L' '; // parallel_<name>_view
-        }
-        EXPECT_EQ(found, views);
-    }
-}
-
 TEST_F(TextsTest, ALabelFadesBehindASurfaceOnly)
 {
     lookFromTheFront();
@@ -270,34 +193,10 @@ TEST_F(TextsTest, ALabelOfARoundSolidFadesWithTheWholeSolidOnly)
         {L"cone_by_conic_and_point3", {make(L"circle_by_three_points3", {right, front, -right}), top}}};
     for (const auto& [tool, entries] : solids) {
         lookFromTheFront();
-        read(labelOf(make(tool, entries)), is_led, L"true");
+        labelOf(make(tool, entries));
         EXPECT_EQ(seenFrom(), L"front right behind left ") << std::string(tool, tool + 8);
         wall(3);
         EXPECT_EQ(seenFrom(), L"right behind left ") << std::string(tool, tool + 8);
-    }
-}
-
-// Further on it would seem to divide a face. A text on the solid needs none.
-TEST_F(TextsTest, ALineThatLeadsToASolidEndsWhereItReachesThat)
-{
-    lookFromTheFront();
-    const Vec middle{0, 0, 2}, left{0, -1.5, 2};
-    sDEObject* label = labelOf(make(L"sphere_by_center_and_point3", {middle, left}));
-    for (const double away : {0., 1., 2., 3.}) {
-        DELabelOffset offset{away, 0.2};
-        DEProcessMessage(label, set_label_offset, &offset);
-        read(label, is_led, L"false");
-        const Picture bare = picture();
-        read(label, is_led, L"true");
-        const Picture led = picture();
-        const Spot from = pixelOf(middle);
-        int onSolid = 0, beside = 0;
-        for (int y = 0; y < led.height; ++y)
-            for (int x = 0; x < led.width; ++x)
-                if (difference(led.at(x, y), bare.at(x, y)) > 20)
-                    ++(std::hypot(x - from.x, y - from.y) < 1.4 * resolution ? onSolid : beside);
-        EXPECT_LT(onSolid, 5) << away;
-        EXPECT_EQ(beside > 10, away == 3) << away;
     }
 }
 
@@ -307,7 +206,6 @@ TEST_F(TextsTest, ALabelOfASolidIsAsDarkInASmallPicture)
     lookFromTheFront();
     sDEObject* label =
         labelOf(make(L"tetrahedron_by_four_points3", {{2, 0, 0}, {2, 0, 3}, {0, -2, 1.5}, {-2, 1, 1.5}}));
-    read(label, is_led, L"true");
     for (const wchar_t* edge : edges) {
         fasten(label, edge);
         for (const double scale : {40, 20, 10}) {
@@ -390,8 +288,6 @@ TEST_F(TextsTest, ALabelIsFadedAsAWholeOrNotAtAll)
     EXPECT_EQ(shades({-3, 2.8, 1.5}), (Shades{24 * 8, 0})) << "on the ground beside it, though its point lies behind";
     const Vec letter{-3, 3.55, 1.8};
     EXPECT_EQ(at(picture(), letter), black_pixel);
-    for (sDEObject* label : all(glabel)) read(label, is_led, L"true");
-    EXPECT_NE(at(picture(), letter), black_pixel) << "a line leads behind the face";
     de::setState(ground, DENoDisplay);
 
     make(L"triangle_by_three_points3", {{0, 0.8, 4.2}, {0, 1.2, 4.2}, {0, 1, 4.9}});
@@ -417,18 +313,6 @@ TEST_F(TextsTest, ASelectedLabelHasAFrameAndALineToItsPoint)
     lookFromTheFront();
     de::setState(labelAt({0, 0, 1.5}), DESelected);
     EXPECT_EQ(extentOf(picture(), black_pixel), (std::array{200, 132, 46, 20}));
-}
-
-TEST_F(TextsTest, ALineLeadsToALabelThatHasNoRoomAtItsPoint)
-{
-    lookFromTheFront();
-    sDEObject* label = labelAt({0, 0, 1.5});
-    const auto [left, top, width, height] = extentOf(picture(), black_pixel);
-    read(label, is_led, L"true");
-    const auto led = extentOf(picture(), black_pixel);
-    EXPECT_EQ(led[0] + led[2], left + width);
-    EXPECT_LT(led[0], left);
-    EXPECT_EQ(led[1], top) << "no frame";
 }
 
 TEST_F(TextsTest, MoreLabelsThanOneSheetHolds)
