@@ -3,6 +3,8 @@
 
 #include "interface/document-fixture.h"
 
+#include "editing/copy-paste.h"
+
 #include "zyvde-commands.h"
 #include "zyvde-tools.h"
 
@@ -158,6 +160,20 @@ class ToolTest : public DocumentTest {
         DEGetObjectBoxInHierarchy(boxes.get(), activeView(), &box, &left, &top);
         return {static_cast<int>(left + box->width / 2 + place.position.x * resolution) + 5,
                 static_cast<int>(top + box->height / 2 - place.position.y * resolution) - 8};
+    }
+
+    void hide(sDEObject* object) { de::setElement(object, names::graphic_layers, rep().getHiddenLayer()); }
+    sDEObject* makerOfNewest(int classId) const { return DEGetControllingRelation(newest(classId)); }
+    sDEObject* cube()
+    {
+        return build(L"cube_tool", {de::Vec{-3, -3, 0}, de::Vec{0, 0, 0}, de::Vec{1, 1.5, 0}}, names::polynet3);
+    }
+    sDEObject* ground() const { return all(names::plane3).front(); }
+    double valueOf(sDEObject* number) const
+    {
+        double value = 0;
+        de::mk().MKGetRealDoubleValue(de::handleOf<sMKReal>(number), &value);
+        return value;
     }
 
     int doubleClick(Place place)
