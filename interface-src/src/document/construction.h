@@ -52,6 +52,8 @@ void aimAt(const Vec& place, DEPickVector& ray);
 std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view);
 // Whether the pointer is at the place, and not only near it.
 bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius = 0.11); // as far as a dot
+// Its label, still without text. Null where it can't have one.
+sDEObject* makeName(Document& document, sDEObject* named);
 // Two points have become one, which is called by the names of both.
 void addName(sDEObject* label, sDEObject* other);
 

@@ -3,11 +3,9 @@
 
 #include "construction.h"
 
-#include "drawing/pick.h"
 #include "editing/copy-paste.h"
 #include "tools/selection-move.h"
 #include "tools/tool.h"
-#include "zyvde-views.h"
 
 #include <cwctype>
 
@@ -121,206 +119,6 @@ bool toggleCoordinates(sDEObject* named, std::wstring& tail)
     return !tail.empty();
 }
 
-Vec placeOf(const DELabelAnchor& at)
-{
-    return 1 / at.w * Vec{at.x, at.y, at.z};
-}
-
-std::optional<Vec> anchorOf(sDEObject* relation)
-{
-    DELabelAnchor at{};
-    const bool isFound = DEProcessMessage(relation, get_label_anchor, &at) > 0 && at.w != 0;
-    return isFound ? std::optional(placeOf(at)) : std::nullopt;
-}
-
-std::optional<DEShownEnds> shownEnds(sDEObject* line, sDEObject* view)
-{
-    DEProjectLabelAnchor centre{{0, 0, 0, 1}, {}};
-    if (DEProcessMessage(view, calculate_label_offset, &centre) != 1) return std::nullopt;
-    DEShownEnds shown{centre.volume, {}, {}};
-    return DEProcessMessage(line, get_shown_ends, &shown) == 1 ? std::optional(shown) : std::nullopt;
-}
-
-// Where the eye would take the name for that of a point: at all that are seen, and at the ends of a line.
-std::vector<Vec> pointsInSight(Document& document, const std::optional<DEShownEnds>& ends)
-{
-    std::vector<Vec> points;
-    for (sDEObject* one : membersOf(document.object, point3))
-        if (const std::optional<Vec> place = placeOfPoint(one); place && DEGetID(one) && document.isInSight(one))
-            points.push_back(*place);
-    if (ends) points.insert(points.end(), {placeOf(ends->start), placeOf(ends->end)});
-    return points;
-}
-
-// Where the ray meets the object.
-std::optional<Vec> anchorAt(sDEObject* relation, DEPickVector ray)
-{
-    if (DEProcessMessage(relation, move_label_anchor, &ray) <= 0) return std::nullopt;
-    DEProcessMessage(relation, operate, nullptr);
-    return anchorOf(relation);
-}
-
-// On the object where it was last clicked. But an image was clicked nowhere, and who builds a figure clicks its points.
-// Then the name stands in the middle, between that and the click or on the other side.
-template <class Test> bool anchorAtClick(sDEObject* relation, sDEObject* named, const DEPickVector& click,
-                                         const std::optional<Vec>& middle, const Test& isFree)
-{
-    if (!click.rayValid) return false;
-    const bool hasInside = DEProcessMessage(named, get_primitive_dimension, nullptr) == DESurfacePrimitive;
-    for (const double way : {0., 1., 0.5, 2.}) { // from the click to the middle
-        if (way > 0 && !middle) break;
-        DEPickVector ray = click;
-        const Vec origin = vec(click.origin) + (middle ? way * aside(click, *middle) : Vec{});
-        std::copy_n(&origin.x, 3, ray.origin);
-        const std::optional<Vec> place = anchorAt(relation, ray);
-        const bool isMissed = place && way == 0 && hasInside && middle && length(aside(ray, *place)) >= same_place;
-        if (place && !isMissed && isFree(*place, ray)) return true;
-    }
-    return false;
-}
-
-// Where rays around the middle of the view first meet the object.
-template <class Test> bool anchorInView(sDEObject* relation, sDEObject* view, const Test& isFree)
-{
-    constexpr int attempts = 2500;
-    DEGView3Info info{};
-    if (DEProcessMessage(view, get_gview3_info, &info) < 0) return false;
-    for (int attempt = 0; attempt < attempts; ++attempt) {
-        DEPickVector ray{};
-        setRandomPickVector3(&info, &ray, 0.1 + double(attempt) / attempts);
-        const std::optional<Vec> place = anchorAt(relation, ray);
-        if (place && isFree(*place, ray)) return true;
-    }
-    return false;
-}
-
-// As far from the middle of the view and from these names as possible, since more planes may come.
-template <class Test>
-bool anchorFarFrom(const std::vector<Vec>& names, sDEObject* relation, sDEObject* view, const Test& isFree)
-{
-    constexpr int attempts = 1500;
-    constexpr double inside = 0.9, border = 0.2;
-    DEGView3Info info{};
-    if (DEProcessMessage(view, get_gview3_info, &info) < 0) return false;
-    DEPickVector middle{}, best{};
-    setRandomPickVector3(&info, &middle, 0);
-    double farthest = 0;
-    for (int attempt = 0; attempt < attempts; ++attempt) {
-        DEPickVector ray{};
-        setRandomPickVector3(&info, &ray, inside);
-        const std::optional<Vec> place = anchorAt(relation, ray);
-        if (!place) continue;
-        const Vec out = aside(middle, *place);
-        double apart = length(out);
-        for (const Vec& name : names) apart = std::min(apart, length(aside(ray, name)));
-        if (apart <= farthest || !isFree(*place, ray)) continue;
-        DEPickVector next = ray;
-        const Vec origin = vec(ray.origin) + border / length(out) * out;
-        std::copy_n(&origin.x, 3, next.origin);
-        if (const std::optional<Vec> beyond = anchorAt(relation, next); !beyond || !isFree(*beyond, next)) continue;
-        farthest = apart;
-        best = ray;
-    }
-    return farthest > 0 && anchorAt(relation, best);
-}
-
-// A plane or a solid, to which the name of another plane would seem to belong.
-struct Surface {
-    sDEObject* object;
-    std::optional<PlaneSubset3> shown{}; // what the view draws of an endless plane
-
-    std::optional<Vec> meet(const DEPickVector& ray) const
-    {
-        const std::optional<Vec> place = getPointFromPickingRay(object, ray);
-        if (!place || !shown) return place;
-        sMKPickingRay pointer{ray.origin, ray.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
-        const PlaneParameter3 parameter;
-        sMKPlane3* plane = handleOf<sMKPlane3>(object);
-        const bool isShown = mk().MKPickPointOnPlane3(plane, &pointer, parameter) > 0 &&
-                             mk().MKIsParameterInPlaneSubset3(parameter, plane, *shown) > 0;
-        return isShown ? place : std::nullopt;
-    }
-};
-
-std::vector<Surface> surfacesBeside(Document& document, sDEObject* named, sDEObject* view)
-{
-    std::vector<Surface> surfaces;
-    DEGView3Info info{};
-    const Transfo3 volume;
-    if (DEProcessMessage(view, get_gview3_info, &info) < 0 ||
-        mk().MKSetTransfoDoubleMatrix3(info.surfaceClippingMatrix, volume) < 0)
-        return surfaces;
-    for (sDEObject* one : membersOf(document.object)) {
-        const bool isPlane = isA(one, plane3);
-        if (one == named || !(isPlane || isA(one, polynet3)) || !document.isInSight(one)) continue;
-        Surface& surface = surfaces.emplace_back(one);
-        if (!isPlane) continue;
-        mk().MKSetToFullPlaneSubset3(surface.shown.emplace());
-        mk().MKClipPlaneSubset3(*surface.shown, handleOf<sMKPlane3>(one), volume);
-    }
-    return surfaces;
-}
-
-bool anchor(Document& document, sDEObject* relation, sDEObject* named)
-{
-    sDEObject* view = document.activeView;
-    const std::optional<DEShownEnds> ends = shownEnds(named, view);
-    const std::vector<Vec> points = pointsInSight(document, ends);
-    const std::optional<Vec> middle = ends ? 0.5 * (placeOf(ends->start) + placeOf(ends->end)) : middleOf(named);
-    const auto isFree = [&](const Vec& place, const DEPickVector& ray) {
-        DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
-        return isA(named, point3) || (DEProcessMessage(view, calculate_label_offset, &shown) == 1 && shown.isInView &&
-                                      std::ranges::none_of(points, [&](const Vec& point) {
-                                          return length(cross(point - place, vec(ray.direction))) < same_place;
-                                      }));
-    };
-    const std::vector<Surface> others =
-        isA(named, plane3) ? surfacesBeside(document, named, view) : std::vector<Surface>{};
-    std::vector<Vec> names;
-    for (const Surface& other : others)
-        if (sDEObject* name = getNameLabel(other.object))
-            if (const std::optional<Vec> place = anchorOf(DEGetControllingRelation(name))) names.push_back(*place);
-    const auto isIn = [&](const Vec& place, const DEPickVector& ray, bool isAlone) {
-        return isFree(place, ray) && length(aside(ray, place)) < same_place &&
-               std::ranges::none_of(others, [&](const Surface& other) {
-                   const std::optional<Vec> there = other.meet(ray);
-                   return there && (isAlone || dot(place - *there, vec(ray.direction)) > same_place);
-               });
-    };
-    const auto isAlone = [&](const Vec& place, const DEPickVector& ray) { return isIn(place, ray, true); };
-    const auto isInFront = [&](const Vec& place, const DEPickVector& ray) { return isIn(place, ray, false); };
-    const auto isAnywhere = [](const Vec&, const DEPickVector&) { return true; };
-    const auto findAtClick = [&](const auto& isGood) {
-        return anchorAtClick(relation, named, document.lastPickVector, middle, isGood);
-    };
-    return (!others.empty() && (findAtClick(isInFront) || anchorFarFrom(names, relation, view, isAlone) ||
-                                anchorInView(relation, view, isInFront))) ||
-           findAtClick(isFree) || anchorInView(relation, view, isFree) || anchorInView(relation, view, isAnywhere);
-}
-
-sDEObject* makeLabel(Document& document, sDEObject* named)
-{
-    sDEObject* owner = DEGetOwner(named);
-    const int relationClass = DEProcessMessage(named, get_label_relation_class, nullptr);
-    if (!owner || relationClass <= 0 || !isA(document.getActiveView(), gview3) || !document.getVisibleLayer())
-        return nullptr;
-    OwnedObject relation(DECreateObject(relationClass, owner, nullptr)), label(DECreateObject(glabel, owner, nullptr));
-    if (!relation || !label) return nullptr;
-    DESetReplayID(label.get(), DEGetReplayID(named));
-    document.putOnVisibleLayer(label.get());
-    setElement(relation.get(), in_object, named);
-    setElement(relation.get(), out_label, label.get());
-    DEProcessMessage(relation.get(), create_links, nullptr);
-    for (sDEObject* made : {relation.get(), label.get()}) {
-        DEAssignID(made);
-        DEScheduleUpdateActivity(made);
-    }
-    DEProcessMessage(relation.get(), operate, nullptr);
-    if (!anchor(document, relation.get(), named)) return nullptr;
-    relation.release();
-    return label.release();
-}
-
 } // namespace
 
 void addName(sDEObject* label, sDEObject* other)
@@ -390,7 +188,7 @@ bool Document::processLabelInputEvent(sDEObject* target, const DEKeyEvent& key, 
         if (nameEdit.composed < 0) nameEdit = before;
         return false;
     }
-    if (!label) label = makeLabel(*this, named);
+    if (!label) label = makeName(*this, named);
     if (!label) return false;
     TKSetLabelText(getTextHandle(label), name.c_str());
     if (!isInSight(label)) bringIntoSight(label);

@@ -329,16 +329,4 @@ void setPickVectorFromGLProjection(const Matrix& sceneToClip, DEPickVector& pick
     setRay(*back, 0, 0, pick);
 }
 
-void setRandomPickVector3(const DEGView3Info* info, DEPickVector* pick, double radius)
-{
-    if (!info || !pick) return;
-    *pick = {};
-    const auto random = [&] { return radius - 2 * radius * std::rand() / RAND_MAX; };
-    const double across = random(), up = random();
-    const DEViewValues& size = info->view.values;
-    if (const std::optional<Matrix> back = inverse(Matrix::scaling(1 / size.width, 1 / size.height, 1) *
-                                                   Matrix::of(info->lensMatrix) * Matrix::of(info->projectionMatrix)))
-        setRay(*back, across, up, *pick);
-}
-
 } // namespace de

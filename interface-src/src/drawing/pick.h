@@ -33,7 +33,4 @@ void addEntry(DEPickVector& pick, const DEPickInfo& entry);
 // Sets the ray through the middle of the viewport on which the matrix shows the scene, and the axes of the screen.
 void setPickVectorFromGLProjection(const Matrix& sceneToClip, DEPickVector& pick);
 
-// Clears the whole vector, and sets a ray through a random place near the centre of a view, whose edge is 0.5 away.
-DE_EXPORT void setRandomPickVector3(const DEGView3Info* info, DEPickVector* pick, double radius);
-
 } // namespace de

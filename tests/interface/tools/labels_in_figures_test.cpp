@@ -1063,8 +1063,7 @@ TEST_F(LabelsInFigures, TheVolumeOfARoundTowerStandsOnItAndNotBesideIt)
     }
 }
 
-// Where it crosses others the name would be taken for theirs.
-TEST_F(LabelsInFigures, TheNameOfAPlaneStandsWhereOnlyThatPlaneIsSeen)
+TEST_F(LabelsInFigures, ThePlaneOnWhichItsNameStandsIsInFrontThere)
 {
     for (const auto& [equation, y] : {std::pair(L"x+y+z-3", 60), {L"2*x-y+z-1", 90}}) {
         write(equation, {700, y});
@@ -1078,10 +1077,6 @@ TEST_F(LabelsInFigures, TheNameOfAPlaneStandsWhereOnlyThatPlaneIsSeen)
         const Vec place{at.x / at.w, at.y / at.w, at.z / at.w};
         click(place);
         EXPECT_EQ(selection(), de::Objects{plane}) << narrow(equation);
-        hide(plane);
-        click(place);
-        EXPECT_TRUE(selection().empty()) << narrow(equation);
-        de::setElement(plane, graphic_layers, rep().getVisibleLayer());
     }
 }
 

@@ -512,18 +512,6 @@ TEST_F(PickTest, TheRayGoesThroughThePointerAlsoAtTheEdgeOfTheView)
         }
 }
 
-TEST_F(PickTest, ARandomRayStaysWithinItsRadius)
-{
-    lookThrough(L"central_heavy_view");
-    DEGView3Info info;
-    ASSERT_EQ(DEProcessMessage(activeView(), get_gview3_info, &info), 1);
-    for (int round = 0; round < 50; ++round) {
-        de::setRandomPickVector3(&info, &ray, 0.1);
-        const Spot seen = pixelOf(de::vec(ray.origin) + 20 * de::vec(ray.direction));
-        ASSERT_TRUE(ray.rayValid && std::abs(seen.x - 200) <= 40 && std::abs(seen.y - 150) <= 30);
-    }
-}
-
 TEST_F(PickTest, ACrowdFillsTheVector)
 {
     for (int i = 0; i < 300; ++i) point({i / 100.0, 0, 0});
