@@ -61,6 +61,25 @@ void addName(sDEObject* label, sDEObject* other);
 std::vector<int> clickedIds(const wchar_t* description);
 size_t countClicks(const wchar_t* description);
 
+// redefinition.cpp: A point that is being redefined comes along with the pointer, and so does all that hangs on it. The
+// point can't lie on any of that.
+void leaveOutFollowers(sDEObject* point, DEPickVector& picks);
+// The successor takes the place of a point whose relations were suspended for the preview. Returned is what takes its
+// place in those.
+Objects redefine(Document& document, sDEObject* former, sDEObject* successor, const Objects& suspended);
+
+// results.cpp: What was made since the last click goes onto the page. Of two intersections only the picked one shows,
+// and a solid that was cut or opened gives way to the result, which looks like it.
+void arrangeResults(Document& document, bool isComplete);
+// Who clicks where two lines meet doesn't know that their point was hidden.
+void showCrossings(Document& document);
+// What was to be constructed exists already. It pulses where it is. Only a label that was out of sight comes to the
+// pointer.
+void showExisting(Document& document, Objects existing, bool madeNothing);
+
+// Moves the new point in space.
+void putInAir(const DEPickInfo& air, const Vec& place); // new-points.cpp
+
 // Whether objects were made for this entry that nobody has taken.
 inline bool hasImplicitObjects(const DEPickInfo& entry)
 {

@@ -87,10 +87,7 @@ void Document::setTooltip(const Tooltip& tip)
     sDEObject* text = DEGetAttributeElement(view, in_text, 0);
     sTKHandle* handle = text ? getTextHandle(text) : nullptr;
     if (!handle) return;
-    const auto markupOf = [&](const Tooltip& one) {
-        return tooltipMarkup(textNamed(object, one.text), textNamed(object, one.secondText), one);
-    };
-    const std::wstring markup = (tip.begun ? markupOf(*tip.begun) + L" " : L"") + markupOf(tip);
+    const std::wstring markup = tooltipMarkup(textNamed(object, tip.text), textNamed(object, tip.secondText), tip);
     setElements(text, in_objects, tip.objects);
     DEWidgetValues box{};
     if (TKSetToolTipText(handle, markup.c_str()) < 0) return;

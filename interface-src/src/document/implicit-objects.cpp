@@ -27,28 +27,6 @@ void destroyImplicitObjects(DEPickInfo& entry)
 
 namespace {
 
-// New points lie on a horizontal plane. Where the ray misses that, as in a view from the front, or meets it right
-// before the eye, they lie on the upright plane through the last one that faces the viewer.
-bool placeInAir(sDEObject* relation, DEPickVector ray, DEFpisCreationInfo placing)
-{
-    const Vec origin = vec(ray.origin), along = vec(ray.direction), ahead{along.x, along.y, 0};
-    const Vec last = Vec{placing.x, placing.y, placing.z} - origin;
-    const auto place = [&] {
-        DEProcessMessage(relation, set_fpis_creation_info, &placing);
-        return DEProcessMessage(relation, set_position_from_pick_vector, &ray) > 0;
-    };
-    const bool meetsLevel = last.z / along.z > length(last) / 4;
-    if ((placing.vertical || meetsLevel) && place()) return true;
-    const double way = dot(last, ahead) / dot(ahead, along);
-    if (placing.vertical || !ray.rayValid || !(way > 0)) return false;
-    Vec upright = origin + way * along;
-    if (std::exchange(placing.snap, 0)) upright = inSteps(upright, ahead); // and not on the level plane
-    placing.z = upright.z;
-    std::ranges::copy(std::array{upright.x, upright.y, upright.z}, ray.origin);
-    std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
-    return place();
-}
-
 constexpr double exactly = 1e-6;
 
 bool askPicked(sDEObject* document, DEPickVector& picks, int index)
@@ -210,12 +188,7 @@ bool Document::createImplicitObjects(DEPickVector& picks, int index)
         }
         return true;
     }
-    OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));
-    OwnedObject point(DECreateObject(point3, object, nullptr));
-    if (!relation || !point) return false;
-    setElement(relation.get(), out_point, point.get());
-    if (!placeInAir(relation.get(), picks, freePointCreationInfo)) return true;
-    return operateAndCheckImplicit(point.release(), relation.release(), &entry) >= 0;
+    return createPointInAir(picks, index);
 }
 
 // Two surfaces meet in one curve, whatever that was drawn as. One of them may even have been built on it.
@@ -409,61 +382,9 @@ bool Document::extendPart(sDEObject* relation, Objects& made)
     return true;
 }
 
-void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
-{
-    DEPickInfo& entry = picks.entries[index];
-    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnSurface, entry.depth, {plane}, {}, 0, 0});
-    createImplicitObjects(picks, index);
-    destroyImplicitObjects(inSpace);
-    if (entry.implicit[0]) putOnVisibleLayer(entry.implicit[0]);
-}
-
-// Where the plane comes to the ground, a corner that is pointed at beside their line isn't meant to hang over it.
-static bool layWherePlanesMeet(Document& document, DEPickVector& picks, int index, sDEObject* plane, sDEObject* ground)
-{
-    constexpr double reach = 0.8;
-    DEPickInfo& entry = picks.entries[index];
-    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnTwoSurfaces, entry.depth, {plane, ground}, {}, 0, 0});
-    const std::optional<Vec> place =
-        document.createImplicitObjects(picks, index) ? placeOfPoint(entry.implicit[0]) : std::nullopt;
-    const auto way = place ? wayToPointer(*place, picks, document.activeView) : std::nullopt;
-    const bool isNear = way && std::hypot(way->x, way->y) < reach;
-    if (!isNear) std::swap(entry, inSpace);
-    destroyImplicitObjects(inSpace);
-    if (!isNear) return false;
-    for (sDEObject* made : std::span(entry.implicit).subspan(1))
-        if (isA(made, line3)) setState(made, DENoDisplay);
-    document.putOnVisibleLayer(entry.implicit[0]);
-    return true;
-}
-
-void Document::bindToPlane(DEPickVector& picks, int index, const Objects& threePoints, bool isUpright,
-                           sDEObject* ground)
-{
-    OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
-    OwnedObject plane(DECreateObject(plane3, object, nullptr));
-    setElements(relation.get(), in_points, threePoints);
-    setElement(relation.get(), out_plane, plane.get());
-    setState(plane.get(), DENoDisplay);
-    // The corners of a wall stay where they are when another one is lifted. Those of a roof rise with it.
-    if (isUpright) DEProcessMessage(relation.get(), orient_naturally, nullptr);
-    for (const int message : {create_links, operate}) DEProcessMessage(relation.get(), message, nullptr);
-
-    if (!ground || !layWherePlanesMeet(*this, picks, index, plane.get(), ground)) layOnPlane(picks, index, plane.get());
-    DEPickInfo& entry = picks.entries[index];
-    std::ranges::fill(entry.objects, nullptr);
-    if (!entry.implicit[0]) return;
-    auto free = std::ranges::find(entry.implicit, nullptr);
-    *free++ = plane.release();
-    *free = relation.release();
-    reuseSupports(*this, picks, entry);
-}
-
 void Document::reusePoints(const DEPickVector& picks)
 {
     const auto depthOf = [&](const Vec& place) { return dot(place, vec(picks.direction)); };
-    // The point that Shift lifts begins where an existing one is.
-    const bool lifts = lifting == ShiftWaits || lifting == Rises;
     for (const DEPickInfo& pointed : entriesOf(&picks)) {
         sDEObject* existing = pointed.objects[0];
         // The name of a point that was picked already only stands where the next one is to lie.
@@ -472,7 +393,8 @@ void Document::reusePoints(const DEPickVector& picks)
         if (!place || !DEGetID(existing)) continue;
         for (DEPickInfo& entry : entriesOf(&picks)) {
             const bool isInSpace = entry.type == DEPickNothing;
-            if (!hasImplicitObjects(entry) || !isFreePoint(entry.implicit[0]) || (lifts && isInSpace)) continue;
+            if (!hasImplicitObjects(entry) || !isFreePoint(entry.implicit[0]) || (lifting == Rises && isInSpace))
+                continue;
             // Only on a surface in front of the point is there room for another one.
             const std::optional<Vec> other = placeOfPoint(entry.implicit[0]);
             if (other && (isInSpace || length(*other - *place) <= same_place || depthOf(*other) > depthOf(*place)))

@@ -11,6 +11,7 @@
 #include "commands/commands.h"
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
+#include "tools/selection-move.h"
 #include "tools/tool.h"
 #include "tools/weak-object.h"
 
@@ -94,16 +95,14 @@ unsigned offerKindOf(int pickType)
 // A plane without a construction, as the ground is, that lies under the pointer but was hidden.
 sDEObject* hiddenGround(Document& document, const DEPickVector& ray)
 {
-    for (sDEObject* plane : membersOf(document.object, plane3)) {
-        sDEObject* layer = DEGetAttributeElement(plane, graphic_layers, 0);
-        double h[4];
-        if (DEGetControllingRelation(plane) || !canBeSeen(plane) || hasState(plane, DENoPicking) || !layer ||
-            layer != document.getHiddenLayer() || mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(plane), h) < 0)
-            continue;
-        const double height = dot(vec(h), vec(ray.origin)) + h[3], slope = dot(vec(h), vec(ray.direction));
-        if (height * slope < 0) return plane;
-    }
-    return nullptr;
+    const Objects planes = membersOf(document.object, plane3);
+    const auto isMeant = [&](sDEObject* plane) {
+        return !DEGetControllingRelation(plane) && canBeSeen(plane) && !hasState(plane, DENoPicking) &&
+               DEGetAttributeElement(plane, graphic_layers, 0) == document.getHiddenLayer() &&
+               getPointFromPickingRay(plane, ray);
+    };
+    const auto ground = std::ranges::find_if(planes, isMeant);
+    return ground != planes.end() ? *ground : nullptr;
 }
 
 void pickAnew(const Document& document, const DEInputEvent& event)
@@ -114,58 +113,16 @@ void pickAnew(const Document& document, const DEInputEvent& event)
     document.send(glrender_document_workspace, &request);
 }
 
-// A point that is being redefined comes along with the pointer, and so does all that hangs on it. For the lifetime of
-// this none of it is found there, since the point can't lie on it.
-class Followers : Uncopied {
-  public:
-    Followers(const Document& document, const DEInputEvent& event, const EventTarget& target)
-    {
-        if (!isA(target.object, redefinition_tool) || document.inputs.empty() || !event.renderRequest) return;
-        const ObjectSet all = withOutputs({document.inputs.data(), 1});
-        objects_ = all.objects();
-        std::erase_if(objects_, [](sDEObject* one) { return !isA(one, gobject) || hasState(one, DENoPicking); });
-        for (sDEObject* one : objects_) setState(one, DENoPicking);
-        const auto isAmongThem = [&](const DEPickInfo& entry) {
-            return std::ranges::any_of(entry.objects, [&](sDEObject* one) { return one && all.contains(one); });
-        };
-        if (std::ranges::any_of(entriesOf(event.pickVector), isAmongThem)) pickAnew(document, event);
-    }
-    ~Followers()
-    {
-        for (sDEObject* one : objects_) setState(one, DENoPicking, false);
-    }
-
-  private:
-    Objects objects_;
-};
-
-// New points in the air lie as high as the last point or level figure of the construction, and the first is level with
-// the ground.
-double heightOfNext(const Document& document)
-{
-    for (sDEObject* input : document.inputs | std::views::reverse) {
-        if (const std::optional<Vec> place = placeOfPoint(input)) return place->z;
-        if (const std::optional<double> level = levelOf(DEDereference(input))) return *level;
-    }
-    return 0;
-}
-
 // The objects that the picked place stands for. Those that nobody took are destroyed on every way out of the event.
 class Offers {
   public:
     Offers(Document& document, const DEInputEvent& event, const EventTarget& target)
     {
-        const Followers followers(document, event, target);
+        if (isA(target.object, redefinition_tool) && !document.inputs.empty() && event.pickVector)
+            leaveOutFollowers(document.inputs[0], *event.pickVector);
         entries_ = entriesOf(event.pickVector);
-        unsigned accepted = target.acceptedEvents;
-        // Whoever clicks a number or an equation that the tool can't use doesn't mean a point in the air behind it, but
-        // the name of a point that was picked already only stands there.
-        const bool lifts = document.lifting == Document::ShiftWaits || document.lifting == Document::Rises;
-        const auto isTextThere = [&](const DEPickInfo& entry) {
-            return entry.type == DEPickText && !std::ranges::count(document.inputs, entry.objects[1]);
-        };
-        if (!lifts && std::ranges::any_of(entries_, isTextThere)) accepted &= ~DE_ACCEPT_FREE_POINT;
-        if (!document.isLifting()) document.freePointCreationInfo.z = heightOfNext(document);
+        const unsigned accepted = target.acceptedEvents;
+        document.chooseHeight();
         for (DEPickInfo& entry : entries_) {
             std::ranges::fill(entry.implicit, nullptr);
             const unsigned kind = offerKindOf(entry.type) & accepted;
@@ -338,42 +295,6 @@ int handOver(Document& document, DEInputEvent& event, const EventTarget& target)
 }
 
 } // namespace
-
-bool Document::hasLifted() const
-{
-    return isLifting() && std::fabs(freePointCreationInfo.z - liftedFrom) > same_place;
-}
-
-void Document::followShift(const DEInputEvent& event)
-{
-    if (event.kind == DELeaveEvent) return;
-    // Only the pointer tells which keys are down.
-    const bool isKey = event.kind == DEKeyInputEvent, wasDown = lifting != NoLifting && lifting != Glides;
-    const bool isDown = isKey ? wasDown : event.modifiers & DE_MODIFIER_SHIFT;
-    // Many desktops take Alt and a click for themselves, unless Shift is down too. But a point that is in the air goes
-    // on in steps with Alt, unless something is meant there. With Control, Shift is for a shortcut.
-    const bool isMeant = std::ranges::any_of(entriesOf(event.pickVector), [](const DEPickInfo& entry) {
-        return entry.type == DEPickPoint || entry.type == DEPickCurve;
-    });
-    const bool helps = (event.modifiers & DE_MODIFIER_ALT && (!isDown || isMeant || !hasLifted())) ||
-                       (isDown && event.modifiers & DE_MODIFIER_SECONDARY);
-    const auto strays = [&] {
-        constexpr int rest = 4; // pixels, which a hand strays in a click
-        return std::max(std::abs(event.x - liftedAtX), std::abs(event.y - liftedAtY)) > rest;
-    };
-    // With a drag it was pressed to lift what is dragged.
-    if (!isLifting() || helps || (isDown && event.kind == DEDragMoveEvent)) {
-        const bool waits = event.kind == DEMoveEvent && lifting != ShiftUsed && !helps;
-        lifting = !isDown ? NoLifting : waits ? ShiftWaits : ShiftUsed;
-    } else if (isDown) {
-        lifting = Rises;
-        if (!isKey) std::tie(liftedAtX, liftedAtY) = std::pair(event.x, event.y);
-    } else if (!hasLifted()) {
-        lifting = NoLifting; // the next point may lie on something again
-    } else if (strays()) {
-        lifting = Glides;
-    }
-}
 
 namespace {
 

@@ -37,10 +37,8 @@ int keepImplicitObject(sDEObject* tool, DEProcessConstructorInput& input)
     sDEObject* object = input.objects[0];
     const bool exists = DEGetID(object) != 0;
     if (exists) {
-        const auto standsForIt = [&](const DEPickInfo& pick) {
-            return pick.type == DEPickExisting && pick.implicit[0] == object;
-        };
-        if (std::ranges::none_of(entriesOf(input.event), standsForIt)) return DEEntryRefused;
+        const DEPickInfo* pick = offeredPick(input); // behind a face, a new point there is meant
+        if (!pick || pick->type != DEPickExisting || pick->isHidden) return DEEntryRefused;
         // A face that a point needed can't be seen.
         if (documentOf(input.owner)->isInSight(object)) input.help = resourceID(L"existing_implicit_object_string");
     }

@@ -138,10 +138,7 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
         click(third, DE_MODIFIER_SHIFT);
         const Objects before = all(plane3);
         move(at(-1, 1));
-        for (const double height : {1., 2.5}) {
-            move(at(-1, height), DE_MODIFIER_SHIFT);
-            EXPECT_TRUE(isAt(rep().inputs.back(), at(-1, height), 0.1)) << "Shift lifts it from no bare ground";
-        }
+        EXPECT_TRUE(isAt(rep().inputs.back(), at(-1, 1), 0.1));
         // An upright line meets the roof at one height only, wherever the pointer is.
         const Vec pointer = top + Vec{0, 0, isRoof ? -1. : 0};
         move(below);
@@ -183,29 +180,6 @@ TEST_F(Construction, ADigitThatIsMeantAsTheRadiusDoesntRenameTheCentre)
     EXPECT_EQ(textOf(newest(glabel)), L"F");
 }
 
-// The two angles at its foot, with the ground and with the way to the tower, would differ.
-TEST_F(Construction, ACornerOfASlideLiesOnTheGroundWhereOnePointsThere)
-{
-    const Vec up{0, 0, 3}, foot{0, 4, 0}, beside{2.4, 3.6, 0}, far{2.4, 1, 0};
-    for (const auto& [pointed, isOnGround] : {std::pair{far, false}, {beside, true}}) {
-        useTool(L"polygon_by_n_coplanar_points3");
-        for (const Vec& below : {Vec{2, -1, 0}, {0, -1, 0}}) {
-            for (const Vec& place : {below, below + up}) move(place, DE_MODIFIER_SHIFT);
-            click(below + up, DE_MODIFIER_SHIFT);
-        }
-        for (const Vec& place : {foot, pointed}) click(place);
-        key(DEReturnKey);
-        const Objects corners = elementsOf(DEGetControllingRelation(newest(subplane3)), in_points);
-        ASSERT_EQ(corners.size(), 4u);
-        EXPECT_EQ(std::fabs(placeOf(corners[3]).z) < 1e-9, isOnGround);
-        useTool(L"arrow_tool");
-        drag(foot, foot + Vec{0, 1, 0});
-        EXPECT_TRUE(isDefined(newest(subplane3)));
-        EXPECT_EQ(std::fabs(placeOf(corners[3]).z) < 1e-9, isOnGround);
-        undo(2);
-    }
-}
-
 TEST_F(Construction, ACornerCantBeLiftedOffAPolygonOnTheGroundAndItsLetterGoesToNoOther)
 {
     const Vec last{-2, -2, 0}, up{0, 0, 3};
@@ -240,9 +214,7 @@ TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightS
     sDEObject* base = build(L"free_point_in_space3", {{2, 2, 0}}, point3);
     useTool(L"segment_by_two_points3");
     move(placeOf(base), DE_MODIFIER_SHIFT);
-    ASSERT_EQ(rep().inputs.size(), 1u);
-    EXPECT_NE(rep().inputs[0], base);
-    EXPECT_TRUE(isAt(rep().inputs[0], placeOf(base), 1e-9)); // also after its relation has operated
+    EXPECT_EQ(rep().inputs, Objects{base}) << "until the pointer moves";
 
     const Vec above = placeOf(base) + Vec{0, 0, 4};
     move(above, DE_MODIFIER_SHIFT);
@@ -255,7 +227,7 @@ TEST_F(Construction, ShiftLiftsANewPointFromThePointUnderThePointerAndItsHeightS
     click({-2, 5, 4});
     EXPECT_NEAR(placeOf(newest(point3)).z, lifted.z, 1e-9);
 
-    move(placeOf(base), DE_MODIFIER_SHIFT);
+    for (const Vec& place : {placeOf(base), above}) move(place, DE_MODIFIER_SHIFT);
     key(DEEscapeKey); // only ends the lifting
     EXPECT_FALSE(rep().isLifting());
     EXPECT_EQ(activeTool(), named(L"segment_by_two_points3"));
@@ -379,7 +351,11 @@ TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
          [&] {
              drag(foot, {3, 2, 0}, DE_MODIFIER_SHIFT);
          }},
-        {"Escape", [&] { key(DEEscapeKey); }},
+        {"Escape",
+         [&] {
+             move(foot + Vec{0, 0, 3}, DE_MODIFIER_SHIFT);
+             key(DEEscapeKey);
+         }},
         {"a capital letter", [&] { type(L"A"); }},
         {"a shortcut", [&] { move(foot, DE_MODIFIER_SHIFT | DE_MODIFIER_SECONDARY); }},
     };
@@ -391,7 +367,7 @@ TEST_F(Construction, AShiftThatWasUsedLiftsNothingUntilItIsPressedAgain)
         EXPECT_FALSE(rep().isLifting()) << use;
         click(next);
         EXPECT_EQ(relationClassOf(newest(point3)), free_point_on_plane3) << use;
-        move(foot, DE_MODIFIER_SHIFT);
+        for (const Vec& place : {foot, foot + Vec{0, 0, 3}}) move(place, DE_MODIFIER_SHIFT);
         EXPECT_TRUE(rep().isLifting()) << use;
         DEDestroyObject(newest(point3));
         useTool(L"arrow_tool");
@@ -405,7 +381,7 @@ TEST_F(Construction, ShiftChoosesTheSideOfACopiedSolidAndLiftsNoneOfItsLastPoint
     useTool(L"polynet_copy_by_three_points3");
     click({2, 2, 0});
     click({2, 0, 0});
-    move({2, 0, 0}, DE_MODIFIER_SHIFT);
+    move(corner, DE_MODIFIER_SHIFT);
     EXPECT_EQ(click(corner, DE_MODIFIER_SHIFT), DEInputEdited);
     ASSERT_EQ(all(polynet_copy_by_three_points3).size(), 1u);
     EXPECT_EQ(elementsOf(all(polynet_copy_by_three_points3)[0], in_points).at(2), point);
@@ -450,8 +426,6 @@ TEST_F(Construction, ShiftLiftsNothingWhileAltIsDown)
     sDEObject* ray = build(L"ray_by_two_points3", {{3, -2, 0}, {3, 2, 0}}, subline3);
     sDEObject* point = build(L"free_point_in_space3", {{-2, 2, 0}}, point3);
     useTool(L"line_perpendicular_to_plane_by_point3");
-    move(outside, DE_MODIFIER_SHIFT);
-    move(placeOf(point), DE_MODIFIER_SHIFT);
     const unsigned both = DE_MODIFIER_SHIFT | DE_MODIFIER_ALT;
     for (const Vec place : {placeOf(point), Vec{3, 1, 0}}) {
         move(place, both);

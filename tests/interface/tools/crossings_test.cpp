@@ -23,7 +23,7 @@ TEST_F(Crossings, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
     ASSERT_FALSE(rep().isInSight(crossing));
     useTool(L"segment_by_two_points3");
     move(place);
-    EXPECT_EQ(tip(), "Segment from a new point (where the line meets the curve)...");
+    EXPECT_EQ(tip(), "Segment from this point...");
     for (const Vec& end : {Vec{-2, -2, 0}, Vec{-3, 2, 0}}) {
         useTool(L"segment_by_two_points3");
         click(place);

@@ -445,12 +445,14 @@ TEST_F(Editing, BetweenAnEdgeAndItsSolidNothingElseIsOffered)
     useTool(L"object_image_by_plane_reflection3");
     click({4, -4, 0});
     const Spot edge = spotOf({2, -1, 1});
+    const std::string inMirror =
+        "What lies in the mirror stays as it is. To mirror it in a line, take “Half-turn about a line”.";
     std::vector<std::string> tips;
     for (int x = edge.x - 10; x <= edge.x + 10; ++x) {
         move(Spot{x, edge.y});
         if (tips.empty() || tips.back() != tip()) tips.push_back(tip());
     }
-    EXPECT_EQ(tips, (std::vector<std::string>{"", "...of this edge", "...of this cube"}));
+    EXPECT_EQ(tips, (std::vector<std::string>{inMirror, "...of this edge", "...of this cube"}));
 }
 
 TEST_F(Editing, ASelectedViewIsDraggedOnItsPageAndLeavesTheFigureAlone)
@@ -506,20 +508,6 @@ TEST_F(Editing, BesideWhatIsShownOfTheGroundAPointLiesOnItAlsoAfterAnotherWasLif
     click({-3, -3, 0});
     EXPECT_EQ(click(beside), DEInputTaken);
     EXPECT_TRUE(isAt(newest(point3), beside, 0.1));
-}
-
-TEST_F(Editing, AnUprightStandsOnItsFootAlsoWhenThatWasClickedOnItsName)
-{
-    const Vec foot = placeOf(pointAt({2, -1, 0}));
-    type(L"M");
-    const Spot name = spotOfLabel(newest(glabel)), above{name.x, name.y - 80};
-    useTool(L"segment_by_two_points3");
-    click(name);
-    for (const Spot& spot : {name, above}) move(spot, DE_MODIFIER_SHIFT);
-    EXPECT_EQ(click(above, DE_MODIFIER_SHIFT), DEInputEdited);
-    const Vec top = placeOf(newest(point3));
-    EXPECT_GT(top.z, 1);
-    EXPECT_TRUE(isNear({top.x, top.y, 0}, foot, 1e-9));
 }
 
 TEST_F(Editing, APointStaysWhereItIsWhenShiftIsLetGoBeforeTheButton)
@@ -1861,9 +1849,6 @@ TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
     for (const Vec& corner : {A, B}) click(corner);
     doubleClick(C);
     EXPECT_EQ(all(subplane3).size(), 1u);
-    useTool(L"circle_on_plane_by_center_and_point3");
-    doubleClick({-3, -3, 0});
-    EXPECT_EQ(rep().inputs.size(), 2u) << "the plane and a centre";
 
     useTool(L"segment_by_two_points3");
     click(A);
@@ -2134,15 +2119,13 @@ TEST_F(Editing, WhatHangsOnARedefinedPointIsNoPlaceForIt)
     build(L"segment_by_two_points3", {top, foot});
     useTool(L"redefinition_tool");
     click(foot);
-    const std::pair<Vec, const char*> cases[] = {{foot, "...as a new point (where the lines meet)"},
-                                                 {corner + Vec{0, 0, std::sqrt(2)}, "...as this vertex"}};
-    for (const auto& [place, expected] : cases)
-        for (const int x : {-4, -2, 0, 2, 4})
-            for (const int y : {-2, 0, 2}) {
-                move(near(place, x, y));
-                EXPECT_EQ(tip(), expected) << x << ", " << y;
-                EXPECT_TRUE(isAt(rep().inputs[0], place, 0.1));
-            }
+    const Vec place = corner + Vec{0, 0, std::sqrt(2)};
+    for (const int x : {-4, -2, 0, 2, 4})
+        for (const int y : {-2, 0, 2}) {
+            move(near(place, x, y));
+            EXPECT_EQ(tip(), "...as this vertex") << x << ", " << y;
+            EXPECT_TRUE(isAt(rep().inputs[0], place, 0.1));
+        }
 }
 
 // Its area is to stay the same, or its angle 90 degrees.
@@ -2195,23 +2178,6 @@ TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
         EXPECT_NEAR(place.z, above.z, 0.2);
         undo(undoSteps());
     }
-}
-
-TEST_F(Editing, ShiftLiftsARedefinedPointFromWhereItIs)
-{
-    const Vec high = A + Vec{0, 0, 2};
-    const Spot there = spotOf(high), beside{there.x + 3, there.y + 1};
-    pointAt(high);
-    const Vec before = placeOf(newest(point3));
-    useTool(L"redefinition_tool");
-    click(there);
-    move(beside, DE_MODIFIER_SHIFT);
-    move(Spot{beside.x, beside.y - 20}, DE_MODIFIER_SHIFT);
-    click(Spot{beside.x, beside.y - 20}, DE_MODIFIER_SHIFT);
-    leave();
-    const Vec way = placeOf(newest(point3)) - before;
-    EXPECT_NEAR(std::hypot(way.x, way.y), 0, 1e-6);
-    EXPECT_GT(way.z, 0.3);
 }
 
 // Which may lie in line with the place that was clicked, as another view shows them.

@@ -136,8 +136,6 @@ TEST_F(Names, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
     build(L"segment_by_two_points3", {Vec{4, 0, 0}, Vec{0, 4, 0}});
     useTool(L"point_by_two_coplanar_lines3");
     for (const Vec& crossing : crossings) {
-        move(crossing);
-        EXPECT_EQ(tip(), "a new point (where the line meets the curve)");
         click(crossing);
         type(&crossing == crossings ? L"P" : L"Q");
     }

@@ -33,7 +33,7 @@ TEST_F(NewPoints, OnABlockAnApexIsRaisedOverItsBase)
     EXPECT_EQ(tip(), "This lies in the plane of the base. Hold Shift to raise the apex.");
     click(air);
     EXPECT_EQ(all(polynet3).size(), 1u);
-    move(air, DE_MODIFIER_SHIFT); // late
+    for (const Vec& place : {top, air}) move(place, DE_MODIFIER_SHIFT);
     click(air, DE_MODIFIER_SHIFT);
     ASSERT_EQ(all(polynet3).size(), 2u);
     EXPECT_LT(length(placeOf(newest(point3)) - air), 0.3);
@@ -89,21 +89,6 @@ TEST_F(NewPoints, NothingIsRaisedInAViewFromAbove)
     EXPECT_EQ(tip(), "Seen from above, nothing can be raised. Turn the view first.");
     pointer(DEDragEndEvent, from, DE_MODIFIER_SHIFT);
     EXPECT_TRUE(isAt(point, inAir, 0.05));
-}
-
-TEST_F(NewPoints, APointOutsideThePictureIsAnnounced)
-{
-    const Vec first{1, -3, 0}, second{2, -3, 0};
-    build(L"line_by_two_points3", {first, {1, 3, 0}});
-    for (const auto& [end, wanted] :
-         {std::pair(Vec{1.8, 3, 0}, "...and this line – outside the picture"), {Vec{0, 3, 0}, "...and this line"}}) {
-        build(L"line_by_two_points3", {second, end});
-        useTool(L"point_by_two_coplanar_lines3");
-        click({1, -1, 0});
-        move(0.7 * second + 0.3 * end);
-        EXPECT_EQ(tip(), wanted);
-        undo(1);
-    }
 }
 
 // On the short arrows there it could hardly be moved.

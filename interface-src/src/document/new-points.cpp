@@ -1,0 +1,181 @@
+// Where a new point lies:
+//
+// 1. On what is under the pointer: a curve, a face, the ground.
+// 2. Where nothing is, as high as the last point of the construction. In a view from the front, as deep.
+// 3. What a tool builds in a plane stays there: in the one that was chosen first, or in that of a polygon's first three
+//    corners.
+// 4. Shift lifts the point straight up from what was under the pointer when the key went down. When it comes up, the
+//    point stays until the pointer moves on, and glides at its height.
+
+#include "construction.h"
+
+#include "editing/copy-paste.h"
+
+using namespace names;
+
+namespace de {
+
+void Document::followShift(const DEInputEvent& event)
+{
+    constexpr int rest = 4; // pixels, which a hand strays in a click
+    if (event.kind == DELeaveEvent || event.kind == DEKeyInputEvent)
+        return; // only the pointer tells which keys are down
+    const bool isDown = event.modifiers & DE_MODIFIER_SHIFT;
+    if (isDown != std::exchange(isShiftDown, isDown)) {
+        std::tie(shiftX, shiftY) = std::pair(event.x, event.y);
+        if (lifting == NoLifting && event.kind == DEMoveEvent && isDown) lifting = ShiftPressed;
+        if (lifting == ShiftPressed && !isDown) lifting = NoLifting;
+    }
+    // With another key, Shift is for a shortcut, and in a drag for what is dragged.
+    const bool isShortcut = event.modifiers & (DE_MODIFIER_ALT | DE_MODIFIER_SECONDARY);
+    if ((lifting == ShiftPressed && isShortcut) || event.kind == DEDragMoveEvent) lifting = NoLifting;
+    if (lifting != NoLifting && std::max(std::abs(event.x - shiftX), std::abs(event.y - shiftY)) > rest)
+        lifting = isDown ? Rises : Glides;
+}
+
+void Document::startNewPointsAt(const Vec& place)
+{
+    DEFpisCreationInfo& reference = freePointCreationInfo;
+    reference = {place.x, place.y, place.z, reference.vertical, reference.snap};
+}
+
+void Document::liftFrom(const DEPickVector& picks)
+{
+    if (lifting != ShiftPressed) return;
+    const auto placeOf = [](const DEPickInfo& entry) {
+        return placeOfPoint(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
+    };
+    const std::span entries = entriesOf(&picks);
+    const auto foot =
+        std::ranges::find_if(entries, [&](const DEPickInfo& entry) { return placeOf(entry).has_value(); });
+    if (foot == entries.end() || isFromAbove(picks)) return endLifting();
+    startNewPointsAt(*placeOf(*foot));
+}
+
+void Document::chooseHeight()
+{
+    if (isLifting()) return;
+    freePointCreationInfo.z = 0;
+    for (sDEObject* input : inputs) {
+        const std::optional<Vec> place = placeOfPoint(input);
+        const std::optional<double> level = place ? place->z : levelOf(DEDereference(input));
+        if (level) freePointCreationInfo.z = *level;
+    }
+}
+
+namespace {
+
+// Where the ray misses the horizontal plane, as in a view from the front, or meets it right before the eye, points lie
+// on the upright plane through the last one that faces the viewer.
+bool placeInAir(sDEObject* relation, DEPickVector ray, DEFpisCreationInfo placing)
+{
+    const Vec origin = vec(ray.origin), along = vec(ray.direction), ahead{along.x, along.y, 0};
+    const Vec last = Vec{placing.x, placing.y, placing.z} - origin;
+    const auto place = [&] {
+        DEProcessMessage(relation, set_fpis_creation_info, &placing);
+        return DEProcessMessage(relation, set_position_from_pick_vector, &ray) > 0;
+    };
+    const bool meetsLevel = last.z / along.z > length(last) / 4;
+    if ((placing.vertical || meetsLevel) && place()) return true;
+    const double way = dot(last, ahead) / dot(ahead, along);
+    if (placing.vertical || !ray.rayValid || !(way > 0)) return false;
+    Vec upright = origin + way * along;
+    if (std::exchange(placing.snap, 0)) upright = inSteps(upright, ahead); // and not on the level plane
+    placing.z = upright.z;
+    std::ranges::copy(std::array{upright.x, upright.y, upright.z}, ray.origin);
+    std::ranges::copy(std::array{0., 0., -1.}, ray.direction);
+    return place();
+}
+
+} // namespace
+
+bool Document::createPointInAir(DEPickVector& picks, int index)
+{
+    OwnedObject relation(DECreateObject(free_point_in_space3, object, nullptr));
+    OwnedObject point(DECreateObject(point3, object, nullptr));
+    if (!relation || !point) return false;
+    setElement(relation.get(), out_point, point.get());
+    if (!placeInAir(relation.get(), picks, freePointCreationInfo)) return true;
+    return operateAndCheckImplicit(point.release(), relation.release(), &picks.entries[index]) >= 0;
+}
+
+void putInAir(const DEPickInfo& air, const Vec& place)
+{
+    DEProcessMessage(air.implicit[1], set_affine_double_coordinates, place.homogeneous().data());
+    DEProcessMessage(air.implicit[1], operate, nullptr);
+}
+
+std::optional<BuildingPlane> Document::planeOfInputs() const
+{
+    if (inputs.empty()) return {};
+    if (double h[4];
+        isA(inputs[0], plane3) && mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(inputs[0]), h) >= 0) {
+        const Vec normal = vec(h);
+        return BuildingPlane{-h[3] / dot(normal, normal) * normal, *direction(normal), inputs[0], {}};
+    }
+    if (inputs.size() < 3 || !std::ranges::all_of(inputs, [](sDEObject* one) { return placeOfPoint(one).has_value(); }))
+        return {};
+    const Vec origin = *placeOfPoint(inputs[0]), side = *placeOfPoint(inputs[1]) - origin;
+    const auto normalAt = [&](sDEObject* corner) { return cross(side, *placeOfPoint(corner) - origin); };
+    sDEObject* third = *std::ranges::max_element(inputs, {}, [&](sDEObject* one) { return length(normalAt(one)); });
+    const std::optional<Vec> normal = direction(normalAt(third));
+    if (!normal) return {};
+    return BuildingPlane{origin, *normal, nullptr, {inputs[0], inputs[1], third}};
+}
+
+void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
+{
+    DEPickInfo& entry = picks.entries[index];
+    DEPickInfo inSpace = std::exchange(entry, {DEPickPointOnSurface, entry.depth, {plane}, {}, 0, 0});
+    createImplicitObjects(picks, index);
+    destroyImplicitObjects(inSpace);
+    if (entry.implicit[0]) putOnVisibleLayer(entry.implicit[0]);
+}
+
+void Document::holdInPlane(const BuildingPlane& plane, DEPickVector picks, int index)
+{
+    const DEPickInfo& inAir = picks.entries[index];
+    const Vec& normal = plane.normal;
+    const auto awayFromPlane = [&](sDEObject* point) { return dot(*placeOfPoint(point) - plane.origin, normal); };
+    for (DEPickInfo& entry : entriesOf(&picks))
+        if (&entry != &inAir && hasImplicitObjects(entry) && isFreePoint(entry.implicit[0]) &&
+            !isZero(awayFromPlane(entry.implicit[0]), 20))
+            destroyImplicitObjects(entry);
+    if (plane.chosen) {
+        if (!isLifting()) layOnPlane(picks, index, plane.chosen);
+        return;
+    }
+    // A drag leaves the free corners of a level polygon in its plane, so that the new one needs no other hold.
+    const Vec place = *placeOfPoint(inAir.implicit[0]);
+    if (isZero(std::hypot(normal.x, normal.y), 24)) {
+        if (!isLifting()) putInAir(inAir, place - awayFromPlane(inAir.implicit[0]) * normal);
+        return;
+    }
+    // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
+    if (lifting == Rises) {
+        constexpr double leaning = 0.1; // as a wall does when a hand has placed its corners
+        const Vec along = std::fabs(normal.z) < leaning ? normal : Vec{0, 0, 1};
+        const Vec origin = place + (1 - awayFromPlane(inAir.implicit[0]) / dot(along, normal)) * along;
+        std::ranges::copy(std::array{origin.x, origin.y, origin.z}, picks.origin);
+        std::ranges::copy(std::array{-along.x, -along.y, -along.z}, picks.direction);
+    }
+    OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
+    OwnedObject through(DECreateObject(plane3, object, nullptr));
+    setElements(relation.get(), in_points, plane.corners);
+    setElement(relation.get(), out_plane, through.get());
+    setState(through.get(), DENoDisplay);
+    // The corners of a wall stay where they are when another one is lifted.
+    for (const int message : {orient_naturally, create_links, operate})
+        DEProcessMessage(relation.get(), message, nullptr);
+    sDEObject* existing = findExistingDouble(through.get());
+    layOnPlane(picks, index, existing ? existing : through.get());
+    DEPickInfo& entry = picks.entries[index];
+    entry.type = DEPickNothing;
+    std::ranges::fill(entry.objects, nullptr);
+    if (existing || !entry.implicit[0]) return;
+    auto free = std::ranges::find(entry.implicit, nullptr);
+    *free++ = through.release();
+    *free = relation.release();
+}
+
+} // namespace de

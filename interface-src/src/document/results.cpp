@@ -1,0 +1,69 @@
+// What a construction makes takes its place in the figure.
+
+#include "construction.h"
+
+#include "editing/copy-paste.h"
+#include "editing/faces.h"
+
+using namespace names;
+
+namespace de {
+
+namespace {
+
+void inheritLooks(sDEObject* solid, sDEObject* relation)
+{
+    DEGraphicAttributesInfo looks;
+    DEProcessMessage(solid, get_graphic_attributes_info, &looks);
+    looks.layers = nullptr;
+    for (sDEObject* result : outputsOf(relation))
+        if (isA(result, polynet3)) DEProcessMessage(result, set_graphic_attributes_info, &looks);
+}
+
+} // namespace
+
+void arrangeResults(Document& document, bool isComplete)
+{
+    const Objects& created = document.created;
+    const size_t first = document.toolStates.empty() ? 0 : document.toolStates.back().createdCount;
+    for (size_t place = first; place < created.size(); ++place) {
+        sDEObject* made = created[place];
+        document.putOnVisibleLayer(made);
+        if (isPairOfPoints(created, place)) setState(created[place - 1], DENoDisplay);
+        if (sDEObject* maker = DEGetControllingRelation(made); isA(maker, face_of_polynet3))
+            inheritEdges(DEGetAttributeElement(maker, in_polynet, 0), made);
+        sDEObject* solid = solidReplacedBy(made);
+        if (!solid) continue;
+        inheritLooks(solid, made);
+        if (!isComplete || !document.getHiddenLayer()) continue;
+        sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
+        copyName(solid, result);
+        document.putOnVisibleLayer(result);
+        takeAlong(solid, result, document.getHiddenLayer());
+    }
+    document.placeLabels({created.begin() + static_cast<std::ptrdiff_t>(first), created.end()});
+}
+
+void showCrossings(Document& document)
+{
+    for (sDEObject* input : Objects(document.inputs))
+        if (isA(input, point3) && inputsOf(DEGetControllingRelation(input)).size() > 1 && !document.isInSight(input))
+            document.bringIntoSight(input);
+}
+
+void showExisting(Document& document, Objects existing, bool madeNothing)
+{
+    const auto isNew = [&](sDEObject* one) { return std::ranges::count(document.created, one) > 0; };
+    // Points that were placed on the way stay, with the names that they may have got.
+    const auto isPlaced = [](sDEObject* one) { return isA(one, point3) && !hasState(one, DENoDisplay); };
+    if (madeNothing && std::ranges::none_of(existing, isNew) && std::ranges::none_of(document.created, isPlaced))
+        document.clearToolState(true);
+    std::erase_if(existing, [&](sDEObject* one) { return DEGetOwner(one) != document.object; });
+    for (sDEObject* one : existing) {
+        const bool isHidden = !document.isInSight(one);
+        for (sDEObject* shown : document.bringIntoSight(one)) document.insertInDocumentSet(DEPulsingSet, shown);
+        if (isA(one, glabel) && isHidden) askRelation(one, set_position_from_pick_vector, &document.lastPickVector);
+    }
+}
+
+} // namespace de
