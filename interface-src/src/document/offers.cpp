@@ -180,8 +180,7 @@ class Turn {
         for (size_t index = 0; index < entries.size(); ++index) {
             DEPickInfo& entry = entries[index];
             sDEObject* candidate = entry.implicit[0];
-            if (!candidate || (!hasRoom && isNewPoint(candidate))) continue;
-            const bool isAgain = std::ranges::count(document_.inputs, candidate) > 0;
+            if (!candidate || ((clickedAgain_ || !hasRoom) && isNewPoint(candidate))) continue;
             document_.inputs.push_back(candidate);
             if (ask(static_cast<int>(index)) != DEEntryRefused) {
                 take(entry);
@@ -189,10 +188,12 @@ class Turn {
             }
             document_.inputs.pop_back();
             const bool isPoint = isA(candidate, point3) && !isNewPoint(candidate);
-            if (isAgain && isPoint) clickedAgain_ = candidate;
-            if (isAgain) refusal_ = 0;
+            if (std::ranges::count(document_.inputs, candidate)) {
+                if (isPoint) clickedAgain_ = candidate;
+                continue;
+            }
             if (!reason_) reason_ = refusal_;
-            if (entry.isHidden && !isAgain) continue;
+            if (entry.isHidden) continue;
             if (refusal_ && isDrawn(entry.objects[0])) break;
             hasRoom &= !isPoint && !refusal_;
         }
@@ -298,10 +299,8 @@ class Turn {
         if (!hasImplicitObjects(*entry_)) return;
         tip_.pickType = entry_->type;
         tip_.lastIsNew = true;
-        // A part of a figure that only serves as an input is seen well enough in that figure, but not the circle of an
-        // arc.
+        // A part of a figure that only serves as an input is seen well enough in that figure.
         const bool hides = isClick_ && !successor_ && (!made_.empty() || answer_ == DEEntryTaken) &&
-                           !isA(entry_->implicit[0], conic3) &&
                            isOneOf(entry_->type, {DEPickFacet, DEPickVertex, DEPickEdge, DEPickSupport,
                                                   DEPickLineOfEdge, DEPickFace, DEPickPlane, DEPickPlaneOfFace});
         for (sDEObject*& slot : entry_->implicit) {

@@ -93,18 +93,10 @@ void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
     if (found.size() > placed) destroyAll(attempt.created);
 }
 
-// Parallel lines and planes meet at infinity, where nobody finds the point or line. Nor does anybody find the circle of
-// a plane that only touches a sphere.
+// Parallel lines and planes meet at infinity, where nobody finds the point or line.
 bool isOutOfReach(sDEObject* object)
 {
-    constexpr double least_radius = 1e-4;
     const Point3 direction;
-    const Real radius;
-    DEConic3Info conic{};
-    double size = 0;
-    if (DEProcessMessage(object, get_conic3_info, &conic) > 0)
-        return mk().MKGetRadiusOfCircle3(conic.conic, radius) > 0 && mk().MKGetRealDoubleValue(radius, &size) >= 0 &&
-               size < least_radius;
     if (isA(object, point3)) return !finitePlace(handleOf<sMKPoint3>(object));
     return isA(object, line3) && mk().MKGetPointAtInfinity3(handleOf<sMKLine3>(object), direction) <= 0;
 }

@@ -1806,21 +1806,6 @@ TEST_F(Editing, ParallelsMeetNowhere)
     }
 }
 
-TEST_F(Editing, APlaneThatTouchesASphereHasNoCurveOnIt)
-{
-    const Spot radius{100, 100}, equation{100, 150};
-    const Vec onPlane{3, -2, 2}, onSphere{1.2, -1.2, 1.05};
-    write(L"2cm", radius);
-    write(L"z-2", equation);
-    build(L"sphere_by_center_and_radius3", {Vec{}, radius});
-    build(L"plane_by_four_numbers3", {equation});
-    useTool(L"line_by_two_planes3");
-    click(onPlane);
-    move(onSphere);
-    EXPECT_EQ(tip(), "These don’t meet");
-    EXPECT_EQ(click(onSphere), DEInputNotTaken);
-}
-
 TEST_F(Editing, ADoubleClickIsOneClickOrClosesAPolygon)
 {
     const Vec foot{1, 1, 0}, top{1, 1, 2}, onLine = 0.5 * (foot + top);

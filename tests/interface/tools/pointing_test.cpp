@@ -911,19 +911,6 @@ TEST_F(Pointing, APlaneIsLaidThroughAnEdgeAndOneThatShinesThrough)
     }
 }
 
-// A number beside an arc would seem to be about the arc.
-TEST_F(Pointing, TheCircleOfAnArcIsSeenOnceItIsMeasured)
-{
-    const Vec onArc{std::sqrt(2.), std::sqrt(2.), 0};
-    build(L"circle_arc_by_three_points3", {Vec{0, -2, 0}, Vec{2, 0, 0}, Vec{0, 2, 0}});
-    sDEObject* whole = build(L"area_of_object3", {onArc}, conic3);
-    ASSERT_TRUE(whole);
-    EXPECT_TRUE(rep().isInSight(whole));
-    useTool(L"arrow_tool");
-    move({onArc.x, -onArc.y, 0});
-    EXPECT_EQ(tip(), "this arc");
-}
-
 // The line under it may be hidden, or be there for another segment.
 TEST_F(Pointing, AnAngleIsMarkedOnTheSideOfTheSegmentThatWasClicked)
 {
