@@ -75,14 +75,15 @@ TEST_F(TextsTest, LinesAndSpheres)
     EXPECT_EQ(text(de::appendPointCoordinates, far, 2, false, L'.', L',', true), L"\u221e");
 }
 
-TEST_F(TextsTest, NoFractionMakesARoundedCoordinateLookExact)
+TEST_F(TextsTest, EachCoordinateIsShownByItself)
 {
     const auto coordinates = [](const double(&place)[4]) {
         static const std::wregex anchor(L"<[^>]*>");
         return std::regex_replace(text(de::appendPointCoordinates, place, 2, true, L'.', L',', false), anchor, L"");
     };
     EXPECT_EQ(coordinates({1.0 / 3, std::sqrt(2), 2, 1}), L"1/3, \u221a2, 2");
-    EXPECT_EQ(coordinates({175.0 / 146, -3, 50.0 / 73, 1}), L"1.20, -3, 0.68");
+    EXPECT_EQ(coordinates({9, -9.6, 0, 4}), L"9/4, -12/5, 0");
+    EXPECT_EQ(coordinates({2 * std::sqrt(2), -3, 0.68493, 1}), L"2\u221a2, -3, 0.68");
 }
 
 TEST_F(TextsTest, DragsKeepToLinesAndPlanes)

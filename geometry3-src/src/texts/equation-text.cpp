@@ -189,18 +189,10 @@ void appendPointCoordinates(std::wstring& text, const double* point, int precisi
         return;
     }
     const wchar_t* between = coordinateSeparator == L',' ? L", " : coordinateSeparator == L';' ? L" ; " : L"";
-    std::array<Number, 3> numbers;
-    for (size_t i = 0; i < numbers.size(); ++i) {
-        numbers[i].value = point[i] / w; // a zero keeps its sign, by which one just below zero is told from one above
-        numbers[i].isExact = exact && mk().MKGetRealApproximation(numbers[i].value, &numbers[i].form) > 0;
-    }
-    // Beside a fraction or a root, a rounded number would look exact.
-    if (!std::ranges::all_of(numbers, &Number::isExact))
-        for (Number& number : numbers) number.isExact = number.isExact && !number.form.b && number.form.d == 1;
-    for (size_t i = 0; i < numbers.size(); ++i) {
+    for (int i = 0; i < 3; ++i) {
         if (i) text += between;
         text += std::wstring(L"<zvanchor index=0 facet=") + letters[i] + (editable ? L" edit=1>" : L">");
-        append(text, numbers[i], {precision, exact, decimalSeparator}, false, true, letters[i]);
+        append(text, approximate(point[i] / w, exact), {precision, exact, decimalSeparator}, false, true, letters[i]);
         text += L"</zvanchor>";
     }
 }
