@@ -222,24 +222,6 @@ TEST_F(BoundPointsTest, CirclesCanBePickedFromTheSide)
     EXPECT_AT(at(onCircle), 2, 0, 0);
 }
 
-// Also on the half behind, and where the ray meets the circle's plane far from there.
-TEST_F(BoundPointsTest, ANewPointLiesWhereTheCircleIsSeenNearTheClick)
-{
-    constexpr double aside = 0.08, reach = 0.1;
-    const Free point = makeFree(free_point_on_conic3, in_conic,
-                                on(circle_by_three_points3, {{3, 0, 0}, {0, -3, 0}, {-3, 0, 0}}).object);
-    for (const double degrees : {2, 7, 20, 60})
-        for (double turn = 0.1; turn < 2 * std::numbers::pi; turn += 0.1)
-            for (const auto& [right, up] : {std::pair(aside, 0.), {-aside, 0.}, {0., aside}, {0., -aside}}) {
-                const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
-                const Place seen{3 * std::cos(turn) + right, 3 * std::sin(turn) + up * sine, up * cosine};
-                ASSERT_EQ(click(point, {{seen[0], seen[1] - 50 * cosine, seen[2] + 50 * sine}, seen}), 1);
-                const Place found = at(point);
-                const double above = (found[1] - seen[1]) * sine + (found[2] - seen[2]) * cosine;
-                ASSERT_LT(std::hypot(found[0] - seen[0], above), reach) << degrees << " degrees, at " << turn;
-            }
-}
-
 // Only a view that is nearly edge-on picks from the side, wherever the pointer is.
 TEST_F(BoundPointsTest, PointsDraggedAlongCirclesAndArcsDoNotJump)
 {
@@ -298,6 +280,9 @@ TEST_F(BoundPointsTest, PointsMoveWithTheirCone)
     click(point, {{19, 0, 2}, {5, 0, 2}});
     undoTo(before, point);
     EXPECT_AT(at(point), 1, 0, 2);
+    // Back at the seam of two parameters, a place may have the other one.
+    click(point, {{9, 0.5, 2}, {0, 0.5, 2}});
+    click(mirrored, {{9, 0.5, -1}, {0, 0.5, -1}});
     expectToFollow(base.points);
 }
 
@@ -310,7 +295,7 @@ TEST_F(BoundPointsTest, PointsKeepTheirPartOfTheHeightOfACylinder)
     const Free onWall = makeFree(free_point_on_quadric3, in_quadric, cylinder),
                onRim = makeFree(free_point_on_quadric3, in_quadric, cylinder);
     click(onWall, {{-9, 0, 1}, {0, 0, 1}});
-    click(onRim, {{-9, 0, 3.95}, {0, 0, 3.95}});
+    click(onRim, {{-9, 0, 4.05}, {0, 0, 4.05}});
     EXPECT_AT(at(onWall), -2, 0, 1);
     EXPECT_AT(at(onRim), -2, 0, 4);
     DEAssignIDToMembers(document);
@@ -329,25 +314,8 @@ TEST_F(BoundPointsTest, PointsKeepTheirPartOfTheHeightOfACylinder)
     undoTo(before, onWall);
     EXPECT_AT(at(onWall), -2, 0, 1);
     EXPECT_AT(at(onRim), -2, 0, 4);
+    for (const Free& each : {onWall, onRim}) click(each, {{-9, 1, 3}, {0, 1, 3}});
     expectToFollow({axis.points[0], axis.points[1], outer});
-}
-
-TEST_F(BoundPointsTest, PointsKeepTheirHeightWhenTheirConeIsStoredFlat)
-{
-    const Support base = on(circle_by_three_points3, {{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}});
-    sDEObject* apex = freePoint(0, 0, 4);
-    const Free point =
-        makeFree(free_point_on_quadric3, in_quadric, build(cone_by_conic_and_point3, {base.object, apex}));
-    click(point, {{9, 0, 2}, {0, 0, 2}});
-    move(apex, 1, 0, 0);
-    EXPECT_AT(at(point), 1.5, 0, 0);
-
-    DEAssignIDToMembers(document);
-    const int apexId = DEGetID(apex), pointId = DEGetID(DEGetAttributeElement(point.relation, out_point, 0));
-    reopen();
-    computeAll();
-    move(DEGetMemberByID(document, apexId), 0, 0, 4);
-    EXPECT_AT(ConstructionTest::at(DEGetMemberByID(document, pointId)), 1, 0, 2);
 }
 
 // Who looks into an open cylinder or cone sees the wall behind, and places points there.

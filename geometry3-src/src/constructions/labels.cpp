@@ -405,7 +405,7 @@ int registerLabelConstructions()
            registerLabelOfPlane(label_of_plane3) & registerLabelOfPlane(label_of_subplane3) &
            registerLabelOfConic(label_of_conic3) & registerLabelOfConic(label_of_subconic3) &
            registerChosen<PlaceOnQuadric>(label_of_quadric3, {{label_anchor, false, readPlaceOnQuadric}},
-                                          {{serialize_value_elements, storePlaceOnQuadric<in_object, label_anchor>}}) &
+                                          {{serialize_value_elements, storePlaceOnQuadric<label_anchor>}}) &
            registerChosen<PlaceOnEdge>(label_of_polynet3,
                                        {{position, writeEdge, readEdge},
                                         {label_anchor, writePlace<&PlaceOnEdge::pos>, readPlace<&PlaceOnEdge::pos>}});

@@ -3,7 +3,6 @@
 #include "places/subsets.h"
 
 #include <cwchar>
-#include <stdexcept>
 
 using namespace names;
 
@@ -226,56 +225,6 @@ bool PlaceOnConic::pickFromTheSide(const Support& conic, const Vec& normal, sMKP
     return best.has_value();
 }
 
-// A ray that only just misses a conic meets its plane far from there when the view is from a low angle. So a new point
-// lies where the conic is seen nearest to the pointer, and on the half behind only where the one in front is out of
-// reach. A drag keeps to `pick`, or the point would jump whenever the pointer crosses the inside.
-int PlaceOnConic::pickNearest(const Support& conic, const sMKPickingRay& ray)
-{
-    constexpr double reach = 0.1;
-    sMKPickingRay probe = ray;
-    const int found = pick(conic, probe);
-    if (found <= 0) return found;
-    const double distance = comeNearer(conic, ray);
-    PlaceOnConic behind;
-    behind.isFarther = true;
-    probe = ray;
-    if (distance > reach && behind.pick(conic, probe) > 0 && behind.comeNearer(conic, ray) < distance) pos = behind.pos;
-    return found;
-}
-
-// Goes along the tangents to where the ray passes the conic most closely, and returns how closely.
-double PlaceOnConic::comeNearer(const Support& conic, const sMKPickingRay& ray)
-{
-    constexpr double shortest = 0.01, clearly = 0.99;
-    const Line3 tangent;
-    const LineParameter3 foot;
-    const auto placeAt = [&](const ConicParameter3& place) {
-        const bool isFound = mk().MKGetPointFromConicParameter3(place, conic.conic, first.get()) > 0;
-        return isFound ? placeOf(first.get()) : std::nullopt;
-    };
-    const auto distanceTo = [&](const std::optional<Vec>& place) {
-        return place ? length(cross(*place - vec(ray.origin), vec(ray.direction))) : HUGE_VAL;
-    };
-    for (double stride = 1; stride > shortest;) {
-        sMKPickingRay probe = ray;
-        const std::optional<Vec> here = placeAt(pos);
-        const bool isFound = here && mk().MKGetPolarLineByPointAndConic3(first.get(), conic.conic, tangent) > 0 &&
-                             mk().MKPickPointOnLine3(tangent, &probe, foot) > 0 &&
-                             mk().MKGetPointFromLineParameter3(foot, tangent, first.get()) > 0;
-        const std::optional<Vec> ahead = isFound ? placeOf(first.get()) : std::nullopt;
-        if (!ahead) break;
-        const auto next = (*here + stride * (*ahead - *here)).homogeneous();
-        const bool isNearer = mk().MKSetPointDoubleCoordinates3(next.data(), first.get()) >= 0 &&
-                              mk().MKGetParameterFromConicPoint3(first.get(), conic.conic, other.get()) > 0 &&
-                              distanceTo(placeAt(other.get())) < clearly * distanceTo(here);
-        if (isNearer)
-            pos = other.get();
-        else
-            stride /= 2;
-    }
-    return distanceTo(placeAt(pos));
-}
-
 int PlaceOnConic::moveTo(const Support& conic, sMKPoint3* point)
 {
     return mk().MKGetParameterFromConicPoint3(point, conic.conic, pos);
@@ -305,11 +254,27 @@ int PlaceOnConic::getPoint(sDEObject*, const Support& conic, sMKPoint3* point)
 
 // ---------------------------------------------------------------------------------------------- quadrics, loci
 
+namespace {
+
+// The place at another height on the same generator of a cone or cylinder. None at the apex, where all of them meet.
+std::optional<Vec> slide(const DEQuadric3Info& quadric, const Height& height, const Vec& place, double to)
+{
+    const double from = height.of(place);
+    if (quadric.type != DECone) return place + (to - from) * height.way;
+    const auto apex = placeOf(quadric.vertex);
+    const double top = apex ? height.of(*apex) : from;
+    if (!std::isfinite(from) || isZero(top - from)) return {};
+    return place + (to - from) / (top - from) * (*apex - place);
+}
+
+} // namespace
+
 // The kernel also finds the outline that the ray passes by. It counts only close to the ray. Those who look into an
-// open end of a cone or cylinder point at the wall behind it, not at where the nearer wall would be if it went on.
+// open end of a cone or cylinder point at the wall behind it, not at where the nearer wall would be if it went on. What
+// lies beyond both stops at the rim.
 int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
 {
-    constexpr double any_depth = 1e7, beyond = 1e-10, beside = 0.1;
+    constexpr double any_depth = 1e7, beyond = 1e-10;
     const auto isOnPart = [&](const QuadricParameter3& place) {
         return mk().MKGetPointFromQuadricParameter3(place, quadric.quadric, hit.get()) > 0 &&
                isInside(hit.get(), quadric, start.get(), end.get()) > 0;
@@ -319,7 +284,7 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
     if (found <= 0) return found;
     if (ray.distance > DE_PICKING_DISTANCE3) return 0;
     const bool isSeen = isOnPart(pos);
-    if (!isFarther && (stopAtRim(quadric, beside) || isSeen)) return 1;
+    if (isSeen && !isFarther) return 1;
     const Vec origin = vec(ray.origin) + (ray.depth + beyond) * vec(ray.direction);
     sMKPickingRay inner{&origin.x, ray.direction, 0, any_depth};
     QuadricParameter3 behind;
@@ -328,133 +293,41 @@ int PlaceOnQuadric::pick(const Support& quadric, sMKPickingRay& ray)
         pos = std::move(behind);
         ray.depth += beyond + inner.depth;
     }
-    stopAtRim(quadric, isOnPart(pos) ? beside : INFINITY);
+    if (isOnPart(pos)) return 1;
+    const auto place = placeOf(hit.get());
+    const std::optional<Height> scale = heightOf(quadric, start.get(), end.get());
+    if (place && scale) takeOver(quadric, slide(quadric, *scale, *place, scale->of(*place) < 0.5 ? 0 : 1));
     return 1;
 }
 
-// The place goes along its generator to the nearer end of a cone or cylinder, if the way isn't too long: those who
-// point at a rim mean it, and beyond it there is nothing. At an apex only the latter holds.
-bool PlaceOnQuadric::stopAtRim(const Support& quadric, double longest)
+bool PlaceOnQuadric::takeOver(const Support& quadric, const std::optional<Vec>& place)
 {
-    const auto place = placeOf(hit.get());
-    const std::optional<Height> height = heightOf(quadric, start.get(), end.get());
-    if (!place || !height) return false;
-    const double from = height->of(*place), to = from < 0.5 ? 0 : 1;
-    Vec rim = *place + (to - from) * height->way;
-    if (quadric.type == DECone) {
-        const auto apex = placeOf(quadric.vertex);
-        if (!apex) return false;
-        const double top = height->of(*apex);
-        if (isZero(from - top) || (isZero(to - top) && std::isfinite(longest))) return false;
-        rim = *place + (to - from) / (top - from) * (*apex - *place);
-    }
     QuadricParameter3 found;
-    if (length(rim - *place) > longest || mk().MKSetPointDoubleCoordinates3(rim.homogeneous().data(), hit.get()) < 0 ||
+    if (!place || mk().MKSetPointDoubleCoordinates3(place->homogeneous().data(), hit.get()) < 0 ||
         mk().MKGetParameterFromQuadricPoint3(hit.get(), quadric.quadric, found) <= 0)
         return false;
     pos = std::move(found);
     return true;
 }
 
-namespace {
-
-HeightScale scaleOf(const DEQuadric3Info& quadric, const PlaceOnQuadric& place)
-{
-    const auto placeAt = [&](const QuadricParameter3& pos) {
-        const bool isFound = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, place.hit.get()) > 0;
-        return isFound ? placeOf(place.hit.get()) : std::nullopt;
-    };
-    if (quadric.type != DECone && quadric.type != DEBoundedCylinder) return {};
-    const auto foot = placeAt(place.gauge.get().foot), probe = placeAt(place.gauge.get().probe);
-    if (!foot || !probe) return {};
-    HeightScale scale;
-    if (quadric.type == DECone) { // a flat one has no height, but a way to the apex
-        const auto apex = placeOf(quadric.vertex);
-        if (!apex || isZero(length(*apex - *foot))) return {};
-        scale.step = dot(*probe - *foot, *apex - *foot) / dot(*apex - *probe, *apex - *foot);
-    } else if (const auto height = heightOf(quadric, place.start.get(), place.end.get())) {
-        scale = {height->of(*probe) - height->of(*foot), height->of(*foot)};
-    }
-    return std::isnormal(scale.step) ? scale : HeightScale{};
-}
-
-// The parameter that a place has on the quadric as it is now.
-const QuadricParameter3& presentParameter(const DEQuadric3Info& quadric, PlaceOnQuadric& place)
-{
-    const HeightScale now = scaleOf(quadric, place);
-    if (place.scale.step == 0) place.scale = now;
-    if (now.step == 0) return place.pos;
-    const double stretch = place.scale.step / now.step, shift = (place.scale.foot - now.foot) / now.step;
-    if (isZero(stretch - 1, 40) && isZero(shift, 40)) return place.pos;
-    const HeightGauge& gauge = place.gauge.get();
-    const Point3& point = place.hit.get();
-    double x[4];
-    if (mk().MKGetPointFromQuadricParameter3(place.pos, gauge.cylinder, point) <= 0 ||
-        mk().MKGetPointDoubleCoordinates3(point, x) < 0)
-        return place.pos;
-    x[2] = stretch * x[2] + shift * gauge.step * x[3];
-    const bool isCarried = mk().MKSetPointDoubleCoordinates3(x, point) >= 0 &&
-                           mk().MKGetParameterFromQuadricPoint3(point, gauge.cylinder, place.carried.get()) > 0;
-    return isCarried ? place.carried.get() : place.pos;
-}
-
-} // namespace
-
-HeightGauge::HeightGauge()
-{
-    const Point3 points[3];
-    constexpr double places[3][4] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {0, 0, 1, 0}};
-    for (int i = 0; i < 3; ++i) mk().MKSetPointDoubleCoordinates3(places[i], points[i]);
-    const Line3 axis;
-    const Conic3 circle;
-    const bool isMade = foot.read(L"(8,0,1)") && probe.read(L"(6,0,0)") &&
-                        mk().MKGetLineByTwoPoints3(points[0], points[2], axis) > 0 &&
-                        mk().MKGetCircleByAxisAndPoint3(axis, points[1], circle) > 0 &&
-                        mk().MKGetConeByConicAndPoint3(circle, points[2], cylinder) > 0 &&
-                        mk().MKGetPointFromQuadricParameter3(probe, cylinder, points[0]) > 0;
-    const auto place = isMade ? placeOf(points[0]) : std::nullopt;
-    if (!place) throw std::runtime_error("height gauge");
-    step = place->z;
-}
-
-int PlaceOnQuadric::settle(const Support& quadric)
-{
-    scale = scaleOf(quadric, *this);
-    return 1;
-}
-
 int PlaceOnQuadric::getPoint(sDEObject*, const Support& quadric, sMKPoint3* point)
 {
-    const HeightScale before = scale;
-    const int found = mk().MKGetPointFromQuadricParameter3(presentParameter(quadric, *this), quadric.quadric, point);
-    if (found <= 0) scale = before; // nobody has chosen the place yet
-    return found;
-}
-
-int writePlaceOnQuadric(sDEObject* object, PlaceOnQuadric& place, int element, sDETreeRep& node)
-{
-    std::wstring text;
-    DEQuadric3Info quadric{};
-    if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
-    if (place.scale.step != 0 && !node.forUndo && readSupport(object, quadric)) {
-        text = presentParameter(quadric, place).text();
-    } else if (place.scale.step != 0) {
-        writeText(place.scale.step, text);
-        if (place.scale.foot != 0) writeText(place.scale.foot, text += L',');
-    }
-    return addElement(&node, element, text) ? passOn : -1;
+    const int found = mk().MKGetPointFromQuadricParameter3(pos, quadric.quadric, point);
+    const std::optional<Height> scale = found > 0 ? heightOf(quadric, start.get(), end.get()) : std::nullopt;
+    const auto place = scale ? placeOf(point) : std::nullopt;
+    const double now = place ? scale->of(*place) : NAN;
+    if (!std::isfinite(now)) return found;
+    if (!height) height = now;
+    if (isZero(now - *height) || !takeOver(quadric, slide(quadric, *scale, *place, *height))) return found;
+    return mk().MKCopyPoint3(hit.get(), point) < 0 ? -1 : found;
 }
 
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text)
 {
-    if (!readPlace<&PlaceOnQuadric::pos>(place, text)) return false;
+    double height = 0;
     const wchar_t* end = text ? std::wcschr(text, L')') : nullptr;
-    const std::wstring scale = end ? end + 1 : L"";
-    const size_t comma = scale.find(L',');
-    place.scale = {};
-    if (readText(scale.substr(0, comma).c_str(), place.scale.step) && comma != scale.npos)
-        readText(scale.c_str() + comma + 1, place.scale.foot);
-    return true;
+    place.height = end && readText(end + 1, height) ? std::optional(height) : std::nullopt;
+    return readPlace<&PlaceOnQuadric::pos>(place, text);
 }
 
 int PlaceOnLocus::pick(const Support& locus, sMKPickingRay& ray)

@@ -56,48 +56,26 @@ struct PlaceOnConic {
 
     int pick(const Support& conic, sMKPickingRay& ray);
     bool pickFromTheSide(const Support& conic, const Vec& normal, sMKPickingRay& ray);
-    int pickNearest(const Support& conic, const sMKPickingRay& ray);
-    double comeNearer(const Support& conic, const sMKPickingRay& ray);
     int moveTo(const Support& conic, sMKPoint3* point);
     int settle(const Support& conic);
     int getPoint(sDEObject* object, const Support& conic, sMKPoint3* point);
 };
 
-// Which part of the height a parameter means on a cone or on a cylinder with ends. On a cone `step` is the ratio in
-// which the gauge's probe divides the way from the base to the apex, and the foot lies on the base.
-struct HeightScale {
-    double step = 0; // from the foot to the probe; 0: unknown
-    double foot = 0;
-};
-
-// What these scales are compared and evened out with.
-struct HeightGauge {
-    QuadricParameter3 foot, probe; // on one generator of every cone and cylinder
-    Quadric3 cylinder;             // about the z axis: z tells how far a parameter leads towards the apex
-    double step;                   // the probe's z
-    HeightGauge();
-};
-
-// A quadric. The pointer leaves a place on the part that is drawn.
-//
-// What the kernel's parameter means on a cone depends on the weight of the apex, and on a cylinder around a segment it
-// leads as far from the point that gives the radius, wherever the ends are. So the place remembers the scale for which
-// the parameter was meant, and keeps its part of the height.
+// A quadric. The pointer leaves a place on the part that is drawn. What the kernel's parameter means on a cone or
+// cylinder changes with its ends, so that the place remembers its part of the height.
 struct PlaceOnQuadric {
     using Support = DEQuadric3Info;
     QuadricParameter3 pos;
-    HeightScale scale; // unknown: that of the next quadric on which the place is computed
+    std::optional<double> height; // unknown: that on the next cone or cylinder on which the place is computed
     bool isFarther = false;
     Scratch<Point3> hit, start, end;
-    Scratch<QuadricParameter3> carried;
-    Scratch<HeightGauge> gauge;
 
     int pick(const Support& quadric, sMKPickingRay& ray);
-    int settle(const Support& quadric);
+    int settle(const Support&) { return 1; }
     int getPoint(sDEObject* object, const Support& quadric, sMKPoint3* point);
 
   private:
-    bool stopAtRim(const Support& quadric, double longest);
+    bool takeOver(const Support& quadric, const std::optional<Vec>& place);
 };
 
 // A locus that was drawn.
@@ -231,13 +209,14 @@ std::wstring numbersText(std::span<const int> numbers);
 // False unless the text begins with as many numbers. Those before the first fault are taken over.
 bool readNumbers(const wchar_t* text, std::span<int> numbers);
 
-// Files hold the parameter that the place has on the quadric as it is now. While the quadric is undefined they hold it
-// as it was chosen, with the scale. So does undo, since it may bring back a place before its quadric.
-int writePlaceOnQuadric(sDEObject* quadric, PlaceOnQuadric& place, int element, sDETreeRep& node);
+// Undo may bring back a place before its quadric, and keeps the height, too.
 bool readPlaceOnQuadric(PlaceOnQuadric& place, const wchar_t* text);
-template <int input, int element> int storePlaceOnQuadric(sDEObject* relation, PlaceOnQuadric& place, sDETreeRep& node)
+template <int element> int storePlaceOnQuadric(PlaceOnQuadric& place, sDETreeRep& node)
 {
-    return writePlaceOnQuadric(DELookupAttributeElement(relation, input, 0, 1, 0), place, element, node);
+    std::wstring text;
+    if (!writePlace<&PlaceOnQuadric::pos>(place, text)) return passOn;
+    if (node.forUndo && place.height) writeText(*place.height, text);
+    return addElement(&node, element, text) ? passOn : -1;
 }
 
 } // namespace de

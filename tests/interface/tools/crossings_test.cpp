@@ -179,7 +179,7 @@ TEST_F(Crossings, ANewPointBesideTheCircleOfTwoSpheresLiesOnIt)
     ASSERT_TRUE(newest(conic3));
     const double half = length(B - A) / 2, height = std::sqrt(radius * radius - half * half);
     useTool(L"free_point_in_space3");
-    for (const double turn : {0.3, 0.6, 0.9, 1.2}) {
+    for (const double turn : {0.3, 0.6}) {
         const Vec forward{way.y, -way.x, 0}, onCircle = A + half * way + height * std::cos(turn) * forward;
         const Spot spot = spotOf(onCircle + Vec{0, 0, height * std::sin(turn)});
         for (const int beside : {-3, 0, 3}) {
@@ -341,51 +341,6 @@ TEST_F(Crossings, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
     de::setElement(lower, graphic_layers, layer);
     build(L"segment_by_two_points3", {corner, Vec{4, 2, 0}});
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), used);
-}
-
-TEST_F(Crossings, TheTipOfAConesImageIsAPointAsThatOfTheConeIs)
-{
-    const Vec apex{-2, -2, 2}, way{4, 0, 0}, from{-1, 3, 0};
-    const auto tipOf = [](sDEObject* cone) {
-        DEQuadric3Info info{};
-        double tip[4] = {};
-        DEProcessMessage(cone, get_quadric3_info, &info);
-        de::mk().MKGetPointDoubleCoordinates3(info.vertex, tip);
-        return 1 / tip[3] * Vec{tip[0], tip[1], tip[2]};
-    };
-    sDEObject* top = pointAt(apex);
-    build(L"circle_on_plane_by_center_and_point3", {Vec{4, 4, 0}, Vec{-2, -2, 0}, Vec{-3, -2, 0}});
-    build(L"cone_by_conic_and_point3", {Vec{-2, -3, 0}, apex});
-    write(L"90", {100, 100});
-    build(L"object_image_by_translation3", {from, from + way, 0.5 * apex + Vec{-1, -1, 0}});
-    build(L"object_image_by_axis_and_angle_rotation3", {Vec{0, 0, 0.6}, Spot{100, 100}, 0.5 * apex + Vec{3, -1, 0}});
-    const de::Objects cones = all(quadric3);
-    ASSERT_EQ(cones.size(), 3u);
-    ASSERT_LT(length(tipOf(cones[2]) - Vec{2, 2, 2}), 0.1);
-
-    const std::string before = narrow(contents());
-    const Spot second = spotOf(tipOf(cones[1])), third = spotOf(tipOf(cones[2]));
-    for (const Spot& spot : {second, third})
-        for (const auto& [x, y] : {Spot{0, 0}, {0, -4}, {0, 4}, {3, 0}, {-3, 0}}) {
-            useTool(L"free_point_in_space3");
-            move(Spot{spot.x + x, spot.y + y});
-            EXPECT_EQ(tip(), "this point") << x << ", " << y;
-        }
-    leave();
-    EXPECT_EQ(narrow(contents()), before);
-
-    const auto join = [&](const Place& from, const Place& to) {
-        build(L"segment_by_two_points3", {from, to});
-        return de::elementsOf(makerOfNewest(subline3), in_points);
-    };
-    const de::Objects tips = join(Spot{third.x, third.y - 2}, Spot{second.x, second.y + 2});
-    EXPECT_EQ(join(second, apex), (de::Objects{tips[1], top})) << "and no other point there";
-    const Vec higher{-2.5, -2, 3};
-    DEProcessMessage(top, set_affine_double_coordinates, higher.homogeneous().data());
-    DEProcessTasks(0);
-    EXPECT_LT(length(placeOf(tips[0]) - tipOf(cones[2])), 1e-9);
-    EXPECT_LT(length(placeOf(tips[1]) - tipOf(cones[1])), 1e-9);
-    EXPECT_NEAR(placeOf(tips[0]).z, higher.z, 1e-9);
 }
 
 // Its point can only go along the ray, and the line with it.
