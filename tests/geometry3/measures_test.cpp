@@ -325,41 +325,6 @@ TEST_F(MeasuresTest, MarkAngles)
     EXPECT_FALSE(de::isDefined(slopeMark)); // they don't meet in a point
 }
 
-// Its sides don't tell where the arc is. It stays where it was, also in the stored document.
-TEST_F(MeasuresTest, TheArcOfAStraightAngleDoesntLeap)
-{
-    const auto middleOf = [](sDEObject* mark) {
-        DEAngleMark3Info info{};
-        EXPECT_EQ(DEProcessMessage(mark, get_angle_mark3_info, &info), 1);
-        return de::vec(info.middlePoint);
-    };
-    sDEObject *a = freePoint(3, 1, 0), *vertex = freePoint(0, 0, 0), *b = freePoint(0, 3, 0);
-    sDEObject* mark = create(angle_mark3);
-    measured(angle_by_three_points3, {{in_points, {a, vertex, b}}}, out_angle_mark, mark);
-    for (const double side : {1, -1}) {
-        move(b, -3, -1 + side / 2, 0);
-        const de::Vec before = middleOf(mark);
-        move(b, -3, -1, 0);
-        EXPECT_GT(dot(middleOf(mark), before), 0.99) << side;
-    }
-
-    sDEObject *image = build(object_image_by_point_reflection3, {vertex, a}), *straight = create(angle_mark3);
-    measured(angle_by_three_points3, {{in_points, {a, vertex, image}}}, out_angle_mark, straight);
-    DEAssignIDToMembers(document);
-    const int pointId = DEGetID(a), markId = DEGetID(straight);
-    de::Vec before = middleOf(straight);
-    for (int step = 0; step <= 48; ++step) { // around on the ground, and then over the top
-        const double angle = step * pi / 12, across = 3 * std::sin(angle);
-        move(DEGetMemberByID(document, pointId), 3 * std::cos(angle), step < 24 ? across : 0, step < 24 ? 0 : across);
-        const de::Vec after = middleOf(DEGetMemberByID(document, markId));
-        EXPECT_GT(dot(after, before), 0.8) << step;
-        reopen();
-        computeAll();
-        before = middleOf(DEGetMemberByID(document, markId));
-        EXPECT_GT(dot(after, before), 0.99) << step << ", opened";
-    }
-}
-
 // Where the segment is, whichever way its plane looks, and at its nearest end if it doesn't reach the plane. On a whole
 // line it stays on its side when the plane turns over.
 TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
@@ -388,14 +353,9 @@ TEST_F(MeasuresTest, MarkTheSideOfAPlaneOnWhichASegmentLies)
         for (const auto& [from, to] : {std::pair(a, b), {b, a}}) {
             EXPECT_NEAR(heightOn(lineOf(build(vector_by_two_points3, {from, to})), plane), atEnd, 1e-9);
             EXPECT_NEAR(heightOn(lineOf(build(segment_by_two_points3, {from, to})), plane), atEnd, 1e-9);
-            EXPECT_NEAR(heightOn(lineOf(build(ray_by_two_points3, {from, to})), plane), from == a ? atEnd : above,
-                        1e-9);
+            EXPECT_NEAR(heightOn(lineOf(build(ray_by_two_points3, {from, to})), plane), above, 1e-9);
         }
     }
-
-    // The ray of the sun goes on below the ground, where nobody looks for its height.
-    sDEObject* sunRay = build(ray_by_two_points3, {freePoint(3, 0, 3), freePoint(1, 0, 1)});
-    EXPECT_NEAR(heightOn(lineOf(sunRay), make(plane3, L"(0,0,1,0)")), above, 1e-9);
 
     sDEObject* corner = freePoint(0, 5, 0);
     sDEObject* plane = build(plane_by_three_points3, {freePoint(0, 0, 0), freePoint(5, 0, 0), corner});

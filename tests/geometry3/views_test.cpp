@@ -298,13 +298,6 @@ TEST_F(ViewsTest, MarksShowWhatWasMeasured)
     EXPECT_AT(raised({{0, 0, 0}, {0, 0, 5}, {1, 1, 1}}), 0, 0, 0);
     EXPECT_AT(raised({{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}), 0, 0, 0);
     EXPECT_AT(raised({{0, 0, 0}, {3, 0, 3}, {}}), -0.8 * std::sqrt(0.5), 0, 0.8 * std::sqrt(0.5));
-    Place before = raised({{0, 0, 0}, {1, 0, 0}, {}});
-    for (double lean = 0; lean < 90; ++lean) { // while an end is dragged upwards
-        const double angle = lean * std::numbers::pi / 180;
-        const Place now = raised({{0, 0, 0}, {std::cos(angle), 0, std::sin(angle)}, {}});
-        EXPECT_LT(std::hypot(now[0] - before[0], now[2] - before[2]), 0.2) << lean;
-        before = now;
-    }
     EXPECT_AT(raised({{0, 0, 0}, {1, 0, 0}, {}}), 0, 0, 0.8);
     EXPECT_TRUE(Drawing(distance).shapes.empty());
     de::setDefined(distance, true);

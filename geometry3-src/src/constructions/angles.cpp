@@ -47,39 +47,16 @@ bool setMark(DEAngleMark3Info& mark, bool isSquare, const Vec& vertex, const Vec
     return true;
 }
 
-// The sides of a straight angle don't tell in which plane it lies. It stays in the one where it was, on its side.
-struct Corner {
-    Vec normal; // first side, arc and second side run counter-clockwise around it; zero before the first mark
-    bool isStraight = false;
-};
-
-bool writeNormal(const Corner& corner, std::wstring& text)
-{
-    const Point3 tip;
-    mk().MKSetPointDoubleCoordinates3(corner.normal.homogeneous().data(), tip);
-    writeText(tip, text);
-    return corner.isStraight;
-}
-
-bool readNormal(sDEObject* relation, Corner& corner, const wchar_t* text)
-{
-    Point3 tip;
-    if (text && !readText(text, tip)) return false;
-    if (text) corner.normal = placeOf(tip).value_or(Vec{});
-    DEScheduleOperate(relation);
-    return true;
-}
-
-// In older documents, and for a new angle, the arc bulges in the plane of the two axes that the line is nearest to.
-std::optional<Vec> chooseNormal(const Vec& line)
+// The sides of a straight angle don't tell in which plane it lies. Its arc bulges in the plane of the two axes that the
+// line is nearest to.
+std::optional<Vec> acrossLine(const Vec& line)
 {
     const Coordinates d{line.x, line.y, line.z};
     const int i = largestOf(d), next = (i + 1) % 3, last = (i + 2) % 3;
-    const auto middle = turned(d, i, std::fabs(d[last]) > std::fabs(d[next]) ? last : next);
-    return middle ? direction(cross(*middle, line)) : std::nullopt;
+    return turned(d, i, std::fabs(d[last]) > std::fabs(d[next]) ? last : next);
 }
 
-bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points, double angle, Corner& corner)
+bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points, double angle)
 {
     constexpr double precision = 0.001, part = 0.45; // the arcs at both ends of a short side stay apart
     const auto a = placeOf(points[0]), vertex = placeOf(points[1]), b = placeOf(points[2]);
@@ -89,50 +66,32 @@ bool markCorner(DEAngleMark3Info& mark, const std::array<sMKPoint3*, 3>& points,
     if (!toA || !toB) return false;
     const bool isRight = std::fabs(angle - 90) < precision;
     auto middle = direction(radius * *toA + radius * *toB);
-    corner.isStraight = !middle;
-    if (middle)
-        corner.normal = direction(cross(*toA, *toB)).value_or(corner.normal);
-    else {
-        const double lean = dot(corner.normal, *toA); // a line that leaves the plane takes it along
-        if (!isZero(lean)) corner.normal = direction(corner.normal - lean * *toA).value_or(Vec{});
-        if (corner.normal == Vec{}) corner.normal = chooseNormal(*b - *a).value_or(Vec{});
-        middle = direction(cross(corner.normal, *toA));
-    }
+    if (!middle) middle = acrossLine(*b - *a);
     return middle && setMark(mark, isRight, *vertex, radius * *toA, radius * *middle, radius * *toB);
 }
 
-// Where a segment or ray lies, seen from a place on its line: 1 along the line, -1 against it, and 0 for a whole line
-// or a ray that comes from afar, such as that of the sun. A place beside it moves to its nearest end.
-int sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
+// On which side of the plane most of a segment or vector lies, seen along its line; 0 for all other lines. Where it
+// doesn't reach the plane, the vertex moves to its nearer end.
+double sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
 {
+    constexpr double clearly = 1e-6;
+    DESubline3Info part{};
+    const Point3 start, end;
     sDEObject* relation = DEGetControllingRelation(line);
-    DESubline3Info segment{};
-    DEVector3Info vector{};
-    std::optional<Vec> start, end;
-    if (isA<line_of_vector3>(relation) &&
-        DEProcessMessage(inputOf(relation, {in_vector, 0}), get_vector3_info, &vector) > 0) {
-        double way[3] = {};
-        mk().MKGetVectorDoubleCoordinates3(vector.vec, way);
-        if ((start = placeOf(vector.pt))) end = *start + vec(way);
-    }
-    if (isA<line_of_subline3>(relation) && getSubline3Info(inputOf(relation, {in_subline, 0}), &segment)) {
-        if (segment.count > 0) start = placeOf(segment.points[0]);
-        if (segment.count > 1) end = placeOf(segment.points[1]);
-    }
-    if (!start) return 0;
-    const double first = dot(*start - vertex, along), last = end ? dot(*end - vertex, along) : INFINITY;
-    constexpr double reach = 1; // of the mark
-    if (!end && first < -reach) return 0;
+    if (!isA<line_of_subline3, line_of_vector3>(relation)) return 0;
+    sDEObject* source = inputOf(relation, {isA<line_of_vector3>(relation) ? in_vector : in_subline, 0});
+    if (!getSubline3Info(source, &part) ||
+        mk().MKGetEndpointsOfSubline3(part.line, part.subset, start, end) <= 0)
+        return 0;
+    const auto from = placeOf(start), to = placeOf(end);
+    if (!from || !to) return 0;
+    const double first = dot(*from - vertex, along), last = dot(*to - vertex, along);
     if (first * last > 0) vertex = vertex + (std::fabs(first) < std::fabs(last) ? first : last) * along;
-    // A ray to a mirror image has its middle there. Rounding would throw the mark to and fro.
-    constexpr double clearly = 0.1;
-    const bool isLonger = !end || std::fabs(first + last) > clearly * (std::fabs(first) + std::fabs(last));
-    return (isLonger ? first + last : first) < 0 ? -1 : 1;
+    return std::fabs(last) > std::fabs(first) + clearly ? last : first;
 }
 
-// Between the line and its shadow on the plane, on the side of a segment. Where that ends above the plane, the mark
-// stands at its end, and not alone in the distance. A whole line has its mark above the plane, whichever way that
-// looks.
+// Between the line and its shadow on the plane, on the side of a segment. A whole line has its mark above the plane,
+// whichever way that looks.
 bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoint3* meeting)
 {
     sMKLine3* handle = getMKLine3(line);
@@ -141,11 +100,7 @@ bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoi
     const auto along = direction(directionOf(handle)), normal = direction(normalOf(plane));
     if (!vertex || !along || !normal) return false;
     double side = sideOfPart(line, *along, *vertex);
-    if (side == 0) {
-        const Coordinates upwards{normal->z, normal->y, normal->x};
-        const auto first = std::ranges::find_if_not(upwards, [](double x) { return isZero(x); });
-        side = first == upwards.end() ? 1 : *first * dot(*along, *normal);
-    }
+    if (side == 0) side = (isZero(normal->z) ? 1 : normal->z) * dot(*along, *normal);
     const Vec way = side < 0 ? -1 * *along : *along;
     auto shadow = direction(way - dot(way, *normal) * *normal);
     const bool isRight = !shadow;
@@ -162,7 +117,7 @@ bool markSlope(DEAngleMark3Info& mark, sDEObject* line, sMKPlane3* plane, sMKPoi
 // ---------------------------------------------------------------------------------------------- angles
 
 int betweenPoints(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* b, Number& angle, DEAngleMark3Info& mark,
-                  Defined& defined, Corner& corner)
+                  Defined& defined)
 {
     // A point that was dragged onto the vertex lies there but for rounding, which gives no direction.
     constexpr double apart = 1e-6;
@@ -176,7 +131,7 @@ int betweenPoints(sMKPoint3* a, sMKPoint3* vertex, sMKPoint3* b, Number& angle, 
         mk().MKGetRealDoubleValue(angle.value, &value) < 0)
         return 0;
     angle.units = degrees;
-    defined.output[1] = markCorner(mark, {a, vertex, b}, value, corner);
+    defined.output[1] = markCorner(mark, {a, vertex, b}, value);
     return 1;
 }
 
@@ -269,7 +224,9 @@ const Construction angles[] = {
      .type = L"angle3"},
 };
 
-const Class<Corner, Construction> corner_class{.id = 0, .stored = {{orientation, writeNormal, readNormal}}};
+// Some documents tell in which plane a straight angle lay.
+const Class<NoRep, Construction> corner_class{
+    .id = 0, .stored = {{orientation, false, [](sDEObject*, const wchar_t*) { return true; }}}};
 
 } // namespace
 

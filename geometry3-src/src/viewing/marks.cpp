@@ -5,8 +5,6 @@
 
 #include "places/vectors.h"
 
-#include <numeric>
-
 using namespace names;
 
 namespace de {
@@ -27,37 +25,35 @@ const SharedAnswers mark_answers = {
     {set_number_allow_approx, passToNumber},
 };
 
-// Each page has its own layers.
-bool isSeenBeside(sDEObject* object, sDEObject* other)
+// The other marks of the class that the page shows. Each page has its own layers.
+Objects marksBeside(sDEObject* object, int markClass)
 {
     const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
-    return other != object && isDefined(other) && !hasState(other, DENoDisplay) && layerOf(other) == layerOf(object);
+    Objects marks = membersOf(DEGetOwner(object), markClass);
+    std::erase_if(marks, [&](sDEObject* other) {
+        return other == object || !isDefined(other) || hasState(other, DENoDisplay) || layerOf(other) != layerOf(object);
+    });
+    return marks;
 }
 
 // ---------------------------------------------------------------------------------------------- distances
 
 void setDistance(DEDistanceMark3Info& mark, const DEDistanceMark3Info& info)
 {
-    // An upright arrow has no place above its points. It comes down to them on the way, and doesn't leap.
-    constexpr double height = 0.8, sloping = 0.9, steep = 0.95;
+    constexpr double height = 0.8, steep = 0.95; // an upright arrow has no place above its points
     mark = info;
-    Vec offset;
     const std::optional<Vec> along = direction(vec(mark.endPoint) - vec(mark.startPoint));
-    if (along && std::fabs(along->z) < steep) {
-        const Vec up = Vec{0, 0, 1} - along->z * *along;
-        const double part = std::min((steep - std::fabs(along->z)) / (steep - sloping), 1.0);
-        offset = part * height / length(up) * up;
-    }
+    const Vec up = along && std::fabs(along->z) < steep ? Vec{0, 0, 1} - along->z * *along : Vec{};
+    const Vec offset = height * direction(up).value_or(Vec{});
     std::copy_n(&offset.x, 3, mark.offset);
 }
 
-// Whether the other distance begins where this one does, runs along it and ends earlier.
+// Whether a distance from the same start lies on this one.
 bool isPart(const Vec& start, const Vec& end, const Vec& otherStart, const Vec& otherEnd)
 {
     constexpr double near = 1e-6;
-    const Vec way = end - start, part = otherEnd - start;
-    return length(otherStart - start) < near && length(part) < length(way) - near && dot(part, way) > 0 &&
-           length(cross(part, way)) < near * length(way);
+    const double size = length(end - start), part = length(otherEnd - start);
+    return length(otherStart - start) < near && part < size - near && part + length(end - otherEnd) < size + near;
 }
 
 // The arrow of a whole distance lies above those of its parts.
@@ -65,35 +61,13 @@ DEDistanceMark3Info raised(sDEObject* object, DEDistanceMark3Info mark)
 {
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint);
     int atStart = 0, atEnd = 0;
-    for (sDEObject* measured : inputsOf(DEGetControllingRelation(object)))
-        for (sDEObject* measure : usersOf(measured)) {
-            sDEObject* other = DEGetAttributeElement(measure, out_distance_mark, 0);
-            if (!isSeenBeside(object, other)) continue;
-            const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
-            const Vec from = vec(its.startPoint), to = vec(its.endPoint);
-            atStart += isPart(start, end, from, to) || isPart(start, end, to, from);
-            atEnd += isPart(end, start, from, to) || isPart(end, start, to, from);
-        }
+    for (sDEObject* other : marksBeside(object, distance_mark3)) {
+        const auto& its = *repOf<DEDistanceMark3Info>(other, distance_mark3);
+        const Vec from = vec(its.startPoint), to = vec(its.endPoint);
+        atStart += isPart(start, end, from, to) || isPart(start, end, to, from);
+        atEnd += isPart(end, start, from, to) || isPart(end, start, to, from);
+    }
     for (double& coordinate : mark.offset) coordinate *= 1 + std::max(atStart, atEnd);
-    return mark;
-}
-
-// Where a view shows it right above one of its points, an arrow would seem to go beyond that. There it lies before
-// them.
-DEDistanceMark3Info raisedIn(const double* volume, sDEObject* object, const DEDistanceMark3Info& own)
-{
-    constexpr double beside = 0.1;
-    DEDistanceMark3Info mark = raised(object, own);
-    const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
-    const std::optional<Walls> walls = wallsThrough(0.5 * (start + end), volume, HUGE_VAL);
-    if (!walls) return mark;
-    const std::optional<Vec> way = direction(end - start), up = direction(offset),
-                             sight = direction(cross(vec((*walls)[0].data()), vec((*walls)[1].data())));
-    if (!way || !up || !sight) return mark;
-    const double aside = std::min(std::fabs(dot(cross(*way, *up), *sight)) / beside, 1.);
-    const Vec before = dot(*up, *sight) < 0 ? -*sight : *sight;
-    const Vec turned = length(offset) * direction(aside * *up + (1 - aside) * before).value_or(*up);
-    std::copy_n(&turned.x, 3, mark.offset);
     return mark;
 }
 
@@ -102,10 +76,7 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGrap
     constexpr int arrows_at_both_ends = 3;
     constexpr double overhang = 1.2;
     if (!isDefined(object) || !(device.kernel.flags & MK_DEVICE_CURVES)) return 0;
-    DEProjectLabelAnchor centre{};
-    centre.point.w = 1;
-    const bool isInView = device.view && DEProcessMessage(device.view, calculate_label_offset, &centre) == 1;
-    const DEDistanceMark3Info mark = isInView ? raisedIn(centre.volume, object, own) : raised(object, own);
+    const DEDistanceMark3Info mark = raised(object, own);
     const Vec start = vec(mark.startPoint), end = vec(mark.endPoint), offset = vec(mark.offset);
     Primitive lines(device.kernel, MK_SEGMENTS);
     const auto draw = [&](const Vec& from, const Vec& to, int flags) {
@@ -121,7 +92,7 @@ int drawDistance(sDEObject* object, const DEDistanceMark3Info& own, const DEGrap
 
 int getArrow(sDEObject* object, const DEDistanceMark3Info& own, DEShownEnds& shown)
 {
-    const DEDistanceMark3Info mark = raisedIn(shown.volume, object, own);
+    const DEDistanceMark3Info mark = raised(object, own);
     const Point3 start, end;
     const Line3 line;
     const LineSubset3 arrow;
@@ -161,62 +132,35 @@ double between(const Vec& one, const Vec& other)
     return std::atan2(length(cross(one, other)), dot(one, other));
 }
 
-// Two arms and the way between them.
 struct Sector {
-    Vec corner, first, middle, last;
+    Vec corner, first, last; // the arms, seen from the corner
 
-    double size() const { return between(first, middle) + between(middle, last); }
-    bool has(const Vec& way) const
+    explicit Sector(const DEAngleMark3Info& mark)
+        : corner(cornerOf(mark).value_or(vec(mark.middlePoint))),
+          first(vec(mark.firstPoint) - corner),
+          last(vec(mark.lastPoint) - corner)
     {
-        constexpr double flat = 0.02;
-        const auto isWithin = [&](const Vec& from, const Vec& to) {
-            return between(from, way) + between(way, to) < between(from, to) + flat;
-        };
-        return isWithin(first, middle) || isWithin(middle, last);
+    }
+    bool has(const Sector& part) const
+    {
+        constexpr double near = 1e-6, clearly = 0.01; // radians
+        const double size = between(first, last);
+        const auto isWithin = [&](const Vec& arm) { return between(first, arm) + between(arm, last) < size + clearly; };
+        return length(part.corner - corner) < near && between(part.first, part.last) < size - clearly &&
+               isWithin(part.first) && isWithin(part.last);
     }
 };
 
-std::optional<Sector> sectorOf(const DEAngleMark3Info& mark)
-{
-    const std::optional<Vec> corner = cornerOf(mark);
-    if (!corner) return {};
-    return Sector{*corner, vec(mark.firstPoint) - *corner, vec(mark.middlePoint) - *corner,
-                  vec(mark.lastPoint) - *corner};
-}
-
-// How many angles lie one in the other within each one.
-std::vector<int> depthsOf(const std::vector<Sector>& sectors)
-{
-    constexpr double smaller = 0.01;
-    std::vector<size_t> order(sectors.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::sort(order, {}, [&](size_t one) { return sectors[one].size(); });
-    std::vector<int> depths(sectors.size());
-    for (const size_t whole : order)
-        for (const size_t part : order) {
-            if (sectors[part].size() >= sectors[whole].size() - smaller) break;
-            if (sectors[whole].has(sectors[part].middle)) depths[whole] = std::max(depths[whole], 1 + depths[part]);
-        }
-    return depths;
-}
-
-// The arc of a whole angle lies outside those of its parts, on which it would run. The largest one still ends on the
-// sides of the angle.
+// The arc of a whole angle lies outside those of its parts. The largest one still ends on the sides of the angle.
 DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
 {
-    constexpr double near = 1e-6, wider = 0.9, most = 1.1;
-    const std::optional<Sector> own = sectorOf(mark);
-    if (!own) return mark;
-    std::vector<Sector> sectors{*own};
-    for (sDEObject* other : membersOf(DEGetOwner(object), angle_mark3)) {
-        if (!isSeenBeside(object, other)) continue;
-        const auto sector = sectorOf(repOf<AngleMark>(other, angle_mark3)->info);
-        if (sector && length(sector->corner - own->corner) < near) sectors.push_back(*sector);
-    }
-    const std::vector<int> depths = depthsOf(sectors);
-    const double out = 1 + std::min(wider, most / std::max(1, std::ranges::max(depths))) * depths[0];
+    constexpr double step = 0.3, widest = 2.15;
+    const Sector own(mark);
+    const auto parts = std::ranges::count_if(marksBeside(object, angle_mark3), [&](sDEObject* other) {
+        return own.has(Sector(repOf<AngleMark>(other, angle_mark3)->info));
+    });
     for (double* point : {mark.firstPoint, mark.middlePoint, mark.lastPoint}) {
-        const Vec place = own->corner + out * (vec(point) - own->corner);
+        const Vec place = own.corner + std::min(1 + step * parts, widest) * (vec(point) - own.corner);
         std::copy_n(&place.x, 3, point);
     }
     return mark;

@@ -1424,25 +1424,6 @@ TEST_F(LabelsInFigures, TheLengthOfADiagonalInASolidStandsAtItsMiddle)
     }
 }
 
-// Raised above its points, it seemed to go beyond them.
-TEST_F(LabelsInFigures, TheArrowOfADistanceEndsWhereThatDoesAlsoWhereOneEndIsSeenAboveTheOther)
-{
-    const Vec near{2.6, 1.5, 0}, far{-2.6, -1.5, 0};
-    pointAt(near);
-    pointAt(far);
-    build(L"distance_between_two_objects3", {far, near});
-    ASSERT_LT(std::abs(spotOf(far).x - spotOf(near).x), 8);
-    DEProjectLabelAnchor view{};
-    view.point.w = 1;
-    ASSERT_EQ(DEProcessMessage(activeView(), calculate_label_offset, &view), 1);
-    DEShownEnds ends{view.volume, {}, {}};
-    ASSERT_EQ(DEProcessMessage(all(distance_mark3).at(0), get_shown_ends, &ends), 1);
-    for (const auto& [end, point] : {std::pair{ends.start, far}, {ends.end, near}}) {
-        const Spot shown = spotOf(1 / end.w * Vec{end.x, end.y, end.z}), wanted = spotOf(point);
-        EXPECT_LT(std::hypot(shown.x - wanted.x, shown.y - wanted.y), 8) << shown.y << " " << wanted.y;
-    }
-}
-
 // As that of a bridge, of whose span it seemed to be.
 TEST_F(LabelsInFigures, TheLengthOfAFlatArcDoesntStandBeyondItsChord)
 {
