@@ -58,11 +58,7 @@ std::vector<EdgeRef> spanningTree(const Net& net, int face)
         for (int parent : generation) {
             const std::vector<Edge>& edges = net.faces[parent].edges;
             int& e = looked[parent];
-            // Nothing hangs on an edge whose corners have met.
-            const auto canClaim = [&] {
-                return edges[e].twin && !reached[edges[e].twin.face] && net.hasLength({parent, e});
-            };
-            while (e < int(edges.size()) && !canClaim()) e++;
+            while (e < int(edges.size()) && !(edges[e].twin && !reached[edges[e].twin.face])) e++;
             if (e == int(edges.size())) continue;
             const int child = edges[e].twin.face;
             reached[child] = true;
@@ -103,8 +99,7 @@ static bool areHingesOf(const Net& net, const std::vector<LinkInfo>& links)
     if (net.hasFace(net.referenceFace)) reached[net.referenceFace] = true;
     for (const auto& [parent, child, opening, place] : links) {
         if (!net.hasEdge(parent.face, parent.edge) || !net.hasEdge(child.face, child.edge)) return false;
-        if (net.at(parent).twin != child || !net.hasLength(parent)) return false;
-        if (!reached[parent.face] || reached[child.face]) return false;
+        if (net.at(parent).twin != child || !reached[parent.face] || reached[child.face]) return false;
         reached[child.face] = true;
     }
     return true; // as many links as faces to reach, and none was reached twice

@@ -14,17 +14,13 @@ namespace mk::Nets {
 
 class Cut {
   public:
-    Cut(Net& net, const Vec4& plane) : net_(net)
+    Cut(Net& net, const Vec4& plane) : net_(net), heights_(net.faces.size())
     {
+        for (int f = 0; f < net.faceCount(); f++)
+            for (const Vertex& vertex : net.faces[f].vertices)
+                heights_[f].push_back(dot(xyz(plane.v), vertex.world) + plane[3]);
         net.volume = -1;
-        if (net.cuts++ == 0) {
-            nameParts(net);
-            leaveOutLines();
-        }
-        for (const Face& face : net.faces) {
-            std::vector<double>& heights = heights_.emplace_back();
-            for (const Vertex& vertex : face.vertices) heights.push_back(dot(xyz(plane.v), vertex.world) + plane[3]);
-        }
+        if (net.cuts++ == 0) nameParts(net);
     }
 
     void split()
@@ -38,9 +34,6 @@ class Cut {
     void removeFarSide();
 
   private:
-    void leaveOutLines();
-    void keep(const std::vector<std::vector<int>>& newEdge);
-
     // A corner so near to the plane that nobody sees the way counts as on it: cutting off less would leave edges that
     // are too short to be told from nothing, and the parts would not close.
     int side(int f, int vertex) const { return sign(heights_[f][vertex], Epsilon * 3 / 4); }
@@ -69,35 +62,6 @@ class Cut {
     Net& net_;
     std::vector<std::vector<double>> heights_; // by face and corner
 };
-
-// Where corners of its base have met, a solid has edges without length and faces that are mere lines. What was beside
-// them keeps their names.
-void Cut::leaveOutLines()
-{
-    std::vector<std::vector<int>> places(net_.faces.size());
-    for (int f = 0; f < net_.faceCount(); f++) {
-        Face& face = net_.faces[f];
-        int count = 0, last = 0;
-        for (int e = 0; e < face.edgeCount(); e++) {
-            const Edge& edge = face.edges[e];
-            const bool hasLength = net_.hasLength({f, e});
-            places[f].push_back(hasLength ? count++ : -1);
-            if (hasLength) {
-                last = e;
-                continue;
-            }
-            face.vertices[edge.start].auxiliary = true;
-            face.edges[edge.prev].next = edge.next;
-            face.edges[edge.next].prev = edge.prev;
-        }
-        if (count > 2) continue;
-        const EdgeRef beside = face.edges[last].twin;
-        net_.glue(beside, face.edges[face.edges[last].next].twin);
-        net_.updateAngle(beside);
-        face.triangles.clear();
-    }
-    keep(places);
-}
 
 // Divides an edge where it meets the plane; answers the second half.
 EdgeRef Cut::divide(EdgeRef edge)
@@ -218,25 +182,18 @@ void Cut::markLoops(int f, std::vector<int>& places) const
 
 void Cut::removeFarSide()
 {
-    std::vector<std::vector<int>> newEdge(net_.faces.size());
-    for (int f = 0; f < net_.faceCount(); f++) {
+    const int n = net_.faceCount();
+    std::vector<int> newFace(n, -1);
+    std::vector<std::vector<int>> newEdge(n);
+    int count = 0;
+    for (int f = 0; f < n; f++) {
         std::erase_if(net_.faces[f].triangles, [&](const std::array<int, 3>& triangle) {
             return side(f, triangle[0]) + side(f, triangle[1]) + side(f, triangle[2]) <= 0;
         });
         markLoops(f, newEdge[f]);
         if (std::ranges::all_of(newEdge[f], [](int e) { return e < 0; })) net_.faces[f].triangles.clear();
-    }
-    keep(newEdge);
-}
-
-// Gives the edges their new places, and drops those that have none, and faces without triangles.
-void Cut::keep(const std::vector<std::vector<int>>& newEdge)
-{
-    const int n = net_.faceCount();
-    std::vector<int> newFace(n, -1);
-    int count = 0;
-    for (int f = 0; f < n; f++)
         if (!net_.faces[f].triangles.empty()) newFace[f] = count++;
+    }
     for (int f = 0; f < n; f++) {
         if (newFace[f] < 0) continue;
         Face& face = net_.faces[f];

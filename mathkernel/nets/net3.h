@@ -105,7 +105,6 @@ struct Net final : Object {
     EdgeRef prev(EdgeRef ref) const { return {ref.face, at(ref).prev}; }
     const Vertex& start(EdgeRef ref) const { return faces[ref.face].start(at(ref)); }
     const Vertex& end(EdgeRef ref) const { return faces[ref.face].end(at(ref)); }
-    bool hasLength(EdgeRef ref) const { return !isZero(length(end(ref).local - start(ref).local)); }
 
     void clear() { *this = Net(); }
     bool isClosed() const;

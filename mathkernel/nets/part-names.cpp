@@ -209,25 +209,6 @@ int MKFindNetElement3(sMKNet3* net, int kind, sMKNetElement* element)
     });
 }
 
-// An edge that lies flat in a face now still runs there between its points.
-int MKGetFlatNetEdge3(sMKNet3* net, int edge, sMKPoint3* start, sMKPoint3* end)
-{
-    return on(net, [&](const Net& net) {
-        auto &outStart = *out(start), &outEnd = *out(end);
-        const int name = -1 - edge;
-        if (name < 0 || !hasNamedPoints(net)) return 0;
-        for (const Face& face : net.faces) {
-            const auto find = [&](int point) { return std::ranges::find(face.vertices, point, &Vertex::point); };
-            const auto first = find(name / most_points_with_names), second = find(name % most_points_with_names);
-            if (first == second || first == face.vertices.end() || second == face.vertices.end()) continue;
-            outStart = Point3(first->world, 1);
-            outEnd = Point3(second->world, 1);
-            return 1;
-        }
-        return 0;
-    });
-}
-
 int MKIsSameNetEdge3(const sMKNetElement* a, const sMKNetElement* b)
 {
     return a && b && a->face == b->face &&

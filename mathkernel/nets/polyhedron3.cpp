@@ -20,16 +20,15 @@ static std::optional<Vec3> normalOf(const std::vector<Vec3>& corners)
     return {};
 }
 
-static std::optional<Face> placeFace(const std::vector<Vec3>& corners, const Vec3& normal, bool convex)
+static std::optional<Face> placeFace(const std::vector<Vec3>& corners, bool convex)
 {
-    Vec3 x{};
-    const auto leadsAway = [&](const Vec3& corner) {
-        x = corners.back() - corner;
-        x = x - dot(x, normal) * normal;
-        return normalize(3, x.v);
-    };
-    if (std::ranges::none_of(corners, leadsAway)) return {};
-    const Vec3 y = cross(normal, x);
+    if (corners.size() < 3) return {};
+    const auto normal = normalOf(corners);
+    Vec3 x = corners.back() - corners.front();
+    if (!normal) return {};
+    x = x - dot(x, *normal) * *normal;
+    if (!normalize(3, x.v)) return {};
+    const Vec3 y = cross(*normal, x);
 
     std::vector<Vec2> points;
     for (const Vec3& corner : corners) {
@@ -38,33 +37,12 @@ static std::optional<Face> placeFace(const std::vector<Vec3>& corners, const Vec
     }
     Face face;
     if (convex ? !face.setToConvexPolygon(points) : !face.setToGeneralPolygon(points)) return {};
-    face.mapping = {corners.front(), {x, y, normal}, 1};
+    face.mapping = {corners.front(), {x, y, *normal}, 1};
     face.map();
     return face;
 }
 
-std::vector<Vec3> Polyhedron::placesOf(const Face& face) const
-{
-    std::vector<Vec3> places;
-    for (int corner : face.corners) places.push_back(corners[corner]);
-    return places;
-}
-
-// Of a face that has the line, too.
-std::optional<Vec3> Polyhedron::normalBeside(const std::vector<Vec3>& line) const
-{
-    for (const Face& face : faces) {
-        const std::vector<Vec3> places = placesOf(face);
-        const auto isCorner = [&](const Vec3& end) {
-            return std::ranges::any_of(places, [&](const Vec3& p) { return isZero(length(p - end), Epsilon * 3 / 4); });
-        };
-        if (!std::ranges::all_of(line, isCorner)) continue;
-        if (const auto normal = normalOf(places)) return normal;
-    }
-    return {};
-}
-
-std::optional<Net> Polyhedron::toNet(bool mayHaveLines) const
+std::optional<Net> Polyhedron::toNet() const
 {
     Net net;
     struct Side {
@@ -76,16 +54,14 @@ std::optional<Net> Polyhedron::toNet(bool mayHaveLines) const
         return std::ranges::all_of(face.points, [](int point) { return point < most_points_with_names; });
     });
     for (const Face& face : faces) {
-        const std::vector<Vec3> places = placesOf(face);
+        std::vector<Vec3> places;
         const int n = int(face.corners.size());
-        if (n < 3) return {};
         for (int i = 0; i < n; i++) {
             const int corner = face.corners[i], next = face.corners[(i + 1) % n];
+            places.push_back(corners[corner]);
             sides.push_back({std::min(corner, next), std::max(corner, next), {net.faceCount(), i}});
         }
-        auto normal = normalOf(places);
-        if (!normal && mayHaveLines) normal = normalBeside(places);
-        auto placed = normal ? placeFace(places, *normal, face.convex) : std::nullopt;
+        auto placed = placeFace(places, face.convex);
         if (!placed) return {};
         for (size_t i = 0; i < face.points.size() && hasNames; i++) placed->vertices[i].point = face.points[i];
         net.faces.push_back(std::move(*placed));

@@ -20,13 +20,8 @@ struct Polyhedron {
     std::vector<Vec3> corners;
     std::vector<Face> faces;
 
-    // Places and glues the faces; nothing when one has no plane or when they don't close. Where neighbouring corners of
-    // a base have met, the side between them is no more than a line. It may stay, so that all parts keep their numbers.
-    std::optional<Net> toNet(bool mayHaveLines = false) const;
-
-  private:
-    std::vector<Vec3> placesOf(const Face& face) const;
-    std::optional<Vec3> normalBeside(const std::vector<Vec3>& line) const;
+    // Places and glues the faces; nothing when one has no plane or when they don't close.
+    std::optional<Net> toNet() const;
 };
 
 // Do the points lie in one plane, but not on one line?

@@ -96,14 +96,13 @@ static std::optional<Polyhedron> box(const Vec3& a, const Vec3& b)
 // Builds the net of a solid on a base. Its volume is known exactly: the base times the height, or a part of it.
 static int build(const Polyhedron& solid, const std::vector<Vec3>& base, const Vec3& way, double share, Net& net)
 {
-    auto built = solid.toNet(true);
+    auto built = solid.toNet();
     if (!built) return -1;
-    // Nets list the base after all other faces but the two at its first corner; a flat solid has nothing else.
-    const Face& bottom = built->faces[std::max(0, built->faceCount() - 3)];
-    if (isZero(2 * bottom.area())) return -1;
-    built->volume = share * bottom.area() * std::fabs(dot(way, bottom.mapping.rotation[2]));
     net = std::move(*built);
+    // Nets list the base after all other faces but the two at its first corner; a flat solid has nothing else.
+    const Face& bottom = net.faces[std::max(0, net.faceCount() - 3)];
     net.setReferenceFaceFromPoints(base);
+    net.volume = share * bottom.area() * std::fabs(dot(way, bottom.mapping.rotation[2]));
     if (spanPlane(solid.corners)) return Flat;
     return solid.corners.size() == 4 ? Tetrahedron : Convex;
 }

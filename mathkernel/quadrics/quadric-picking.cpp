@@ -67,20 +67,8 @@ std::optional<Vec3> pickOutline(const Ray& ray, const Quadric3& cone, const Coni
 
 bool Quadric3::pickPointOnSurface(sMKPickingRay* ray, SurfaceParameter& parameter) const
 {
-    if (!ray || !ray->origin || !ray->direction || kind == NoQuadric) return false;
+    if (!ray || !ray->origin || !ray->direction || (kind != Sphere && kind != Cone)) return false;
     const Ray along = {xyz(ray->origin), xyz(ray->direction)};
-    if (const auto plane = getPlane()) {
-        sMKPickingRay probe = *ray;
-        const auto own = plane->pick(&probe);
-        const auto x = own ? plane->convertYToX(*own) : std::nullopt;
-        const auto place =
-            x && probe.depth >= 0 && probe.depth < ray->depth ? getQuadricParameter(Point3(*x), *this) : std::nullopt;
-        if (!place) return false;
-        ray->depth = probe.depth;
-        ray->distance = 0;
-        parameter = *place;
-        return true;
-    }
     const auto line = Line3::fromBasis(finitePoint(along.origin).x, homogeneous(along.direction, 0));
     const auto common = line ? getPointsByLineAndQuadric(*line, *this) : std::nullopt;
     if (!common) return false;

@@ -74,17 +74,12 @@ bool Quadric3::updateSecondaryFields()
     return true;
 }
 
-static constexpr int first_plane_face = 20;
-
 // Each face of a sphere is what can be seen from the centre through one face of a cube, in the order +x, -x, +y, -y,
 // +z, -z. A cone has the faces 6 to 9 for the arc of its conic from F0 to F1 that doesn't hold F2, and 10 to 13 for the
 // other. There, the homogeneous parameters (A, B) run along the conic from F1 to F0, and C runs along the generators.
-// What lies on a sphere keeps a place while that is a plane, and the other way round.
 bool Quadric3::getPointOnSurface(int face, double u, double v, double* point) const
 {
     if (face < 0 || face > 22 || !(std::fabs(u) <= 1) || !(std::fabs(v) <= 1) || !point) return false;
-    if (kind == DoublePlane) face = std::max(face, first_plane_face);
-    if (kind == Sphere && face >= first_plane_face) face = 2 * (face - first_plane_face);
     Vec4 x;
     if (kind == Sphere && face < 6) {
         const double share = (face % 2 ? -a : a) / std::sqrt(u * u + v * v + 1);
@@ -105,8 +100,8 @@ bool Quadric3::getPointOnSurface(int face, double u, double v, double* point) co
             x = A * first * c * frame[0] + B * second * b * frame[1] + (face < 10 ? -1 : 1) * A * B * a * frame[2] +
                 C * (A + B) * frame[3];
         }
-    } else if (kind == DoublePlane) {
-        return mapPointOnPlane(4, face - first_plane_face, u, v, frame[0].v, frame[1].v, frame[2].v, point);
+    } else if (kind == DoublePlane && face >= 20) {
+        return mapPointOnPlane(4, face - 20, u, v, frame[0].v, frame[1].v, frame[2].v, point);
     } else {
         return false;
     }
@@ -179,20 +174,11 @@ std::optional<SurfaceParameter> getConeParameter(const Point3& point, const Quad
 
 } // namespace
 
-std::optional<Plane3> Quadric3::getPlane() const
-{
-    return kind == DoublePlane ? Plane3::fromBasis(frame[0], frame[1], frame[2]) : std::nullopt;
-}
-
 std::optional<SurfaceParameter> getQuadricParameter(const Point3& point, const Quadric3& quadric)
 {
-    if (quadric.kind == Sphere) return getSphereParameter(point, quadric);
-    if (quadric.kind == Cone) return getConeParameter(point, quadric);
-    const auto plane = quadric.getPlane();
-    SurfaceParameter place;
-    if (!plane || !plane->getPointParameter(point.x.v, place)) return {};
-    place.face += first_plane_face;
-    return place;
+    return quadric.kind == Sphere ? getSphereParameter(point, quadric)
+           : quadric.kind == Cone ? getConeParameter(point, quadric)
+                                  : std::nullopt;
 }
 
 void serialize(std::wostream& out, const SurfaceParameter& parameter)

@@ -41,7 +41,6 @@ class Quadric3 final : public Object {
         return {dot(matrix[0], x), dot(matrix[1], x), dot(matrix[2], x), dot(matrix[3], x)};
     }
     std::optional<Conic3> getBaseConic() const; // of a cone or cylinder
-    std::optional<Plane3> getPlane() const;     // that a sphere has become
 
     // The point at a parameter of one of the 23 faces, at unit length.
     bool getPointOnSurface(int face, double u, double v, double* point) const;

@@ -21,17 +21,14 @@ bool fillPolygon(PolygonalSurfaceSubset& subset, std::span<const Vec2> corners, 
     return subset.faces[PolygonalSurfaceSubset::PolygonFace].setToPolygon(corners, loopLength);
 }
 
-// Do all turns from side to side go the same way? Between corners that have met there is no side.
+// Do all turns from side to side go the same way?
 bool turnsOneWay(std::span<const Vec2> corners)
 {
-    std::vector<Vec2> sides;
-    for (std::size_t i = 0; i < corners.size(); i++) {
-        const Vec2 side = corners[(i + 1) % corners.size()] - corners[i];
-        if (!isZero(length(side))) sides.push_back(side);
-    }
+    const std::size_t n = corners.size();
     int way = 0;
-    for (std::size_t i = 0; i < sides.size(); i++) {
-        const int turn = sign(cross(sides[i], sides[(i + 1) % sides.size()]));
+    for (std::size_t i = 0; i < n; i++) {
+        const Vec2 &a = corners[i], &b = corners[(i + 1) % n], &c = corners[(i + 2) % n];
+        const int turn = sign(cross(b - a, c - b));
         if (turn * way < 0) return false;
         if (turn != 0) way = turn;
     }

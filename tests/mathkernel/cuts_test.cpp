@@ -59,27 +59,22 @@ TEST_F(CutsTest, PartsMakeTheWhole)
     }
 }
 
-// Planes through corners, along edges and faces, and planes that only touch the solid. Where corners of its base have
-// met, a prism has sides that are mere lines.
+// Planes through corners, along edges and faces, and planes that only touch the solid.
 TEST_F(CutsTest, PlanesThroughCorners)
 {
-    const auto cube = boxOf({0, 0, 0}, {2, 2, 2}),
-               wedge = prismOn({{0, 0, 0}, {0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {2, 2, 0}, {2, 2, 0}}, {0, 0, 2});
-    for (sMKNet3* solid : std::initializer_list<sMKNet3*>{cube, wedge})
-        for (int i = 1; i < 7 * 7 * 7; i++) {
-            const Vec3 normal{i % 7 - 3.0, i / 7 % 7 - 3.0, i / 49 - 3.0};
-            if (length(normal) == 0) continue;
-            for (double height = -12; height <= 12; height += 1) {
-                SCOPED_TRACE(testing::Message() << MKGetNetNFaces(solid) << ": " << normal[0] << ' ' << normal[1] << ' '
-                                                << normal[2] << " = " << height);
-                const mk::Vec2 volumes = expectParts(solid, normal, height);
-                // Cut again along the middle, which needs a closed solid.
-                auto part = copyOf(solid);
-                if (volumes[0] < 0.1 || !cut(part, normal, height, (height / dot(normal, normal) - 1) * normal))
-                    continue;
-                expectParts(part, {1, 0, 0}, 1);
-            }
+    const auto cube = boxOf({0, 0, 0}, {2, 2, 2});
+    for (int i = 1; i < 7 * 7 * 7; i++) {
+        const Vec3 normal{i % 7 - 3.0, i / 7 % 7 - 3.0, i / 49 - 3.0};
+        if (length(normal) == 0) continue;
+        for (double height = -12; height <= 12; height += 1) {
+            SCOPED_TRACE(testing::Message() << normal[0] << ' ' << normal[1] << ' ' << normal[2] << " = " << height);
+            const mk::Vec2 volumes = expectParts(cube, normal, height);
+            // Cut again along the middle, which needs a closed solid.
+            auto part = copyOf(cube);
+            if (volumes[0] < 0.1 || !cut(part, normal, height, (height / dot(normal, normal) - 1) * normal)) continue;
+            expectParts(part, {1, 0, 0}, 1);
         }
+    }
 }
 
 TEST_F(CutsTest, ManyCutsInTurn)

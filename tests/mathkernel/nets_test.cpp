@@ -184,12 +184,8 @@ TEST_F(NetsTest, SolidsUnfoldAndFoldAgain)
     MKSetPlaneDoubleCoordinates3(h, plane);
     ASSERT_EQ(MKIntersectNetWithHalfSpace3(part, plane, pointAt({9, 9, 9})), 1);
 
-    // The sides between corners that have met hang on their neighbours, and carry nothing.
-    const auto wedge = prismOn({{0, 0, 0}, {2, 0, 0}, {2, 0, 0}, {0, 3, 0}}, {0, 0, 2}),
-               block =
-                   prismOn({{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {2, 3, 0}, {0, 3, 0}}, {0, 1, 2});
-
-    for (sMKNet3* solid : std::initializer_list<sMKNet3*>{prism, box, hull, star, flipped, part, wedge, block}) {
+    for (sMKNet3* solid :
+         {(sMKNet3*)prism, (sMKNet3*)box, (sMKNet3*)hull, (sMKNet3*)star, (sMKNet3*)flipped, (sMKNet3*)part}) {
         const int faces = MKGetNetNFaces(solid);
         const auto flat = opened(solid, 1);
         const Vec3 normal = look(flat).faces[0].mapping.rotation[2];

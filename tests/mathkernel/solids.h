@@ -44,13 +44,6 @@ class SolidTest : public LinearTest {
         EXPECT_GT(MKGetXYZBoxByTwoPoints3(pointAt(a), pointAt(b), net), 0);
         return net;
     }
-    static Owned<sMKNet3> prismOn(const std::vector<Vec3>& base, const Vec3& way)
-    {
-        auto net = MK_NEW(Net3);
-        Points points(base);
-        EXPECT_GT(MKGetPrismByPolygonAndVector3(points.size(), points, vectorOf(way), net), 0);
-        return net;
-    }
     static Owned<sMKNet3> hullOf(const std::vector<Vec3>& places)
     {
         auto net = MK_NEW(Net3);

@@ -115,9 +115,7 @@ int edgeOfNet(Edge& edge, sMKNet3* net, DESubline3Info& out)
 {
     const auto now = findPart<MK_EDGE>(net, edge);
     const Point3 &start = edge.ends[edge.isInverted], &end = edge.ends[!edge.isInverted];
-    if ((now ? mk().MKGetNetEdgeVertices3(net, now->face, now->element, start, end)
-             : mk().MKGetFlatNetEdge3(net, edge.index, start, end)) <= 0)
-        return 0;
+    if (!now || mk().MKGetNetEdgeVertices3(net, now->face, now->element, start, end) <= 0) return 0;
     out.type = mk().MKGetSegmentByTwoPoints3(edge.ends[0], edge.ends[1], out.line, out.subset);
     out.count = 2;
     out.points = handlesOf(edge.ends);
