@@ -246,10 +246,10 @@ TEST_F(ImagesTest, AreNotTakenOfWhatLiesOnTheMirror)
 {
     const std::pair<int, std::vector<const char*>> cases[] = {
         {object_image_by_plane_reflection3, {"zz", "zs", "zA"}},
-        {object_image_by_line_reflection3, {"xx", "xa", "xO"}},
+        {object_image_by_line_reflection3, {"xx", "xO"}},
         {object_image_by_point_reflection3, {"OO"}},
-        {object_image_by_axis_and_angle_rotation3, {"x9x", "x9a", "x9O"}},
-        {object_image_by_axis_and_points_rotation3, {"xBCx", "xBCa"}},
+        {object_image_by_axis_and_angle_rotation3, {"x9x", "x9O"}},
+        {object_image_by_axis_and_points_rotation3, {"xBCx"}},
         {object_image_by_dilation3, {"O2O"}},
         {object_image_by_reference_sphere_inversion3, {"SS"}},
     };

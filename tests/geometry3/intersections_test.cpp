@@ -80,14 +80,12 @@ TEST_F(IntersectionsTest, RefuseWhatWouldGiveNothing)
     const std::vector<sDEObject*> ends = {is['A'], is['B'], freePoint(-4, 3, 0)};
     is['b'] = build(circle_by_three_points3, ends);
     is['e'] = build(circle_arc_by_three_points3, ends);
-    is['f'] = build(circle_arc_by_three_points3, {freePoint(3, 4, 0), freePoint(0, 5, 0), freePoint(-3, 4, 0)});
     expectRefused(is, {
                           {points_by_line_and_conic3, "ll"},
                           {points_by_plane_and_conic3, "zc"}, // it lies in the plane
                           {points_by_circle_and_sphere3, "kk"},
                           {points_by_two_circles3, "cc"},
                           {points_by_two_circles3, "eb"}, // the arc lies on the circle
-                          {points_by_two_circles3, "fc"}, // by its place
                           {points_by_two_coplanar_circles3, "ca"},
                           {points_by_line_and_quadric3, "lc"},
                       });

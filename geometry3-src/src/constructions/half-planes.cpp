@@ -65,12 +65,6 @@ void showWholeBorder(const Picks& picks)
     if (isA<vector3>(border)) picks.preview(line_of_vector3, {border});
 }
 
-// Who points at a line through the point that was picked may mean another point there.
-int isBesideBorder(const Picks& picks)
-{
-    return picks.newest == 0 ? 1 : isOffTheLine(picks);
-}
-
 const Construction half_planes[] = {
     {.id = half_plane_by_line_and_point3,
      .key = "hpblap3",
@@ -79,7 +73,7 @@ const Construction half_planes[] = {
      .compute = byLine,
      .tool = {.help = {"half_plane_limited_by_x", "half_plane_by_x"},
               .then = {"and_limited_by_x", "and_by_x"},
-              .check = isBesideBorder,
+              .check = isOffTheLine,
               .preview = showWholeBorder},
      .on = {1, 0},
      .belongs = {isSameHalfPlane, followsInputs<plane3>}},

@@ -169,24 +169,6 @@ bool canBeMeant(const Picks& picks, int place, sDEObject* entry)
     return place != 0 || !isA<plane3>(entry) || DEGetControllingRelation(entry);
 }
 
-// Seen from above, an upright axis is a dot under a point. As long as it is missing it is meant there, and then nobody
-// turns the point about itself.
-bool canBeTurned(const Picks& picks, int place, sDEObject* entry)
-{
-    constexpr int axis = 1;
-    constexpr double along = 1 - 1e-6;
-    const DEPickVector* ray = rayOf(picks.input.event);
-    const auto isSeenAsDot = [&](sDEObject* line) {
-        const auto way = hasLine(line) ? direction(directionOf(getMKLine3(line))) : std::nullopt;
-        return way && std::fabs(dot(*way, vec(ray->direction))) > along;
-    };
-    const bool isPointedAt = ray && entry == DEDereference(picks.input.objects[picks.count() - 1]);
-    if (isPointedAt && isA<point3>(entry) && (place == 0 || !picks.picked(axis)) &&
-        std::ranges::any_of(picks.below(), isSeenAsDot))
-        return false;
-    return canBeMeant(picks, place, entry);
-}
-
 bool isEitherWay(const Picks& picks, int place, sDEObject* entry)
 {
     if (place == Way) return !picks.picked(WayFrom);
@@ -213,12 +195,7 @@ void showWay(const Picks& picks)
 // Whether the mapping leaves it where it is: the mirror, axis or centre itself, and what was built on it.
 bool staysInPlace(sDEObject* object, sDEObject* fixed)
 {
-    sMKLine3 *line = getMKLine3(object), *axis = getMKLine3(fixed);
-    if (line && axis) return mk().MKAreLinesEqual3(line, axis) == 1;
-    if (line && hasPlane(fixed)) return mk().MKIsLineOnPlane3(line, getMKPlane3(fixed)) == 1;
-    if (hasPlane(object) && hasPlane(fixed))
-        return mk().MKArePlanesEqual3(getMKPlane3(object), getMKPlane3(fixed)) == 1;
-    return !areDistinct(object, fixed) || isKnownOn(object, fixed) == 1;
+    return !areDistinct(object, fixed) || isFoundOn(object, fixed);
 }
 
 // The user doesn't mean the mirror that stands in front of a solid, but the solid.
@@ -229,13 +206,11 @@ int hasImageElsewhere(const Picks& picks)
     return isInMirror ? picks.refuse("own_image") : 0;
 }
 
-// Who points at a line through the first point may mean the second one there.
 int arePointsOffTheAxis(const Picks& picks)
 {
     if (!hasImageElsewhere(picks)) return 0;
     for (const int point : {2, 3})
-        if (picks[1] && picks[point] && isFoundOn(picks[point], picks[1]))
-            return picks.newest == 1 ? 0 : picks.refuse("on_line");
+        if (picks[1] && picks[point] && isFoundOn(picks[point], picks[1])) return picks.refuse("on_line");
     return 1;
 }
 
@@ -321,7 +296,7 @@ const Construction images[] = {
               .order = {1, 2, 3, 0},
               .repeats = true,
               .check = arePointsOffTheAxis,
-              .fits = canBeTurned},
+              .fits = canBeMeant},
      .on = {common_objects}},
 
     {.id = object_image_by_center_and_factor_inversion3,
@@ -358,7 +333,7 @@ const Construction rotation_by_angle = {
              .order = {1, 2, 0},
              .repeats = true,
              .check = hasImageElsewhere,
-             .fits = canBeTurned,
+             .fits = canBeMeant,
              .created = chooseOrientation},
     .on = {common_objects},
     .messages = {{get_text_facet, describeEither<turnsBackwards, rotation_backwards>}}};

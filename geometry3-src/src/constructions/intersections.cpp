@@ -210,23 +210,11 @@ void showKnown(const Picks& picks, std::span<sDEObject* const>)
         if (isA<point3>(object) && isDefined(object)) pass(picks.input.existing, {&object, 1});
 }
 
-// Also where no construction tells it: somebody has looked for the centre of an arc and drawn the whole circle. Two
-// arcs may still meet at their ends.
-bool isOnOneCircle(sDEObject* a, sDEObject* b)
-{
-    const Point3 points[3];
-    sMKConic3 *first = getMKConic3(a), *second = getMKConic3(b);
-    return first && second && (isA<conic3>(a) || isA<conic3>(b)) &&
-           mk().MKGetThreePointsOnCircleConic3(first, points[0], points[1], points[2]) > 0 &&
-           std::ranges::all_of(points, [&](sMKPoint3* one) { return mk().MKIsPointOnConic3(one, second) > 0; });
-}
-
 // An arc meets its own circle, and a circle its plane, everywhere. A line that crosses both there is what is meant.
 int liesNeitherOnTheOther(const Picks& picks)
 {
     if (!picks[0] || !picks[1]) return 1;
-    const bool coincide =
-        isKnownOn(picks[1], picks[0]) > 0 || isKnownOn(picks[0], picks[1]) > 0 || isOnOneCircle(picks[0], picks[1]);
+    const bool coincide = isKnownOn(picks[1], picks[0]) > 0 || isKnownOn(picks[0], picks[1]) > 0;
     return coincide ? picks.refuse("no_point") : 1;
 }
 

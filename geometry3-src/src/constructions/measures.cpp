@@ -140,23 +140,13 @@ int hasVolume(const Picks& picks)
     return has<query_volume3_target>(picks[0]) ? 1 : picks.refuse("no_volume");
 }
 
-// All see one side of a flat solid, such as the hull of points in a plane, and mean that face.
-bool isFlatSolid(sDEObject* object)
-{
-    const Real size;
-    DEComputeMeasure3 request{DEGeometricMethod, size};
-    double volume = 1;
-    return isA<polynet3>(object) && DEProcessMessage(object, compute_volume3, &request) > 0 &&
-           mk().MKGetRealDoubleValue(size, &volume) >= 0 && std::fabs(volume) < 1e-9;
-}
-
 int hasArea(const Picks& picks)
 {
     if (isA<plane3>(picks[0])) { // perhaps within a circle, which is seen as a line only
         picks.input.awaited = textId("rim", "comes_next");
         return 0;
     }
-    return isFlatSolid(picks[0]) ? 0 : hasEnds<query_area3_target>(picks);
+    return hasEnds<query_area3_target>(picks);
 }
 
 Construction ofObject(const Measure& measure, std::string_view key, Takes takes, Compute compute,
@@ -206,9 +196,8 @@ int canBeMeasured(const Picks& picks)
     sDEObject *a = picks[0], *b = picks[1];
     if (!isA<point3>(DEDereference(picks.input.objects[picks.count() - 1])) && isPickedObjectImplicit(&picks.input))
         return 0;
-    // Who points at the first point again doesn't mean a line that runs through it.
-    const auto isFirst = [&](const DEPickInfo& entry) { return entry.type == DEPickPoint && entry.objects[0] == a; };
-    if (a == b || (b && std::ranges::any_of(entriesOf(picks.input.event), isFirst))) return 0;
+    // A second click on the first point doesn't mean what lies behind it.
+    if (a == b || (b && isA<point3>(a) && std::ranges::count(picks.below(), a))) return 0;
     const bool hasDistance =
         !b ? DEProcessMessage(a, query_distance3_source, nullptr) == 1
            : DEProcessMessage(a, query_distance3_target, b) == 1 || DEProcessMessage(b, query_distance3_target, a) == 1;

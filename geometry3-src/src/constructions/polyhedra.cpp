@@ -175,23 +175,11 @@ void showBase(const Picks& picks)
         picks.preview(triangle_by_three_points3, {picks.picked(0), picks.picked(1), picks.picked(2)});
 }
 
-// In a view that faces the plane of a flat solid, a new point can't leave that, with or without Shift.
-bool isFaced(const Vec& normal, const Picks& picks)
-{
-    constexpr double close = 0.985; // ten degrees, as for a view from above
-    const DEPickVector* ray = picks.input.event ? picks.input.event->pickVector : nullptr;
-    return ray && std::fabs(dot(vec(ray->direction), normal)) > close;
-}
-
 // Nobody can lift a solid later when its points are bound to the ground.
 std::string_view warnOfFlatBox(const Picks& picks)
 {
     const auto a = placeOf(getMKPoint3(picks[0])), b = picks[1] ? placeOf(getMKPoint3(picks[1])) : std::nullopt;
-    if (!a || !b) return "";
-    const Vec way = *b - *a;
-    for (const auto& [along, axis] : {std::pair{way.x, Vec{1, 0, 0}}, {way.y, Vec{0, 1, 0}}, {way.z, Vec{0, 0, 1}}})
-        if (isZero(along, 30) && isFaced(axis, picks)) return "flat_here";
-    return isZero(way.z) ? "flat" : "";
+    return a && b && isZero(b->z - a->z) ? "flat" : "";
 }
 
 std::string_view warnOfFlatTetrahedron(const Picks& picks)
@@ -199,10 +187,7 @@ std::string_view warnOfFlatTetrahedron(const Picks& picks)
     sMKPoint3* points[4];
     for (int i = 0; i < 4; ++i)
         if (!(points[i] = getMKPoint3(picks[i]))) return "";
-    if (mk().MKGetPointSystemRank3(4, points) > 3) return "";
-    const std::optional<Vec> a = placeOf(points[0]), b = placeOf(points[1]), c = placeOf(points[2]),
-                             normal = a && b && c ? direction(cross(*b - *a, *c - *a)) : std::nullopt;
-    return normal && isFaced(*normal, picks) ? "flat_here" : "flat";
+    return mk().MKGetPointSystemRank3(4, points) > 3 ? "" : "flat";
 }
 
 const Construction polyhedra[] = {

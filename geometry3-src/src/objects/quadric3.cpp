@@ -3,12 +3,6 @@
 
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
-#include "places/places.h"
-
-#include "zyvde-objects.h"
-
-#include <ranges>
-
 using namespace names;
 
 namespace de {
@@ -156,54 +150,6 @@ constexpr ImplicitObject places[] = {
     {DEPickPointOnSurface, {free_point_on_quadric3, {{in_quadric, Picked::This}}, out_point, ByRay}},
 };
 
-// The tip of a cone is a point on which it was built. That of its image may be nobody's point yet: it is the image of
-// the first by the same mapping. Of the images in between, as many are made as a pick has room for.
-int createTip(sDEObject* cone, const Quadric& rep, DECreateImplicitObjects& request)
-{
-    DEPickInfo& pick = request.pickVector->entries[request.index];
-    sMKPickingRay ray = pickingRay(*request.pickVector);
-    sMKPoint3* place = rep.apex;
-    int index = 0;
-    const bool isPointedAt =
-        rep.type == DECone && request.pickVector->rayValid && mk().MKPickPointInArray3(1, &place, &ray, &index) > 0;
-    if (!isPointedAt) return 0;
-
-    std::vector<sDEObject*> mappings, made; // the last mapping first
-    sDEObject* maker = DEGetControllingRelation(cone);
-    while (sDEObject* original = DEGetAttributeElement(maker, in_object, 0)) {
-        if (2 * mappings.size() == std::size(pick.implicit)) return 0;
-        mappings.push_back(maker);
-        maker = DEGetControllingRelation(original);
-    }
-    sDEObject* tip = DEGetAttributeElement(maker, in_point, 0);
-    if (!tip) return 0;
-    for (sDEObject* mapping : mappings | std::views::reverse) {
-        const std::unique_ptr<CloneTable, int (*)(CloneTable*)> clones(DECreateCloneTable(), DEDestroyCloneTable);
-        sDEObject* image = DECreateObject(point3, request.owner, nullptr);
-        DESetClone(clones.get(), DEGetAttributeElement(mapping, in_object, 0), tip);
-        DESetClone(clones.get(), DEGetAttributeElement(mapping, out_object, 0), image);
-        DECloneObjects(ObjectSet({&mapping, 1}), clones.get(), request.owner, 0);
-        sDEObject* relation = DEGetClone(clones.get(), mapping);
-        setState(relation, DENoDisplay | DENoPicking, false); // as copies are made
-        if (operateAndCheckImplicit(image, relation, &pick) != 1) {
-            for (sDEObject* object : made) DEDestroyObject(object);
-            return 0;
-        }
-        if (!made.empty()) setState(tip, DENoDisplay);
-        made.insert(made.begin(), pick.implicit, pick.implicit + 2);
-        tip = image;
-    }
-    std::ranges::copy(made, pick.implicit);
-    return !made.empty();
-}
-
-int createPlace(sDEObject* object, const Quadric& rep, DECreateImplicitObjects& request)
-{
-    const bool isTip = request.pickVector && request.index >= 0 && request.index < request.pickVector->count &&
-                       request.pickVector->entries[request.index].type == DEPickVertex;
-    return isTip ? createTip(object, rep, request) : createImplicit<places>(object, request);
-}
-
 const Class<Quadric> quadric3_class{
     .id = quadric3,
     .parent = gobject,
@@ -219,7 +165,7 @@ const Class<Quadric> quadric3_class{
                  {get_coordinates_facet,
                   [](const Quadric& rep, sDEOutStream& out) { return offerMeasure(isSphere(rep), &out, L"eqn"); }},
                  {get_text_facet, showSphere},
-                 {create_implicit_objects, createPlace},
+                 {create_implicit_objects, createImplicit<places>},
                  {apply_transfo3, applyTransfo<quadric3, Quadric>},
                  {apply_inversion3, applyInversion},
                  {query_inversion3_target, [](const Quadric& rep) { return isSphere(rep) ? quadric3 : 0; }},

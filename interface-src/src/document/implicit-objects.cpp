@@ -140,7 +140,6 @@ void preferOldest(Document& document, DEPickVector& picks, int index)
         sDEObject *part = partOf(entry), *older = other.objects[0];
         if (!part) return;
         sDEObject* figure = inputsOf(DEGetControllingRelation(part)).front();
-        if (!std::ranges::count(entry.objects, figure)) return; // the tip of a cone
         // Its corner may have gone over to a still older figure already, but not its edge.
         const bool hasPart = other.type == DEPickVertex || other.type == DEPickEdge;
         if (!hasPart || DEGetID(older) <= DEGetID(figure) || belongsToPage(older)) continue;
@@ -220,13 +219,10 @@ sDEObject* Document::findExistingDouble(sDEObject* candidate, bool isResult)
     };
     const bool isMeeting = isA(maker, line_by_two_planes3) || isA(maker, conic_by_quadric_and_plane3) ||
                            isA(maker, circle_by_two_spheres3);
-    // The tip of a cone's image is that of a point. A tool makes a new one each time.
-    const bool isTip = !isResult && isA(candidate, point3) && DEGetAttributeElement(maker, in_object, 0);
     // Lines that coincide have many points in common, but only one of them is meant.
     const auto isSame = [&](sDEObject* other) {
         return (DEProcessMessage(candidate, does_belong_to, other) == 1 ||
-                (isMeeting && isWhereAllMeet(other, source)) ||
-                (isTip && inputsOf(DEGetControllingRelation(other)) == source)) &&
+                (isMeeting && isWhereAllMeet(other, source))) &&
                (!isA(candidate, point3) || areEqual(candidate, other));
     };
     // One of two crossings disappears when it is deleted. What else isn't displayed was never shown.

@@ -75,13 +75,6 @@ TEST_F(NewPoints, NothingIsRaisedInAViewFromAbove)
         move(place, DE_MODIFIER_SHIFT);
         EXPECT_EQ(tip(), "Seen from above, nothing can be raised. Turn the view first.");
     }
-    const Vec corners[] = {{-4, -4, 0}, {-1, -4, 0}, {-4, -2, 0}, {-2, -1, 0}};
-    for (const auto& [tool, count] : {std::pair{L"box_by_two_points3", 1}, {L"tetrahedron_by_four_points3", 3}}) {
-        useTool(tool);
-        for (const Vec& corner : std::span(corners).first(count)) click(corner);
-        move(corners[3], DE_MODIFIER_SHIFT);
-        EXPECT_TRUE(tip().ends_with("This would be flat: go on in another view, or turn this one")) << tip();
-    }
     useTool(L"arrow_tool");
     const Spot from = spotOf(inAir);
     pointer(DEDragStartEvent, from, DE_MODIFIER_SHIFT);
@@ -350,21 +343,6 @@ TEST_F(NewPoints, WhatIsBuiltOnTheGroundBelowATriangleDoesNotTurnOverWithIt)
     sDEObject* vertex = build(L"free_point_in_space3", {above}, point3);
     EXPECT_EQ(DEGetClass(DEGetControllingRelation(vertex)), vertex_of_polynet3);
     EXPECT_TRUE(isAt(vertex, above));
-}
-
-// The box is turned inside out, but not upside down.
-TEST_F(NewPoints, ARoofStaysOnTopOfABoxWhenACornerIsDraggedPastTheOppositeEdge)
-{
-    useTool(L"box_by_two_points3");
-    click({2, -1.5, 0});
-    lift({0.5, 1.5, 1});
-    click(Vec{0.5, 1.5, 1}, DE_MODIFIER_SHIFT);
-    build(L"line_perpendicular_to_plane_by_point3", {Vec{1.2, 0.3, 1}, Vec{1.2, -0.5, 1}});
-    sDEObject* top = build(L"free_point_in_space3", {Vec{1.2, -0.5, 2.2}}, point3);
-    ASSERT_TRUE(isAt(top, {1.2, -0.5, 2.2}, 0.1));
-    useTool(L"arrow_tool");
-    drag({2, -1.5, 0}, {2, 3, 0});
-    EXPECT_NEAR(placeOf(top).z, 2.2, 0.1);
 }
 
 TEST_F(NewPoints, APointFitsIntoTheEquationOfItsPlane)

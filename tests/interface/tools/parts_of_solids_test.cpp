@@ -288,13 +288,4 @@ TEST_F(PartsOfSolids, ASolidThatIsOpenedOrCutKeepsItsName)
     }
 }
 
-// A fence around trees has a garden on one side only.
-TEST_F(PartsOfSolids, TheAreaOfAFlatHullIsThatOfItsFace)
-{
-    const Vec A{3, -3, 0}, B{3, 3, 0}, C{-2, 0, 0};
-    build(L"polynet_convex_by_n_points3", {A, B, C, A});
-    sDEObject* number = build(L"area_of_object3", {Vec{1, 0.5, 0}}, glabel);
-    EXPECT_NEAR(valueOf(de::getLabelTarget(number)), 15, 0.5);
-}
-
 } // namespace

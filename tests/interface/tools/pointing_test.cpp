@@ -356,23 +356,6 @@ TEST_F(Pointing, AFaceThatWasPickedOutLiesOnItsSolid)
     EXPECT_EQ(selection(), de::Objects{face});
 }
 
-TEST_F(Pointing, SeenFromAboveAnUprightAxisIsMeantAtItsPointByARotation)
-{
-    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
-    send(change_view_definition, &top);
-    const Vec centre{1, 2, 0}, from{1, -2, 0}, to{-2, 2, 0}, object{3, 3, 0};
-    for (const Vec& point : {centre, from, to, object}) pointAt(point);
-    build(L"line_perpendicular_to_plane_by_point3", {Vec{-4, -4, 0}, centre});
-    sDEObject* axis = newest(line3);
-    const auto expectTurned = [&](std::initializer_list<Place> clicks) {
-        build(L"object_image_by_axis_and_points_rotation3", clicks);
-        EXPECT_EQ(DEGetAttributeElement(makerOfNewest(point3), in_axis, 0), axis);
-        undo();
-    };
-    expectTurned({centre, from, to, object});
-    expectTurned({from, to, object, centre});
-}
-
 TEST_F(Pointing, OnlyAFaceThatIsSeenIsThereAlready)
 {
     cube();
@@ -933,21 +916,6 @@ TEST_F(Pointing, AnAngleIsMarkedOnTheSideOfTheSegmentThatWasClicked)
             EXPECT_EQ(all(angle_mark3).size(), angles);
         }
     }
-}
-
-// The point was to be turned, and then nothing else.
-TEST_F(Pointing, FromAboveTheAxisOfARotationIsTakenAtItsPoint)
-{
-    const Vec foot{1, -2, 0};
-    build(L"triangle_by_three_points3", {foot, Vec{1, 2, 0}, Vec{3, 0, 0}});
-    build(L"line_perpendicular_to_plane_by_point3", {Vec{-4, -4, 0}, foot});
-    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
-    send(change_view_definition, &top);
-    useTool(L"object_image_by_axis_and_angle_rotation3");
-    move(foot);
-    EXPECT_EQ(tip(), "Rotation about this line...");
-    move(Vec{1, 2, 0});
-    EXPECT_EQ(tip(), "Rotation of this point...");
 }
 
 } // namespace
