@@ -233,6 +233,7 @@ struct DE_EXPORT Document : Uncopied {
     void startNewPointsAt(const Vec& place);  // in the air: at this height, or in a view from the front at this depth
     void chooseHeight();                      // that of the last input
     bool createPointInAir(DEPickVector& picks, int index);
+    void showWays(); // how high a new point in the air is, and where it can go
     std::optional<BuildingPlane> planeOfInputs() const;
     // The readings leave only such new points as lie in the plane. The one in the air is moved there.
     void holdInPlane(const BuildingPlane& plane, DEPickVector picks, int index);
@@ -242,8 +243,8 @@ struct DE_EXPORT Document : Uncopied {
 
     int processInputEvent(DEInputEvent& event);                                       // routing.cpp
     void finishConstruction();                                                        // routing.cpp; if Enter would
-    int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // routing.cpp
-    int clearManipulationData(); // routing.cpp; the answer to the end of the drag, 0 when none ran
+    int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // manipulators.cpp
+    int clearManipulationData(); // manipulators.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
     bool createImplicitObjects(DEPickVector& picks, int index);                       // implicit-objects.cpp
     // A new free point beside or behind one under the pointer would look like that one, and stay when it is dragged.

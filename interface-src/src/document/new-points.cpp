@@ -178,4 +178,19 @@ void Document::holdInPlane(const BuildingPlane& plane, DEPickVector picks, int i
     *free = relation.release();
 }
 
+void Document::showWays()
+{
+    sDEObject* point = inputs.empty() ? nullptr : inputs.back();
+    const std::optional<Vec> place = placeOfPoint(point);
+    if (!place || DEGetID(point) || !isA(DEGetControllingRelation(point), free_point_in_space3)) return;
+    const auto add = [&](int classId, int message, auto info) {
+        hints.push_back(DECreateObject(classId, object, nullptr));
+        DEProcessMessage(hints.back(), message, &info);
+    };
+    const auto& [x, y, z] = *place;
+    add(pointhint3, set_pointhint_info, DEPointHint3Info{{x, y, z}, 4});
+    for (const Vec& way : lifting == Rises ? std::vector<Vec>{{0, 0, 1}} : std::vector<Vec>{{1, 0, 0}, {0, 1, 0}})
+        add(arrowhint3, set_arrowhint_info, DEArrowHint3Info{{x, y, z}, {way.x, way.y, way.z}});
+}
+
 } // namespace de
