@@ -101,6 +101,21 @@ void clickWithUndoStep(benchmark::State& state)
     });
 }
 
+// After a turn of the view, when all of them look for a place.
+void placeLabels(benchmark::State& state)
+{
+    Figure figure(state.range(0));
+    for (sDEObject* one : figure.all(point3))
+        if (figure.all(glabel).size() < 50) {
+            const DEKeyEvent key{DECharacterKey, L'A', nullptr};
+            figure.rep().processLabelInputEvent(one, key, false);
+        }
+    repeat(state, "turn", 1, [&] {
+        figure.rep().surroundings.clear();
+        figure.rep().placeLabels(figure.all(glabel));
+    });
+}
+
 void undoAndRedo(benchmark::State& state)
 {
     Figure figure(state.range(0));
@@ -118,6 +133,7 @@ BENCHMARK(moveInSpace)->Apply(sizes);
 BENCHMARK_CAPTURE(searchForDouble, onTheGround, DEPickPointOnSurface)->Apply(sizes);
 BENCHMARK_CAPTURE(searchForDouble, atACrossing, DEPickCurveAndSurface)->Apply(sizes);
 BENCHMARK(clickWithUndoStep)->Apply(sizes)->Iterations(20);
+BENCHMARK(placeLabels)->Arg(2000)->Unit(benchmark::kMillisecond);
 BENCHMARK(undoAndRedo)->Apply(sizes);
 
 } // namespace

@@ -1,6 +1,6 @@
-// A new name, and where it is tied to its object: there where that was clicked last. But beside a point it would seem to
-// be the name of that, and who builds a figure clicks its points. Then it belongs to the middle, or to the other side of
-// a circle; and of an endless plane, which has no middle, to the highest corner of what is drawn.
+// A new name, and where it is tied to its object: there where that was clicked last. But beside a point it would seem
+// to be the name of that, and who builds a figure clicks its points. Then it belongs to the middle, or to the other
+// side of a circle; and of an endless plane, which has no middle, to the highest corner of what is drawn.
 
 #include "construction.h"
 
@@ -57,9 +57,8 @@ bool tie(Document& document, sDEObject* relation, sDEObject* named)
 
     const auto isFree = [&](const Vec& place) {
         DEProjectLabelAnchor shown{{place.x, place.y, place.z, 1}, {}};
-        return length(aside(ray, place)) < same_place &&
-               DEProcessMessage(view, calculate_label_offset, &shown) == 1 && shown.isInView &&
-               std::ranges::none_of(taken, [&](const Vec& point) {
+        return length(aside(ray, place)) < same_place && DEProcessMessage(view, calculate_label_offset, &shown) == 1 &&
+               shown.isInView && std::ranges::none_of(taken, [&](const Vec& point) {
                    return length(cross(point - place, vec(ray.direction))) < same_place;
                });
     };

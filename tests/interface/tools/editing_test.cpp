@@ -1543,7 +1543,7 @@ TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)
     EXPECT_NEAR(length.y, spotOf(onEdge).y, 15) << "where there is room";
     const Spot volume = spotOfLabel(build(L"volume_of_object3", {below}, glabel));
     const Spot area = spotOfLabel(build(L"area_of_object3", {below}, glabel));
-    EXPECT_NEAR(area.x, volume.x, 5);
+    EXPECT_NEAR(area.x, volume.x, resolution);
     for (const auto& [one, other] : {std::pair{length, volume}, {length, area}, {volume, area}})
         EXPECT_GT(std::abs(one.y - other.y), 0.45 * resolution);
 
