@@ -39,7 +39,7 @@ void arrangeResults(Document& document, bool isComplete)
         sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
         copyName(solid, result);
         document.putOnVisibleLayer(result);
-        takeAlong(solid, result, document.getHiddenLayer());
+        giveWay(solid, result, document.getHiddenLayer());
     }
     document.placeLabels({created.begin() + static_cast<std::ptrdiff_t>(first), created.end()});
 }

@@ -67,8 +67,6 @@ DE_EXPORT int deleteObjects(sDEObject* owner, const Objects& objects);
 DE_EXPORT int deleteObject(sDEObject* object);
 // The solid that is hidden while the relation shows a part of it, or its net; null for all other relations.
 sDEObject* solidReplacedBy(sDEObject* relation);
-// Shows or hides the object together with its name.
-void putOnLayer(sDEObject* object, sDEObject* layer);
 
 // ---------------------------------------------------------------------------------------------- live values
 

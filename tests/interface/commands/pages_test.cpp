@@ -367,27 +367,6 @@ TEST_F(Pages, ANetGetsAPageAndTakesItsViewAlong)
     draw();
 }
 
-// What was printed of a net that had grown ended at the border of the page, like a smaller one.
-TEST_F(Pages, ThePageOfANetGrowsWithIt)
-{
-    const Vec centre{0, 0, 0}, corner{1, 1, 0};
-    build(L"cube_tool", {Vec{-3, -3, 0}, centre, corner}, polynet3);
-    build(L"polynet_free_folding_from_polynet3", {Vec{1, 0, 1}}, polynet3);
-    run(L"document_insert_net_page");
-    sDEObject *sheet = activePage(), *shown = activeView();
-    const DEPageInfo before = pageInfoOf(sheet);
-    run(L"document_goto_previous_page");
-    useTool(L"arrow_tool");
-    drag(corner, Vec{4, 4, 0});
-    const DEPageInfo after = pageInfoOf(sheet);
-    constexpr double edge = 8;
-    EXPECT_GT(after.width, 3 * edge);
-    EXPECT_GT(after.height, 4 * edge - 0.5); // the pointer has whole pixels
-    EXPECT_EQ(valuesOf(shown), (DEViewValues{after.width, after.height, 0, 0, 0}));
-    undo();
-    EXPECT_EQ(pageInfoOf(sheet).width, before.width);
-}
-
 // The colour went to all others.
 TEST_F(Pages, OnThePageOfANetAColouredFaceHasItsOwnMenu)
 {
@@ -495,6 +474,12 @@ TEST_F(Pages, ThePageOfANetLeavesTheFigureAsItIs)
     click(onNet);
     EXPECT_EQ(documentSet(doc, DELayoutSelectionSet), Objects{activeView()});
     EXPECT_EQ(documentSet(doc, DESelectionSet), Objects()) << "the next key is for the view";
+    draw();
+    EXPECT_EQ(membersOf(activeView(), size_handle).size(), 8u);
+    const DEViewValues size = valuesOf(activeView());
+    drag(Spot{onNet.x, 2}, Spot{onNet.x, 100});
+    EXPECT_EQ(valuesOf(activeView()), size) << "it is printed in its true size";
+    click(onNet);
     key(DEDeleteKey);
     EXPECT_EQ(elementsOf(activePage(), views), Objects());
     expectWhole();

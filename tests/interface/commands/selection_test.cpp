@@ -284,7 +284,7 @@ TEST_F(Selection, ColouredFacesAreHiddenWithTheirSolidButNotWhatWasDrawnOnIt)
     expectHidden({cube, front, top, edge, name});
 }
 
-TEST_F(Selection, WhatWasMeasuredOfAnObjectIsHiddenWithItUnlessSomebodyPutItElsewhere)
+TEST_F(Selection, WhatWasMeasuredOfAnObjectIsHiddenWithIt)
 {
     const Vec onFront{2, 0.3, 1}, onTop{0.5, 0.2, 4}, onEdge{2, 1, 4}, onOther{3, 0.4, 0};
     sDEObject* cube = build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3);
@@ -310,19 +310,13 @@ TEST_F(Selection, WhatWasMeasuredOfAnObjectIsHiddenWithItUnlessSomebodyPutItElse
     run(L"edit_hide_show");
     expectHidden({segment, other});
 
-    // Into a list, for example.
-    DEProcessMessage(volume, parse_value_element, OwnedTree(DECreateTreeRep(finds_room, L"false")).get());
     choose({area});
     run(L"edit_hide_show");
     choose({cube});
     run(L"edit_hide_show");
-    expectHidden({cube, area, length, segment, other});
+    expectHidden({cube, volume, area, length, segment, other});
     rep().bringIntoSight(cube);
     expectHidden({segment, other});
-    choose({area});
-    run(L"edit_hide_show");
-    rep().bringIntoSight(cube);
-    expectHidden({area, segment, other});
 }
 
 TEST_F(Selection, ANumberThatATextShowsOutlivesItsLabel)

@@ -772,13 +772,13 @@ TEST_F(PictureTest, ANewPageShowsTheOutsideOfANet)
     };
     for (const auto& [name, build, showedOutside] : cases) {
         open(templatePath("default"));
-        sDEObject* solid = build();
+        build();
         // Counter-clockwise for those who look at the side.
         const std::pair<const wchar_t*, Vec> dots[] = {
             {L"red", {2, -1, 1}}, {L"green", {2, 1, 1}}, {L"yellow", {2, 0, 2}}};
         for (const auto& [colour, place] : dots)
             dress(this->build(L"free_point_in_space3", {place}, point3), point_color, colour);
-        sDEObject* flat = lookAtNet(make(L"polynet_free_folding_from_polynet3", {solid}));
+        sDEObject* flat = lookAtNet(this->build(L"polynet_free_folding_from_polynet3", {Vec{2, 0, 0.5}}, polynet3));
         const auto showsOutside = [&] {
             const Vec red = middleOf(L"red"), green = middleOf(L"green"), yellow = middleOf(L"yellow");
             return cross(green - red, yellow - red).z > 0;
