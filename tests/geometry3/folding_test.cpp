@@ -174,7 +174,7 @@ class FoldingTest : public FreePointTest {
     int send(int kind, Pointer pointer, unsigned modifiers = 0)
     {
         DEPickInfo entry{};
-        entry.objects[0] = side ? side : net;
+        entry.objects[0] = net;
         pointer.count = 1;
         pointer.entries = &entry;
         hints.clear();
@@ -261,7 +261,6 @@ class FoldingTest : public FreePointTest {
     }
 
     sDEObject *net = nullptr, *relation = nullptr;
-    sDEObject* side = nullptr; // that was picked out, and lies below the pointer in place of the net
     DEProcessManipulatorInput input{};
     DEInputEvent event{};
     std::vector<sDEObject*> hints;
@@ -426,30 +425,6 @@ TEST_F(FoldingTest, DragsTakeTheGrabbedPlaceAlong)
     for (const Change change : {Whole, Mirrored, Cut}) {
         SCOPED_TRACE(testing::Message() << "change " << change);
         checkDrags(makeSolid(2, change));
-    }
-}
-
-// An open box has no other surface, and is looked into through the sides that it doesn't have.
-TEST_F(FoldingTest, ASideThatWasPickedOutIsDraggedThroughThoseInFront)
-{
-    open(makeSolid(2));
-    for (int face = 0; face < faceCount(net); ++face) {
-        SCOPED_TRACE(testing::Message() << "face " << face);
-        sDEObject* maker = create(face_of_polynet3);
-        side = create(subplane3);
-        set(maker, in_polynet, {net});
-        set(maker, out_subplane, {side});
-        parse(maker, position, std::to_wstring(face).c_str());
-        openTo(0.3);
-        const Grabbed grabbed = grab(face);
-        const Place there = placeOf(grabbed);
-        openTo(0.1);
-        const bool isFixed = face == de::mk().MKGetNetReferenceFace3(kernelNet(net));
-        ASSERT_EQ(send(DEDragStartEvent, towards(placeOf(grabbed))), !isFixed);
-        if (isFixed) continue;
-        EXPECT_EQ(send(DEDragMoveEvent, towards(there)), 1);
-        expectSamePlace(placeOf(grabbed), there, 0.05);
-        EXPECT_EQ(send(DEDragEndEvent, towards(there)), 1);
     }
 }
 

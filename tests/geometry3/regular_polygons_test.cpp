@@ -265,28 +265,6 @@ TEST_F(RegularPolygonsTest, TurnAndGrowByAnyCorner)
     }
 }
 
-TEST_F(RegularPolygonsTest, RiseUnderThePointerWhenTheirCornerLiesOnASlantedLine)
-{
-    const auto onPath = [](double height) { return 1 + 0.5 * (8 - height); }; // of the first corner, above y = 1
-    sDEObject* slope =
-        build(segment_by_two_points3, {makeFreeInSpace(onPath(8), 1, 8), makeFreeInSpace(onPath(0), 1, 0)});
-    const Free bound = makeFree(free_point_on_line3, in_line, slope);
-    ASSERT_EQ(click(bound, {{onPath(2), -9, 2}, {onPath(2), 1, 2}}), 1);
-    DEProcessTasks(0);
-    sDEObject* polygon = build(regular_polygon_by_axis_and_point3, {axis, bound});
-    const Place eye{9, -20, 12}, first{onPath(2), 1, 2};
-    for (const Place& grabbed : cornersOf(polygon)) {
-        Drag drag(*this, relationOf(polygon), {eye, grabbed});
-        ASSERT_EQ(drag.started, 1);
-        for (const double height : {2.5, 1.5, 2.}) {
-            const double size = (onPath(height) - 1) / (first[0] - 1);
-            const Place there{1 + size * (grabbed[0] - 1), 1 + size * (grabbed[1] - 1), height};
-            EXPECT_EQ(drag.to({eye, there}), 1);
-            EXPECT_TRUE(hasCorner(polygon, there)) << height;
-        }
-    }
-}
-
 TEST_F(RegularPolygonsTest, DontTurnByPointsThatCarryTheirCentre)
 {
     sDEObject* middle = build(point_middle_of_two_points3, {corner, center});

@@ -64,27 +64,13 @@ void Grip::update()
     for (int i = 0; i < 3; ++i) hinge.normal[i] = isReversed ? -normal[i] : normal[i];
 }
 
-// Lets the ray start just before a side that was picked out: what lies in front of that isn't drawn.
-void startAt(sDEObject* side, DEPickVector& ray)
-{
-    constexpr double before = 1e-6;
-    DESubplane3Info polygon{};
-    const PlaneParameter3 below;
-    sMKPickingRay picking = pickingRay(ray);
-    if (!getSubplane3Info(side, &polygon) || mk().MKPickPointOnPlane3(polygon.plane, &picking, below) <= 0) return;
-    const Vec start = vec(ray.origin) + (picking.depth - before) * vec(ray.direction);
-    std::copy_n(&start.x, 3, ray.origin);
-}
-
 Grip findGrip(const DEPickVector& picked)
 {
     for (int i = 0; i < picked.count; ++i) {
         sDEObject* object = picked.entries[i].objects[0];
         sDEObject* solid = solidOfFace(object);
         Grip grip{solid ? solid : object};
-        DEPickVector from = picked;
-        if (solid) startAt(object, from);
-        sMKPickingRay ray = pickingRay(from);
+        sMKPickingRay ray = pickingRay(picked);
         if (getPolynet3FoldingInfo(grip.net, &grip.folding) &&
             mk().MKPickNetFoldingEdge3(grip.folding.net, &ray, &grip.hinge) > 0) {
             Grip updated = grip;

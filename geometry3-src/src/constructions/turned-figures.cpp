@@ -154,18 +154,7 @@ int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Tur
     return 1;
 }
 
-// A corner on a slanted line takes the figure up and down. It is found where the eye would see it, if the grabbed
-// corner were there.
-static Vec wayToPoint(sDEObject* free, const Turn& turn, const std::optional<Vec>& sight)
-{
-    const double size = std::hypot(turn.along, turn.across);
-    if (!sight || !isA<free_point_on_line3>(free) || isZero(size)) return turn.normal;
-    const Vec upright = dot(*sight, turn.normal) * turn.normal, level = *sight - upright;
-    return upright + turn.along / size * level + turn.across / size * cross(turn.normal, level);
-}
-
-int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn,
-               const std::optional<Vec>& sight)
+int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn)
 {
     // Beyond the horizon, and at the centre, the figure stays as it is.
     if (!grabbed || length(*grabbed) <= 1e-8) return 1;
@@ -177,7 +166,7 @@ int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, co
         const std::optional<Vec> center = placeOf(figure.center);
         sDEObject* free = DEGetControllingRelation(point);
         if (!center || !isFreePointRelation(free)) return 0;
-        moveFreePoint(free, *center + arm, wayToPoint(free, turn, sight));
+        moveFreePoint(free, *center + arm, turn.normal);
         return 1;
     }
     if (!placeCorner(figure.corner, figure.center) || !findPosition(figure.corner, figure.plane)) return -1;

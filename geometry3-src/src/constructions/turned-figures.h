@@ -72,14 +72,13 @@ struct Turn {
 // ray below the pointer meets the plane. When the grabbed corner lies elsewhere, any arm will do that turns and grows
 // with it.
 int startTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, Turn& turn);
-int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn,
-               const std::optional<Vec>& sight = {});
+int followTurn(const TurnedFigure& figure, const std::optional<Vec>& grabbed, const Turn& turn);
 
 // Nothing when the ray doesn't meet the plane before the viewer. `corner` is that of the turn.
 std::optional<Vec> armBelow(const TurnedFigure& figure, const DEPickVector& ray, const Vec& corner);
 inline int followTurn(const TurnedFigure& figure, const DEPickVector& ray, const Turn& turn)
 {
-    return followTurn(figure, armBelow(figure, ray, turn.corner), turn, vec(ray.direction));
+    return followTurn(figure, armBelow(figure, ray, turn.corner), turn);
 }
 
 } // namespace de

@@ -115,7 +115,6 @@ class Turn {
         const Document::ToolState before =
             document_.toolStates.empty() ? Document::ToolState{} : document_.toolStates.back();
         const bool isKept = document_.inputs.size() > given_ || document_.created.size() > before.createdCount;
-        if (answer_ == DEEntryTaken && isA(target_.object, redefinition_tool)) freeSidesFrom(document_.inputs[0]);
         if (answer_ == DEEntryTaken && isKept) document_.pushToolState();
         if (!isComplete) return DEInputTaken;
         document_.forgetClicks();

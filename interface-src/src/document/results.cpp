@@ -37,7 +37,6 @@ void arrangeResults(Document& document, bool isComplete)
         inheritLooks(solid, made);
         if (!isComplete || !document.getHiddenLayer()) continue;
         sDEObject* result = DEGetAttributeElement(made, out_polynet, 0);
-        copyName(solid, result);
         document.putOnVisibleLayer(result);
         giveWay(solid, result, document.getHiddenLayer());
     }

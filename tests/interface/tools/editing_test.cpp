@@ -2113,38 +2113,6 @@ TEST_F(Editing, WhatHangsOnARedefinedPointIsNoPlaceForIt)
         }
 }
 
-// Its area is to stay the same, or its angle 90 degrees.
-TEST_F(Editing, TheCornerOfATriangleGoesOntoWhatWasBuiltOnTheOppositeSide)
-{
-    const Vec a{2, -3, 0}, b{2, 3, 0}, c{-1, 0.5, 0}, through{-2, -2, 0}, onParallel{-2, 1, 0}, onCircle{-1, 0, 0};
-    for (const bool isParallel : {true, false}) {
-        for (const Vec& corner : {a, b, c}) pointAt(corner);
-        sDEObject* triangle = build(L"triangle_by_three_points3", {a, b, c}, subplane3);
-        if (isParallel)
-            build(L"line_parallel_to_line_by_point3", {0.7 * a + 0.3 * b, through});
-        else {
-            sDEObject* middle = build(L"point_middle_of_two_points3", {0.7 * a + 0.3 * b}, point3);
-            ASSERT_TRUE(isAt(middle, 0.5 * (a + b)));
-            build(L"circle_on_plane_by_center_and_point3", {Vec{3, 4, 0}, 0.5 * (a + b), a});
-        }
-        const std::wstring before = contents();
-        const int steps = undoSteps();
-        useTool(L"redefinition_tool");
-        click(c);
-        const Vec there = isParallel ? onParallel : onCircle;
-        EXPECT_EQ(click(there), DEInputEdited);
-        leave();
-        sDEObject* corner = DEGetAttributeElement(DEGetControllingRelation(triangle), in_points, 2);
-        EXPECT_EQ(DEGetClass(DEGetControllingRelation(corner)),
-                  isParallel ? free_point_on_line3 : free_point_on_conic3);
-        drag(b, b + Vec{-1, 0.5, 0});
-        EXPECT_TRUE(de::isDefined(triangle));
-        undo(undoSteps() - steps);
-        EXPECT_EQ(contents(), before);
-        undo(undoSteps());
-    }
-}
-
 // The preview has brought the point there; it doesn't rise over its old place.
 TEST_F(Editing, ShiftLiftsARedefinedPointOverItsNewPlace)
 {
