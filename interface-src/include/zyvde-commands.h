@@ -75,14 +75,13 @@ struct DEPaletteValue {
 // ---------------------------------------------------------------------------------------------- clipboard
 
 enum DEClipboardDataType {
-    DEClipboardText,        // rich text
-    DEClipboardImage,       // a PNG file in Base64
-    DEClipboardUriList,     // paths with ";" between them
-    DEClipboardLayout,      // views and widgets
-    DEClipboardFigure,      // objects with their constructions; never leaves the program
-    DEClipboardDocument,    // a page with all that it shows, or a whole document
-    DEClipboardInterObject, // what one object of a document hands to another in a drag
-    DEClipboardAtHome       // a figure or document as it is pasted where it was copied, without what it uses there
+    DEClipboardText,       // rich text
+    DEClipboardImage,      // a PNG file in Base64
+    DEClipboardUriList,    // paths with ";" between them
+    DEClipboardLayout,     // views and widgets
+    DEClipboardFigure,     // objects with their constructions; never leaves the program
+    DEClipboardDocument,   // a page with all that it shows, or a whole document
+    DEClipboardInterObject // what one object of a document hands to another in a drag
 };
 
 // The data of get_clipboard_data, set_clipboard_data and has_clipboard_data.

@@ -7,6 +7,7 @@
 #include "zyvde-objects.h"
 
 #include <string>
+#include <utility>
 
 namespace de {
 
@@ -34,6 +35,14 @@ DE_EXPORT bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* page, sD
 // it was.
 DE_EXPORT bool pasteDynamicObjects(sDEObject* document, sDEObject* page, sDEObject* view, sDEObject* clipboard,
                                    Objects* all = nullptr);
+
+// Takes the first element that fits out of the tree.
+template <class Test> void removeElement(sDETreeRep& tree, Test fits)
+{
+    sDETreeRep** place = &tree.child;
+    while (*place && !fits(**place)) place = &(*place)->next;
+    if (const OwnedTree removed(*place); removed) *place = std::exchange(removed->next, nullptr);
+}
 
 // Has objects that were just read linked and computed.
 void queueTasksOf(const Objects& members);
@@ -76,10 +85,6 @@ void writeOutLostValues(sDEObject* words, const ObjectSet& going);
 void writeOutLostValues(const ObjectSet& going);
 // The element of a copied text gets the words of its live items.
 void addShownValues(sDEObject* words, sDETreeRep& element);
-// The texts in data that is to be pasted lose the values that are neither there nor among the known objects.
-void removeLostValues(const sDETreeRep& data, const Objects& known);
-// Takes a part out of the element of an object, and answers its text.
-std::wstring takeElement(sDETreeRep& element, int name);
 
 // ---------------------------------------------------------------------------------------------- placing
 

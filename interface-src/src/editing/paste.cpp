@@ -49,50 +49,24 @@ bool holdsOnlyContents(const sDETreeRep* parent, bool isRoot = true)
     return true;
 }
 
+void removeElementOf(sDETreeRep& data, const sDEObject* object)
+{
+    std::wstring number;
+    DESerializeID(DEGetID(object), DEOutStreamToString(number));
+    removeElement(data, [&](const sDETreeRep& element) {
+        for (const sDETreeRep* part = element.child; part; part = part->next)
+            if (part->name == id && part->text) return number == part->text;
+        return false;
+    });
+}
+
 const char* dataOf(sDEObject* clipboard, int kind)
 {
     DEClipboardItem item{kind, nullptr};
     return DEProcessMessage(clipboard, get_clipboard_data, &item) == 1 ? item.mData : nullptr;
 }
 
-// A copied relation may have left something behind that it makes, such as the mark of a distance on another page, whose
-// value a formula of the copied page uses. That has its maker already.
-void dropForeignOutputs(const Objects& created)
-{
-    const ObjectSet own(created);
-    for (sDEObject* relation : created)
-        for (const int name : outputAttributesOf(relation))
-            if (!std::ranges::all_of(elementsOf(relation, name),
-                                     [&](sDEObject* made) { return !made || own.contains(made); }))
-                DEClearAttribute(relation, name);
-}
-
-// The new members, not linked yet. All of the data or nothing: half a construction is of no use.
-Objects createObjects(sDEObject* document, const char* bytes, const Objects& usedAtHome = {})
-{
-    if (!bytes) return {};
-    DEProcessTasks(0);
-    const OwnedTree tree(DEParseTreeRepFromString(bytes, static_cast<int>(std::string_view(bytes).size())));
-    if (tree && holdsOnlyContents(tree.get())) {
-        removeLostValues(*tree, usedAtHome);
-        const auto known = std::ssize(membersOf(document));
-        int problems = 0;
-        DEParseAndCloneObjectElementsChecked(tree.get(), document, &problems);
-        Objects created = membersOf(document);
-        created.erase(created.begin(), created.begin() + known);
-        if (!problems && !created.empty()) {
-            dropForeignOutputs(created);
-            for (sDEObject* one : created)
-                if (isA(one, text)) writeOutLostValues(one, {});
-            return created;
-        }
-        destroyAll(created);
-    }
-    Message(DEWarning) << L"The data on the clipboard is damaged, nothing was pasted.";
-    return {};
-}
-
-// A number that the data only mentions may mean any other object here.
+// A number that the data only mentions may mean any other object here. A text keeps its words.
 void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSet& known)
 {
     const auto isStrange = [&](sDEObject* one) {
@@ -107,21 +81,37 @@ void forgetStrangers(sDEObject* document, const Objects& created, const ObjectSe
             std::ranges::replace_if(used, isStrange, nullptr);
             setElements(object, attribute, used);
         }
+        if (isA(object, text)) writeOutLostValues(object, {});
     }
 }
 
-// In its own document a copy goes on using what it used, as far as that is still there. A figure is at home only on the
-// page that it was bound to.
-Objects createCopies(sDEObject* document, sDEObject* clipboard, int kind, sDEObject* target = nullptr)
+// The new members, not linked yet. All of the data or nothing: half a construction is of no use. In its own document a
+// copy goes on using what it used, as far as that is still there.
+Objects createObjects(sDEObject* document, sDEObject* clipboard, int kind)
 {
-    Objects used = elementsOf(clipboard, in_objects);
-    std::erase_if(used, [=](sDEObject* one) { return !one || DEGetOwner(one) != document; });
-    const bool isAtHome = target ? std::ranges::count(used, target) > 0 : !used.empty();
-    Objects created = createObjects(document, dataOf(clipboard, isAtHome ? DEClipboardAtHome : kind), used);
-    ObjectSet known(created);
-    for (sDEObject* one : used) known.insert(one);
-    forgetStrangers(document, created, known);
-    return created;
+    const char* bytes = dataOf(clipboard, kind);
+    if (!bytes) return {};
+    DEProcessTasks(0);
+    Objects usedHere = elementsOf(clipboard, in_objects);
+    std::erase_if(usedHere, [=](sDEObject* one) { return !one || DEGetOwner(one) != document; });
+    const OwnedTree tree(DEParseTreeRepFromString(bytes, static_cast<int>(std::string_view(bytes).size())));
+    if (tree && holdsOnlyContents(tree.get())) {
+        for (sDEObject* one : usedHere) removeElementOf(*tree, one);
+        const auto before = std::ssize(membersOf(document));
+        int problems = 0;
+        DEParseAndCloneObjectElementsChecked(tree.get(), document, &problems);
+        Objects created = membersOf(document);
+        created.erase(created.begin(), created.begin() + before);
+        if (!problems && !created.empty()) {
+            ObjectSet known(created);
+            for (sDEObject* one : usedHere) known.insert(one);
+            forgetStrangers(document, created, known);
+            return created;
+        }
+        destroyAll(created);
+    }
+    Message(DEWarning) << L"The data on the clipboard is damaged, nothing was pasted.";
+    return {};
 }
 
 Objects only(Objects objects, int classId)
@@ -229,52 +219,27 @@ void putOnLayers(const Objects& created, const DEPageInfo& paper, sDEObject* sho
             (DEGetAttributeSize(object, in_view) || !DEGetAttributeElement(object, in_object, 0)))
             setElement(object, in_view, shownIn);
         // What has become free is there to be dragged.
-        if ((isA(object, free_point_in_space3) || isA(object, free_point_on_plane3)) && !hasState(object, DENoDisplay))
+        if (isA(object, free_point_in_space3))
             setState(DEGetAttributeElement(object, out_point, 0), DENoDisplay | DENoPicking, false);
     }
 }
 
-// The page's own objects, like the ground, are taken for the equal ones that the page has already.
-void mergeFixedObjects(Objects& created, const Objects& former, const DEPageInfo& paper)
+// A page has one ground.
+void mergeGround(Objects& created, const Objects& former, const DEPageInfo& paper)
 {
-    ObjectSet merged;
-    const auto endsOf = [](sDEObject* axis) { return inputsOf(DEGetControllingRelation(axis)); };
-    const auto findEqual = [&](sDEObject* object) -> sDEObject* {
-        if (!belongsToPage(object)) return nullptr;
+    const auto isMerged = [&](sDEObject* plane) {
+        if (!isA(plane, plane3) || !belongsToPage(plane)) return false;
         const auto equal = std::ranges::find_if(former, [&](sDEObject* other) {
-            if (DEGetClass(other) != DEGetClass(object)) return false;
             const sDEObject* itsLayer = DEGetAttributeElement(other, graphic_layers, 0);
-            return (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) &&
-                   (isA(object, vector3) ? endsOf(object) == endsOf(other) : areEqual(object, other));
+            return isA(other, plane3) && belongsToPage(other) &&
+                   (itsLayer == paper.visibleLayer || itsLayer == paper.hiddenLayer) && areEqual(plane, other);
         });
-        return equal == former.end() ? nullptr : *equal;
+        if (equal == former.end()) return false;
+        DEUnregisterObserverInAllSubjects(plane); // the other one keeps its own looks
+        DERedirectAllLinks(plane, *equal);
+        return true;
     };
-    for (sDEObject* object : created) {
-        sDEObject* equal = findEqual(object);
-        if (!equal) continue;
-        if (sDEObject* secondName = getNameLabel(equal) ? getNameLabel(object) : nullptr) {
-            merged.insert(secondName);
-            merged.insert(DEGetControllingRelation(secondName));
-        }
-        if (sDEObject* maker = DEGetControllingRelation(object)) {
-            DEClearAttribute(maker, out_vector);
-            merged.insert(maker);
-        }
-        DEUnregisterObserverInAllSubjects(object); // the other one keeps its own looks
-        DERedirectAllLinks(object, equal);
-        merged.insert(object);
-    }
-    destroyIf(created, [&](sDEObject* object) { return merged.contains(object); });
-}
-
-// Only the text boxes are left.
-void keepTextsAlone(Objects& created)
-{
-    const auto isOfFigure = [](sDEObject* object) { return !isA(object, widget) && !isA(object, text); };
-    Objects figure = created;
-    std::erase_if(figure, std::not_fn(isOfFigure));
-    writeOutLostValues(ObjectSet(figure));
-    destroyIf(created, isOfFigure);
+    destroyIf(created, isMerged);
 }
 
 } // namespace
@@ -343,10 +308,8 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 {
     DE_REQUIRE(document && (!target || isA(target, page)), false);
     Objects pages = pagesAmong(membersOf(document, page));
-    const Objects created = dataOf(clipboard, DEClipboardDocument)
-                                ? createCopies(document, clipboard, DEClipboardDocument)
-                                : createObjects(document, dataOf(clipboard, DEClipboardLayout));
-
+    const int kind = dataOf(clipboard, DEClipboardDocument) ? DEClipboardDocument : DEClipboardLayout;
+    const Objects created = createObjects(document, clipboard, kind);
     Objects newPages = pagesAmong(created), orphans = only(created, view);
     for (sDEObject* newPage : newPages)
         for (sDEObject* held : elementsOf(newPage, views)) std::erase(orphans, held);
@@ -377,32 +340,23 @@ bool pasteLayoutFromClipboard(sDEObject* document, sDEObject* target, sDEObject*
 bool pasteDynamicObjects(sDEObject* document, sDEObject* target, sDEObject* shownIn, sDEObject* clipboard, Objects* all)
 {
     if (!document || !target) return false;
-    const Objects former = membersOf(document, gobject);
-    sDEObject* holder = isA(shownIn, gview3) ? DEGetControllingRelation(shownIn) : nullptr;
-    Objects created = createCopies(document, clipboard, DEClipboardFigure, holder ? holder : target);
-    if (created.empty()) return false;
-
-    ObjectSet wasSelected;
-    for (sDEObject* one : created)
-        if (hasState(one, DESelected)) wasSelected.insert(one);
-    for (sDEObject* one : created) setState(one, DESelected, false);
-    const bool isFigure = !only(wasSelected.objects(), gobject).empty();
-    if (isFigure && holder) target = holder;
+    const Objects former = membersOf(document, plane3);
+    Objects created = createObjects(document, clipboard, DEClipboardFigure);
+    const bool isFigure = !only(created, gobject).empty();
+    if (isFigure) target = isA(shownIn, gview3) ? DEGetControllingRelation(shownIn) : nullptr;
     const DEPageInfo paper = pageInfoOf(target);
     putOnLayers(created, paper, shownIn);
     destroyIf(created, [](sDEObject* object) { return isA(object, layer); });
-    // The rest of the figure is left alone: its traces would take computing for a move.
+    // The rest of the document is left alone: its traces would take computing for a move.
     queueTasksOf(created);
     DEProcessTasks(0);
-    mergeFixedObjects(created, former, paper);
-    if (isFigure && holder != target) keepTextsAlone(created);
+    mergeGround(created, former, paper);
     if (!paper.visibleLayer || !paper.hiddenLayer || std::ranges::none_of(created, canBeSeen)) {
         destroyAll(created);
         return false;
     }
     Objects selection = created;
-    std::erase_if(selection,
-                  [&](sDEObject* one) { return !wasSelected.contains(one) && !(isFigure && canBeSelected(one)); });
+    std::erase_if(selection, std::not_fn(canBeSelected));
     for (sDEObject* box : only(created, widget)) {
         DEWidgetValues values{};
         DEProcessMessage(box, get_widget_values, &values);

@@ -859,40 +859,6 @@ bool SelectionMove::isFigure(Selection objects)
         objects, [](sDEObject* one) { return isA(one, gobject) && !isA(one, glabel) && !isA(one, gstyle); });
 }
 
-bool SelectionMove::moveAside(Selection objects, sDEObject* view, SelectionMove* move)
-{
-    constexpr double way = 1; // centimetres, as the view shows it
-    const auto goOnPage = [&](double right, double down) {
-        const auto [dx, dy] = moveOnPage(objects, right, down);
-        if (move) {
-            move->x_ += dx;
-            move->y_ += dy;
-        }
-        return dx || dy;
-    };
-    if (!isFigure(objects)) return goOnPage(way, way);
-    Roots roots = getTranslationRoots(objects);
-    dropMovingSupports(roots);
-    const std::optional<Freedom> freedom = freedomOfCopy(objects, roots);
-    const std::optional<Vec> start = centroid(roots.moved);
-    if (!freedom || !start) return false;
-    double longest = way / 20;
-    Vec best;
-    for (const Vec& direction :
-         freedom->directions.empty() ? std::vector{Vec{0, 1, 0}, Vec{1, 0, 0}} : freedom->directions) {
-        const auto from = project(view, *start), to = project(view, *start + direction);
-        const double seen = from && to ? std::hypot(to->x - from->x, to->y - from->y) : 0;
-        if (seen <= longest) continue;
-        longest = seen;
-        best = (way / seen) * direction;
-    }
-    const Vec gone = translateTogether(objects, best);
-    if (move) move->rest_ = move->rest_ - gone;
-    const auto from = project(view, *start), to = project(view, *start + gone);
-    if (from && to) goOnPage(to->x - from->x, from->y - to->y);
-    return gone != Vec{};
-}
-
 // ---------------------------------------------------------------------------------------------- ending
 
 void SelectionMove::end(DEProcessManipulatorInput& input)

@@ -38,9 +38,6 @@ class DE_EXPORT SelectionMove {
     static bool staysLevel(Selection objects);
     // Whether they have a place in space, as texts and numbers alone don't.
     static bool isFigure(Selection objects);
-    // A copy would hide its original until the pointer comes. False when it has to stay there. The move, if there is
-    // one already, brings it back to the pointer.
-    static bool moveAside(Selection objects, sDEObject* view, SelectionMove* move);
 
     SelectionMove(const SelectionMove&) = delete;
     ~SelectionMove();

@@ -304,7 +304,7 @@ TEST_F(Pages, ACopiedTextShowsAValueOfAnotherPageAndTakesNothingFromThere)
     EXPECT_EQ(elementsOf(newest(text), in_objects), Objects{distance});
 }
 
-TEST_F(Pages, ACopyInAnotherDocumentBringsANetFromAnotherPageButOnlyTheWordsOfValues)
+TEST_F(Pages, ACopyInAnotherDocumentBringsAlongWhatItShowsOfOtherPages)
 {
     build(L"cube_tool", {Vec{-3, -3, 0}, Vec{3, 0, 0}, Vec{4, 0, 0}}, polynet3);
     sDEObject* volume = build(L"volume_of_object3", {Vec{3, 0, std::sqrt(2)}}, real);
@@ -328,9 +328,9 @@ TEST_F(Pages, ACopyInAnotherDocumentBringsANetFromAnotherPageButOnlyTheWordsOfVa
         EXPECT_EQ(run(L"edit_paste"), 1);
     };
     copyTo();
-    EXPECT_EQ(textOf(newest(text)), L"4 cm, <zvobject index=1></zvobject>");
-    EXPECT_EQ(elementsOf(newest(text), in_objects), (Objects{nullptr, newest(real)}));
-    EXPECT_EQ(all(polynet3), Objects()) << "and no second figure";
+    EXPECT_EQ(textOf(newest(text)), L"<zvobject index=0></zvobject>, <zvobject index=1></zvobject>");
+    EXPECT_EQ(elementsOf(newest(text), in_objects), all(real));
+    EXPECT_EQ(shown(polynet3), Objects()) << "it is out of sight";
 
     doc = home;
     run(L"document_goto_previous_page");

@@ -679,7 +679,7 @@ class EveryFigure : public EveryTool {
             if (canMove(point)) {
                 SCOPED_TRACE("moving " + describe(placeOf(point)));
                 const Vec place = placeOf(point);
-                moveTo(point, place + Vec{-0.1, 0.15, 0.1});
+                moveTo(point, place + Vec{-0.1, 0.15, 0});
                 for (sDEObject* copy : copies)
                     EXPECT_TRUE(!de::isA(copy, gobject) || de::isDefined(copy))
                         << narrow(DEGetString(DEGetClass(copy)));
@@ -717,10 +717,7 @@ TEST_P(EveryFigure, ObeysItsPointsInACopyAsItDidBefore)
                 EXPECT_EQ(choose(L"edit_copy_menu"), 1);
                 if (isElsewhere) open(templatePath("default"));
                 const de::Objects copies = pasteInPlace();
-                // At home a point leaves its numbers behind, since they would keep it on its original.
-                const bool isCutLoose = !isElsewhere && use.relation == point_by_three_numbers3;
-                if (isCutLoose) std::erase_if(originals, [](sDEObject* one) { return de::isA(one, glabel); });
-                if (part == Result || isCutLoose) {
+                if (part == Result) {
                     pair(originals, copies);
                     expectToStay(copies);
                 } else {
