@@ -221,8 +221,7 @@ const Construction polyhedra[] = {
      .compute = prism,
      .tool = {.help = {"prism_of_x", "prism_by_x"}, .then = {"of_x", "by_x"}, .check = leadsOutOfPlane},
      .on = {0},
-     .belongs = {sameInputs},
-     .moves = {0}},
+     .belongs = {sameInputs}},
 
     {.id = polynet_by_polygon_and_point3,
      .key = "pbpap",

@@ -179,8 +179,7 @@ const Construction cones[] = {
               .then = {"and_x", "and_x"},
               .check = leadsOutOfPlane},
      .on = {0},
-     .belongs = {sameInputs},
-     .moves = {0}},
+     .belongs = {sameInputs}},
 
     {.id = cylinder_product_of_conic_and_vector3,
      .key = "cpocav3",
@@ -191,8 +190,7 @@ const Construction cones[] = {
               .then = {"and_x", "and_x"},
               .check = leadsOutOfPlane},
      .on = {0},
-     .belongs = {sameInputs},
-     .moves = {0}},
+     .belongs = {sameInputs}},
 };
 
 } // namespace

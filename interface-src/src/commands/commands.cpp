@@ -67,7 +67,7 @@ sDEObject* objectUnderPointer(const DEProcessManipulatorInput& input)
     constexpr int whole_objects[] = {DEPickPoint, DEPickCurve, DEPickText, DEPickSurface, DEPickNamedObject};
     const std::span picks = entriesOf(input.event);
     for (const DEPickInfo& pick : picks)
-        if ((std::ranges::count(whole_objects, pick.type) && !isEmptyOverFigure(pick, *input.event)) ||
+        if (std::ranges::count(whole_objects, pick.type) ||
             (pick.type == DEPickVertex && ArrowCandidate(input, static_cast<int>(&pick - picks.data())).object))
             return pick.objects[0];
     return nullptr;

@@ -28,7 +28,6 @@ struct PasteTool {
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
     std::vector<WeakObject> added = {};
-    DEPickVector ray{}; // that meets it at its own place
 };
 
 Objects addedObjects(const PasteTool& rep)
@@ -36,6 +35,13 @@ Objects addedObjects(const PasteTool& rep)
     Objects objects(rep.added.begin(), rep.added.end());
     std::erase(objects, nullptr);
     return objects;
+}
+
+// Whether there is more than what stands on the page.
+bool isFigure(const Objects& objects)
+{
+    return std::ranges::any_of(
+        objects, [](sDEObject* one) { return isA(one, gobject) && !isA(one, glabel) && !isA(one, gstyle); });
 }
 
 // A copied trace doesn't record the way of the pointer.
@@ -161,14 +167,11 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     event.pickVector = &ray;
     DEProcessManipulatorInput own = input;
     own.event = &event;
-    const Objects hanging = addedObjects(rep);
     if (!rep.move) {
         DEProcessTasks(0); // only its links tell on which page a new text box is
-        rep.move = SelectionMove::begin(hanging, nullptr, own,
-                                        rep.isForWriting ? SelectionMove::Written : SelectionMove::Placed);
-        if (rep.move) rep.ray = rep.move->rayThrough(ray);
+        rep.move = SelectionMove::begin(addedObjects(rep), nullptr, own);
     }
-    if (rep.move) rep.move->move(hanging, own);
+    if (rep.move) rep.move->move(own);
     return true;
 }
 
@@ -184,9 +187,7 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
 
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (rep.document && follow(rep, input) && goesOn) {
-        if (SelectionMove::isFigure(addedObjects(rep)) && viewAt(real, gview3) &&
-            !(rep.move && rep.move->takesFigure()))
-            input.tip = resourceID(L"copy_stays_string");
+        if (isFigure(addedObjects(rep)) && viewAt(real, gview3) && !rep.move) input.tip = resourceID(L"copy_stays_string");
         return DEInputTaken;
     }
     const bool isForWriting = rep.isForWriting;
@@ -250,13 +251,7 @@ bool withdrawPlaced(Document& document)
 void returnPlaced(Document& document)
 {
     PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
-    if (!rep || rep->document != &document || !rep->move || !SelectionMove::isFigure(addedObjects(*rep))) return;
-    DEInputEvent event{};
-    event.pickVector = &rep->ray;
-    DEProcessManipulatorInput input{};
-    input.event = &event;
-    input.document = document.object;
-    rep->move->move(addedObjects(*rep), input);
+    if (rep && rep->document == &document && rep->move && isFigure(addedObjects(*rep))) rep->move->putBack();
 }
 
 void abandonPlacing(const Document& document)

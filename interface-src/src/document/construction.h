@@ -43,6 +43,9 @@ std::optional<Vec> middleOf(sDEObject* figure);
 // The height of a level polygon or circle.
 std::optional<double> levelOf(sDEObject* figure);
 
+// The place of an object that the pointer is at.
+std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector& picks);
+
 // From the ray to the place, at a right angle.
 Vec aside(const DEPickVector& ray, const Vec& place);
 // Moves the ray aside until it goes through the place.

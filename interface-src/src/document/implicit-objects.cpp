@@ -8,7 +8,6 @@
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
-#include "tools/selection-move.h"
 #include "tools/tool.h"
 
 #include "zyvde-views.h"

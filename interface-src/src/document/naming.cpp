@@ -4,7 +4,6 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
-#include "tools/selection-move.h"
 #include "tools/tool.h"
 
 #include <cwctype>

@@ -6,7 +6,6 @@
 
 #include "editing/copy-paste.h"
 #include "editing/faces.h"
-#include "tools/selection-move.h"
 #include "tools/tool.h"
 
 #include "zyvde-tools.h"

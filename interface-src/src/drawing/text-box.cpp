@@ -149,8 +149,7 @@ bool isBlank(sTKHandle* text)
     return shown.empty();
 }
 
-// `words` is how far they reach, in pixels.
-void pick(const TextBox& box, int words, DEPickVector& entries)
+void pick(const TextBox& box, DEPickVector& entries)
 {
     const bool isEdited = TKIsInEdit(box.text) > 0;
     // Otherwise nobody sees how far the box reaches beside its words.
@@ -168,10 +167,9 @@ void pick(const TextBox& box, int words, DEPickVector& entries)
     const bool isOnElement =
         TKPickTextElement(box.text, int(x), int(y), &picked.item, &picked.facetId, &picked.elementId) > 0;
     if (inside < border || !isOnElement) {
-        const bool isEmpty = picked.elementId == TKNoWords && !(isSeen && inside < border);
-        if (isEmpty && !isSeen && x >= words && !isBlank(box.text)) return;
-        // Where nothing is written, it lies behind what is seen there.
-        return addEntry(entries, {DEPickText, isEmpty ? 1. : 0., {box.object}, {}, 0, 0});
+        // Where nothing is written, what is seen there is meant.
+        if (picked.elementId == TKNoWords && !isSeen && !isBlank(box.text)) return;
+        return addEntry(entries, {DEPickText, 0, {box.object}, {}, 0, 0});
     }
 
     DEProcessMessage(box.info.text, set_text_picked_element, &picked);
@@ -219,7 +217,7 @@ bool renderTView(sDEObject* object, const DEGLRenderView& request)
     if (request.pickVector) {
         const std::optional<Pixels> lines = box.text ? layOut(box) : std::nullopt;
         if (lines) box.info.values.width = std::max(box.info.values.width, lines->across / box.scaleX);
-        pick(box, lines ? lines->across : 0, *request.pickVector);
+        pick(box, *request.pickVector);
     }
     return request.pickVector || !box.text || paint(box);
 }

@@ -6,10 +6,6 @@
 
 namespace de {
 
-// Whether the pointer is on a text box where nothing is written, but something of the figure is seen. A selected one
-// shows its frame, and is meant.
-bool isEmptyOverFigure(const DEPickInfo& pick, const DEInputEvent& event);
-
 // What a pick entry offers the arrow tool. A corner of a polygon or a solid is no object of the document; it is made
 // here, and lasts as long as this record.
 struct ArrowCandidate {

@@ -250,20 +250,6 @@ TEST_F(Clipboard, TheGroundIsNotPastedTwice)
     EXPECT_TRUE(isDefined(copy));
 }
 
-TEST_F(Clipboard, ACopyStandsOnTheGroundLineThatIsClickedInAFrontView)
-{
-    choose(addPointsInSpace(std::array{a, b, c, Vec{1, 1, 4}}));
-    run(L"edit_copy");
-    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
-    send(change_view_definition, &front);
-    run(L"edit_paste");
-    for (const Vec& place : {Vec{0, 0, 3}, Vec{0, 2, 0}}) move(place);
-    key(DEReturnKey);
-    double lowest = HUGE_VAL;
-    for (sDEObject* point : selection()) lowest = std::min(lowest, placeOf(point).z);
-    EXPECT_NEAR(lowest, 0, 0.05);
-}
-
 TEST_F(Clipboard, APolygonFromTheFaceOfACubeKeepsItsPlaneAndGoesWhereItIsDragged)
 {
     const Vec center{0, 0, 0}, corners[] = {{1.5, 0, 0}, {0, 1.5, 0}, {-1.5, 0, 0}, {0, -1.5, 0}};
@@ -444,35 +430,6 @@ TEST_F(Clipboard, AnAxisComesAlongAsAnArrowOfItsOwn)
         EXPECT_TRUE(isNear(placeOf(end) - placeOf(origin), {0, 0, 1}, 1e-9));
         EXPECT_GT(length(placeOf(origin)), 0.5);
         EXPECT_FALSE(hasState(end, DENoDisplay)) << "it can be dragged";
-    }
-}
-
-TEST_F(Clipboard, AClickOnTheOriginPutsAFigureThatWasThereInItsOldPlace)
-{
-    const Vec origin{0, 0, 0};
-    const std::function<void()> figures[] = {[&] { addSegment(origin, a); },
-                                             [&] {
-                                                 build(L"triangle_by_three_points3", {b, c, origin}, subplane3);
-                                             },
-                                             [&] {
-                                                 build(L"cube_tool", {Vec{3, 3, 0}, origin, a}, polynet3);
-                                             }};
-    for (const auto& build : figures) {
-        SCOPED_TRACE(&build - figures);
-        open(templatePath("default"));
-        build();
-        const Vec place = placeOf(addPoint({-3, -2, 0}));
-        useTool(L"arrow_tool");
-        run(L"select_all");
-        run(L"edit_copy");
-        open(templatePath("default"));
-        for (const int beside : {3, 100}) {
-            const Spot spot = spotOf(origin);
-            run(L"edit_paste");
-            move(Spot{400, 400});
-            click(Spot{spot.x + beside, spot.y - 1});
-            EXPECT_EQ(isNear(placeOf(newest(point3)), place, 1e-6), beside == 3) << beside;
-        }
     }
 }
 

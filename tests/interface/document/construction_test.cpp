@@ -1142,32 +1142,6 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
     }
 }
 
-TEST_F(Construction, ALetterNamesTheCornerWhereAVectorEndsAndNotThat)
-{
-    const Vec start{3, -2, 0}, first{1, -2, 0}, second{3, -4, 0}, corner{1, -4, 0};
-    for (const Vec& end : {first, second}) build(L"vector_by_two_points3", {start, end});
-    sDEObject* sum =
-        build(L"vector_sum_of_two_vectors3", {0.5 * (start + first), 0.5 * (start + second), start}, vector3);
-    const auto clickAndName = [&](const Vec& place, sDEObject* clicked) {
-        useTool(L"arrow_tool");
-        click(place);
-        EXPECT_EQ(selection(), de::Objects{clicked});
-        type(L"D");
-        return getLabelTarget(newest(glabel));
-    };
-    EXPECT_EQ(clickAndName(corner, sum), sum);
-    undo();
-    // The vector is a diagonal of the first polygon, and ends in front of the second.
-    for (const auto& [next, last] : {std::pair(first, start), {Vec{-1, -4, 0}, Vec{-1, -6, 0}}}) {
-        const int steps = undoSteps();
-        sDEObject* polygon = build(L"polygon_by_n_coplanar_points3", {corner, next, last, corner}, subplane3);
-        EXPECT_EQ(clickAndName(0.9 * corner + 0.1 * start, sum), sum);
-        undo();
-        EXPECT_TRUE(isAt(clickAndName(corner, polygon), corner));
-        undo(undoSteps() - steps);
-    }
-}
-
 TEST_F(Construction, ALetterNamesTheClickedSideWhichLooksLikeTheBorder)
 {
     const Vec corners[] = {{6, -2, 0}, {2, -2, 0}, {2, -6, 0}}, inside{3, -3.8, 0}, top{0, 0, std::sqrt(6.5)};

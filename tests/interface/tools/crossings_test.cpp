@@ -343,25 +343,6 @@ TEST_F(Crossings, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
     EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), used);
 }
 
-// Its point can only go along the ray, and the line with it.
-TEST_F(Crossings, AParallelThroughAPointOfARayStaysUnderThePointer)
-{
-    const Vec S{-3, -4, 0}, A{-1.5, -1, 0}, B{3, -3, 0}, on = S + 1.7 * (A - S), held = on + 0.4 * (B - A);
-    for (const Vec& end : {A, B}) build(L"ray_by_two_points3", {S, end});
-    build(L"line_by_two_points3", {A, B});
-    sDEObject* point = build(L"free_point_in_space3", {on}, point3);
-    build(L"line_parallel_to_line_by_point3", {0.5 * (A + B), on});
-    useTool(L"arrow_tool");
-    const Vec before = placeOf(point), way{1, 0.5, 0};
-    drag(held, held + way);
-    const Vec went = placeOf(point) - before;
-    EXPECT_GT(length(went), 0.5);
-    EXPECT_LT(length(cross(went - way, B - A)) / length(B - A), 0.05);
-    undo(1);
-    drag(held, held + 0.5 * (B - A)); // along itself
-    EXPECT_LT(length(placeOf(point) - before), 0.05);
-}
-
 // The height of a triangle that becomes obtuse. Any other crossing ends with the side.
 TEST_F(Crossings, TheFootOfAPerpendicularStaysWhenItLeavesTheSide)
 {
