@@ -514,9 +514,8 @@ TEST_F(FoldingTest, ACutSolidOpensAroundItsFloor)
     }
 }
 
-// A gable that was drawn by hand on an upright plane isn't quite level. What stands on a slope stays there, and what
-// has no floor opens as it was built.
-TEST_F(FoldingTest, ANearlyLevelFloorStaysWhereItIs)
+// Also where that isn't level, such as a gable that was drawn by hand on an upright plane.
+TEST_F(FoldingTest, ASolidOpensOnItsLowestFace)
 {
     const auto freePoints = [&](const std::vector<Place>& corners) {
         std::vector<sDEObject*> points;
@@ -540,7 +539,6 @@ TEST_F(FoldingTest, ANearlyLevelFloorStaysWhereItIs)
              {"in the air", prism({point(0, 0, 5.1), point(4, 0, 4.9), point(2, 0, 8)}, {0, -7, 0}), 4.9, 5.1},
              {"on a slope", prism({point(0, 0, 0), point(4, 0, 3), point(4, 5, 3), point(0, 5, 0)}, {-3, 0, 4}), 0, 3},
              {"a lying pyramid", pyramid({point(0, 0, 0.1), point(0, 4, 0), point(0, 2, 3)}, {6, 2, 0}), 0, 0.1},
-             {"on its tip", pyramid({point(0, 0, 4), point(4, 0, 4), point(4, 4, 4), point(0, 4, 4)}, {2, 2, 0}), 4, 4},
          }) {
         SCOPED_TRACE(name);
         open(solid);

@@ -44,19 +44,7 @@ int fold(const DEPolynet3Info& solid, DEPolynet3Info& net, const Folding& foldin
            (operate() || (layOut(solid, folding) > 0 && operate()));
 }
 
-// Drawn by hand, a floor is seldom quite level.
-bool isNearlyLevel(sMKNet3* solid, int face)
-{
-    constexpr double steepest = 0.18; // 10 degrees
-    const Plane3 plane;
-    const PlaneSubset3 polygon;
-    int type = 0;
-    double n[4];
-    return mk().MKGetNetFace3(solid, face, plane, polygon, &type, nullptr) > 0 &&
-           mk().MKGetPlaneDoubleCoordinates3(plane, n) >= 0 && std::hypot(n[0], n[1]) < steepest * std::fabs(n[2]);
-}
-
-// A house on the ground opens there, whatever it was built from: its walls don't hang from the roof.
+// A solid opens on its lowest face, whatever it was built from: the walls of a house don't hang from the roof.
 std::optional<int> floorOf(sMKNet3* solid)
 {
     const Point3 corner;
@@ -68,7 +56,7 @@ std::optional<int> floorOf(sMKNet3* solid)
         heights.push_back(sum / count);
     }
     const int lowest = static_cast<int>(std::ranges::min_element(heights) - heights.begin());
-    if (lowest == mk().MKGetNetReferenceFace3(solid) || !isNearlyLevel(solid, lowest)) return {};
+    if (lowest == mk().MKGetNetReferenceFace3(solid)) return {};
     sMKNetElement name{lowest, -1};
     mk().MKNameNetElement3(solid, MK_FACE, &name);
     return name.face;

@@ -8,9 +8,9 @@
 //
 // An object whose relation stays, like one of two points where a line meets a circle, only disappears from sight. The
 // ground, the origin and the axes are hidden, and can be shown again, and so is a net as long as a page shows it for
-// printing. So all stays that was built on the ground or an axis; what has the origin for a corner goes with it, as with
-// any point. A solid that gave way to its parts or its net shows again when the last of these goes, with all that hid
-// with it.
+// printing. So all stays that was built on the ground or an axis; what has the origin for a corner goes with it, as
+// with any point. A solid that gave way to its parts or its net shows again when the last of these goes, with all that
+// hid with it.
 
 #include "copy-paste.h"
 #include "faces.h"

@@ -301,6 +301,16 @@ TEST_F(PartsOfSolids, WhatWasDrawnOnASolidStaysAsFarAsAPartHasTheWholeOfIt)
     build(L"polynet_intersection_with_half_space3", {Vec{1.25, 0.25, 1.2}, Vec{0, -3, 1}, left});
     expectCut(true, "cut");
 
+    // The other part has the rest, but for what runs across the cut.
+    const de::Objects seen = de::elementsOf(activeView(), layers);
+    de::setElements(activeView(), layers, de::Objects{seen[0], rep().getHiddenLayer()});
+    build(L"polynet_intersection_with_half_space3", {up + Vec{-0.5, -0.3, 0}, Vec{0, -3, 1}, up - right});
+    de::setElements(activeView(), layers, seen);
+    for (sDEObject* one : {kept, gone}) EXPECT_TRUE(rep().isInSight(one));
+    EXPECT_FALSE(rep().isInSight(across));
+    undo();
+    expectCut(true, "undone");
+
     const Vec before = placeOf(kept);
     build(L"polynet_free_folding_from_polynet3", {Vec{1.25, 0.25, 1.2}});
     for (sDEObject* one : {kept, edge, length}) EXPECT_FALSE(rep().isInSight(one)) << "it goes with the net";
