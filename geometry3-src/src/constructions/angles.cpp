@@ -209,7 +209,6 @@ const Construction angles[] = {
      .compute = betweenLineAndPlane,
      .tool = {.help = {"angle_by_x", "angle_by_x"},
               .then = {"and_x", "and_x"},
-              .apart = "two_planes",
               .label = "angle_by_line_and_plane"},
      .belongs = {sameInputs},
      .type = L"angle3"},

@@ -236,6 +236,7 @@ sDEObject* planeAround(sDEObject* picked)
 // What has to be there already, as no click on a place makes it.
 constexpr std::pair<Takes, std::string_view> made_before[] = {{hasLine, "line"},
                                                               {isAxis, "line"},
+                                                              {isA<line3>, "line"},
                                                               {isA<vector3>, "vector"},
                                                               {hasPlane, "plane"},
                                                               {isRadius, "radius"},
@@ -273,7 +274,6 @@ void tellWhatComesNext(const Picks& picks)
 int refuseEntry(const Picks& picks, int entry)
 {
     const auto takesFlatFaces = [](const Role& role) { return role.takes == static_cast<Takes>(isConvexSolid); };
-    const std::string_view apart = picks.construction.tool.apart;
     if (entry > 0 && entry == picks.count() - 1) tellWhatComesNext(picks);
     sDEObject* object = DEDereference(picks.input.objects[entry]);
     if (isA<quadric3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
@@ -281,11 +281,7 @@ int refuseEntry(const Picks& picks, int entry)
     // A star or an open net. Its faces can still say where another solid is cut.
     if (entry == 0 && isA<polynet3>(object) && std::ranges::any_of(picks.construction.in, takesFlatFaces))
         return picks.refuse("only_convex");
-    // Such as a second sphere, which meets the first one in a circle. A tool for points gets a new point on it instead,
-    // and one for planes has no use for it.
-    const bool makesPlane = picks.construction.out[0].classId == plane3;
-    const bool isCrossing = entry > 0 && !makesPlane && !isA<point3>(DEDereference(picks.input.objects[0]));
-    return isCrossing && !apart.empty() && isA<quadric3, plane3>(object) ? picks.refuse(apart) : DEEntryRefused;
+    return DEEntryRefused;
 }
 
 } // namespace
