@@ -263,7 +263,7 @@ struct DEGraphicDevice {
     const double* clipMatrix2;
     const double* clipMatrix;
     sMKTransfo3* clipTransfo;
-    sMKTransfo3* clipTransfo2;
+    sMKTransfo3* clipTransfo2; // null when nothing beyond the first one is wanted
     double zoom;
     sDEObject* view; // null for a picture without one
 };

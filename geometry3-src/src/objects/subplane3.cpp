@@ -62,7 +62,7 @@ int image(sMKTransfo3* transfo, const Subplane& from, Subplane& to)
 
 // ---------------------------------------------------------------------------------------------- drawing, text
 
-// Polygons of ordinary size are drawn whole, which is quicker than clipping them.
+// Polygons of ordinary size are drawn whole, which is quicker than clipping them, if all of them is wanted.
 bool isSmall(const Subplane& rep)
 {
     constexpr double limit = 60;

@@ -154,7 +154,7 @@ struct Sector {
 // The arc of a whole angle lies outside those of its parts. The largest one still ends on the sides of the angle.
 DEAngleMark3Info widened(sDEObject* object, DEAngleMark3Info mark)
 {
-    constexpr double step = 0.3, widest = 2.15;
+    constexpr double step = 0.45, widest = 2.15;
     const Sector own(mark);
     const auto parts = std::ranges::count_if(marksBeside(object, angle_mark3), [&](sDEObject* other) {
         return own.has(Sector(repOf<AngleMark>(other, angle_mark3)->info));
