@@ -38,9 +38,8 @@ int addTextBox(Document& document, sDEObject* shown)
     const Rectangle sheet = rectangleOf(document.getActiveView()).value_or(Rectangle{});
     size.x = std::max(sheet.x, sheet.x + sheet.width - size.width - margin);
     size.y = sheet.y + margin;
-    const double top = document.topBelowTexts(size);
     DEProcessMessage(box, set_widget_values, &size);
-    moveWidgetInPage(document.object, box, target, size.x, top, false);
+    moveWidgetInPage(document.object, box, target, size.x, size.y, false);
     clearDocumentSet(document.object, DESelectionSet);
     insertInDocumentSet(document.object, DESelectionSet, box);
     startPlacing(document, {words, box}, !shown);

@@ -66,8 +66,6 @@ struct DE_EXPORT Document : Uncopied {
     // What commands and keys work on. Objects of other pages stay selected, but are left alone.
     Objects objectsOnActivePage(int set) const;                    // pages.cpp
     Objects objectsOnPage(sDEObject* page, Objects objects) const; // pages.cpp
-    // How far down something of this size can stand at its place, or else below the text boxes there.
-    double topBelowTexts(const DEWidgetValues& wanted); // pages.cpp
     // With the net that a view shows from another page: its looks can be changed here, and nothing else.
     Objects selection() const;      // pages.cpp
     sDEObject* onlySelected() const // null for none and for several

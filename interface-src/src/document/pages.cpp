@@ -215,19 +215,6 @@ Objects Document::objectsOnPage(sDEObject* shown, Objects found) const
     return found;
 }
 
-double Document::topBelowTexts(const DEWidgetValues& wanted)
-{
-    std::vector<Rectangle> texts;
-    for (sDEObject* box : objectsOnPage(getActivePage(), membersOf(object, tview))) texts.push_back(*rectangleOf(box));
-    std::ranges::sort(texts, {}, &Rectangle::y);
-    double top = wanted.y;
-    for (const Rectangle& text : texts)
-        if (text.x < wanted.x + wanted.width && text.x + text.width > wanted.x && text.y < top + wanted.height &&
-            text.y + text.height > top)
-            top = text.y + text.height;
-    return top;
-}
-
 sDEObject* Document::getVisibleLayer()
 {
     return pageInfoOf(getActivePage()).visibleLayer;

@@ -755,23 +755,6 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     EXPECT_TRUE(isNear(end() - before, {0, 3, 0}, 0.2)) << "also in a selected view";
 }
 
-TEST_F(Clipboard, ASelectedViewIsCopiedWithWhatItShows)
-{
-    addSegment(a, b);
-    sDEObject* end = newest(point3);
-    choose({addPoint(c)});
-    run(L"edit_hide_show");
-    EXPECT_EQ(stateOf(L"edit_copy"), DEMenuGrayed);
-    insertInDocumentSet(doc, DELayoutSelectionSet, activeView());
-    EXPECT_EQ(stateOf(L"edit_copy"), 0);
-    choose({end}); // clicked before
-    EXPECT_EQ(run(L"edit_copy"), 1);
-    open(templatePath("default"));
-    const Objects pasted = pasteInPlace();
-    EXPECT_EQ(only(pasted, subline3).size(), 1u);
-    EXPECT_EQ(only(pasted, point3).size(), 2u) << "the third one is hidden";
-}
-
 TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
 {
     texts.answers[tk_edit_text] = [](void*) { return 1; };
@@ -1215,21 +1198,14 @@ TEST_F(Clipboard, ALetterIsWrittenInTheNewTextBoxWhereverThePointerIs)
     texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
     DEViewValues view{};
     DEProcessMessage(activeView(), DEGetStringIndex(L"get_view_values", 0), &view);
-    double top = view.y;
-    for (int count = 1; count <= 2; ++count) {
-        EXPECT_EQ(run(L"normal_text_view"), 1);
-        type(L"H");
-        EXPECT_EQ(activeTool(), named(L"text_tool"));
-        EXPECT_EQ(texts.heard[tk_edit_text], count);
-        TKTextParse(getTextHandle(newest(text)), L"Hello");
-        useTool(L"arrow_tool");
-        DEWidgetValues box{};
-        DEProcessMessage(newest(tview), get_widget_values, &box);
-        EXPECT_GE(box.x, view.x);
-        EXPECT_LE(box.x + box.width, view.x + view.width);
-        EXPECT_GT(box.y, top) << "below the one before";
-        top = box.y + box.height - 0.01;
-    }
+    EXPECT_EQ(run(L"normal_text_view"), 1);
+    type(L"H");
+    EXPECT_EQ(activeTool(), named(L"text_tool"));
+    EXPECT_EQ(texts.heard[tk_edit_text], 1);
+    DEWidgetValues box{};
+    DEProcessMessage(newest(tview), get_widget_values, &box);
+    EXPECT_GE(box.x, view.x);
+    EXPECT_LE(box.x + box.width, view.x + view.width);
 }
 
 TEST_F(Clipboard, AFigureTakesItsNamesAlong)

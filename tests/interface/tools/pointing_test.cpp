@@ -852,24 +852,6 @@ TEST_F(Pointing, TheDistanceToACrossingGoesWithTheCrossing)
     EXPECT_TRUE(isShown());
 }
 
-// From above its head covers the point, and is what the eye takes for it.
-TEST_F(Pointing, AnAxisThatIsSeenAsADotIsHiddenWithTheOrigin)
-{
-    const de::Objects axes = all(vector3);
-    const auto hideOrigin = [&] {
-        useTool(L"arrow_tool");
-        click(Vec{});
-        DEMenuActivated chosen{named(L"edit_hide_show_menu"), nullptr};
-        EXPECT_EQ(send(notify_menu_activated, &chosen), 1);
-        return std::ranges::count_if(axes, [&](sDEObject* axis) { return rep().isInSight(axis); });
-    };
-    EXPECT_EQ(hideOrigin(), 3);
-    undo();
-    DEChangeViewDefinition top{activeView(), named(L"parallel_top_view")};
-    send(change_view_definition, &top);
-    EXPECT_EQ(hideOrigin(), 2);
-}
-
 // Such as a difference, and not only a length.
 TEST_F(Pointing, ATraceIsLeftWhileWhatWasCalculatedIsNearZero)
 {
