@@ -29,9 +29,13 @@ int MKGetDistanceBetweenTwoPoints2(sMKPoint2* p, sMKPoint2* q, sMKReal* distance
     return measure(distance, [&] { return mk::distance(in(p), in(q)); });
 }
 
+// A point at the end of its segment is there but for rounding. Who divides by that would get a huge number.
 int MKGetDistanceBetweenTwoPoints3(sMKPoint3* p, sMKPoint3* q, sMKReal* distance)
 {
-    return measure(distance, [&] { return mk::distance(in(p), in(q)); });
+    return measure(distance, [&] {
+        const auto found = mk::distance(in(p), in(q));
+        return found && arePointsEqual(in(p), in(q)) ? std::optional(0.) : found;
+    });
 }
 
 int MKGetDistanceBetweenPointAndLine3(sMKPoint3* p, sMKLine3* line, sMKLineSubset3* subset, sMKPoint3* foot,
