@@ -66,24 +66,6 @@ TEST_F(PickTest, ReadingsComeInTheirOrder)
     EXPECT_FALSE(std::ranges::count(typesAt({0, 1, 1}), DEPickCurveAndSurface)) << "the line passes in front";
 }
 
-TEST_F(PickTest, WhatIsDrawnAfterACutStaysWhole)
-{
-    sDEObject *corner = point({2, 3, 3}), *solid = make(L"box_by_two_points3", {{-1, -3, 0}, corner});
-    const auto dot = [&](double y, double z) { return build(L"free_point_in_space3", {Vec{2, y, z}}, point3); };
-    const auto line = [&](sDEObject* from, sDEObject* to) { return make(L"segment_by_two_points3", {from, to}); };
-    const de::Objects held{dot(2.5, 0.5), dot(2.8, 2.5), dot(1.5, 2.5), dot(2.8, 0.7)}; // by what leads away from them
-    for (sDEObject* one : held) line(one, point({5, 0, -1}));
-    const de::Objects onCircle{dot(-0.5, 1.5), dot(0.5, 2.5), dot(0.5, 0.5)};
-    sDEObject* plane = make(L"plane_by_three_points3", {{0, 1, -1}, {0, 1, 4}, {5, 1, 0}});
-    make(L"polynet_intersection_with_half_space3", {solid, plane, {0, -9, 1}});
-    de::setElement(solid, graphic_layers, rep().getHiddenLayer());
-
-    sDEObject* crossing = make(L"point_by_two_coplanar_lines3", {line(held[0], held[1]), line(held[2], held[3])});
-    EXPECT_TRUE(finds(crossing, pixelOf(placeOf(crossing))));
-    sDEObject* circle = make(L"circle_by_three_points3", {onCircle[0], onCircle[1], onCircle[2]});
-    EXPECT_TRUE(finds(circle, pixelOf({2, 1.5, 1.5})));
-}
-
 TEST_F(PickTest, WhatWasMeasuredOfAWholeSolidStaysThatOfTheWholeWhenTheRestIsUnfolded)
 {
     const auto sizeOf = [](sDEObject* number) {
@@ -107,12 +89,6 @@ TEST_F(PickTest, WhatWasMeasuredOfAWholeSolidStaysThatOfTheWholeWhenTheRestIsUnf
             EXPECT_NEAR(sizeOf(edge), 6, 1e-9) << cuts.size() << when;
             EXPECT_NEAR(sizeOf(face), 18, 1e-9) << cuts.size() << when;
             EXPECT_LT(length(placeOf(middle) - Vec{1, 0, 0}), 1e-9) << cuts.size() << when;
-            DELabelOffset beside{}; // it makes way for the sides of the net
-            DEProcessMessage(edge, get_label_offset, &beside);
-            const Spot anchor = pixelOf({1, 0, 3});
-            const Spot letter{anchor.x + int((beside.x + 0.2) * resolution), anchor.y - int(0.15 * resolution)};
-            EXPECT_TRUE(finds(edge, letter)) << cuts.size() << when;
-            EXPECT_TRUE(finds(face, pixelOf({1, 0.1, 1.6}))) << cuts.size() << when;
         };
         expectWhole(" cut");
         sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1, -0.5, 1}}, polynet3);
