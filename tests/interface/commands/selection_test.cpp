@@ -319,6 +319,23 @@ TEST_F(Selection, WhatWasMeasuredOfAnObjectIsHiddenWithIt)
     expectHidden({segment, other});
 }
 
+TEST_F(Selection, AnUnfoldedSolidThatIsShownAgainHasItsNumbersAndDrawings)
+{
+    const Vec onFront{2, 0.3, 1}, low{2, -2, 0}, high{2, 2, 4};
+    sDEObject* cube = build(L"cube_tool", {Vec{-3, 3, 0}, Vec{0, 0, 0}, Vec{2, 2, 0}}, polynet3);
+    const Objects read{build(L"length_of_object3", {Vec{2, 1, 4}}, glabel),
+                       build(L"distance_between_two_objects3", {high, low}, glabel),
+                       build(L"segment_by_two_points3", {low, high}, subline3)};
+    const auto expectInSight = [&](bool isWhole) {
+        for (sDEObject* one : read) EXPECT_EQ(rep().isInSight(one), isWhole) << DEGetString(DEGetClass(one));
+    };
+    build(L"polynet_free_folding_from_polynet3", {onFront});
+    expectInSight(false);
+    choose({cube});
+    expectOneStep(L"edit_hide_show");
+    expectInSight(true);
+}
+
 TEST_F(Selection, ANumberThatATextShowsOutlivesItsLabel)
 {
     addSegment(a, b);
