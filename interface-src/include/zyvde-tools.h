@@ -20,9 +20,6 @@ struct DEToolHelp {
     sDEOutStream* help;
 };
 
-// One more modifier of a key event: the key was pressed before, and is held down.
-inline constexpr unsigned DE_MODIFIER_REPEATED = 32;
-
 // ---------------------------------------------------------------------------------------------- text tool
 
 // Where an editor starts when no element of the text was picked.

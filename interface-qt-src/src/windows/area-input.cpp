@@ -293,10 +293,8 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
     }
     DEKeyEvent key{};
     const bool isKnown = convertKeyEvent(*event, key);
-    // A key that is held down comes up and goes down again at the same moment, which Qt overlooks when it is busy.
-    const bool isRepeated = event->isAutoRepeat() || (keyReleasedAt_ && event->timestamp() == keyReleasedAt_);
     const QWidget* former = focusProxy();
-    if ((isKnown || isArrow(event->key())) && sendKey(key, isRepeated) != DEInputNotTaken) {
+    if ((isKnown || isArrow(event->key())) && sendKey(key) != DEInputNotTaken) {
         // A sign that opens an editor belongs there. A digit takes the place of the number.
         if (key.kind == DECharacterKey && focusProxy() && focusProxy() != former) {
             selectInNewField(*this, former);
@@ -313,7 +311,6 @@ void DocumentRenderingArea::keyPressEvent(QKeyEvent* event)
 
 void DocumentRenderingArea::keyReleaseEvent(QKeyEvent* event)
 {
-    keyReleasedAt_ = event->timestamp();
     if (!busy_) followModifiers(*event);
     event->ignore();
 }
@@ -351,11 +348,10 @@ void DocumentRenderingArea::inputMethodEvent(QInputMethodEvent* event)
     if (!open.empty()) compose(DECompositionTextKey, open);
 }
 
-std::optional<int> DocumentRenderingArea::sendKey(const DEKeyEvent& key, bool isRepeated)
+std::optional<int> DocumentRenderingArea::sendKey(const DEKeyEvent& key)
 {
     DEInputEvent event{};
     event.kind = DEKeyInputEvent;
-    event.modifiers = isRepeated ? DE_MODIFIER_REPEATED : 0;
     event.key = key;
     return send(document_, event);
 }

@@ -124,7 +124,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     bool isPicked(const Pointer& pointer) const;
     void pick(DEInputEvent& event, QPoint place, QPointF corner, Picked& picked);
     void showFeedback(const DEInputEvent& event);
-    std::optional<int> sendKey(const DEKeyEvent& key, bool isRepeated = false);
+    std::optional<int> sendKey(const DEKeyEvent& key);
     std::optional<int> send(sDEObject* receiver, DEInputEvent& event);
     bool dragOut(de::OwnedObject data, sDEObject* source);
 
@@ -147,7 +147,7 @@ class DE_EXPORT DocumentRenderingArea : public QOpenGLWidget {
     std::optional<Click> click_;
     bool busy_ = false; // the document has an event, and may be showing a menu or a dialog for it
     bool movedInBackground_ = false, composing_ = false;
-    quint64 keyReleasedAt_ = 0, clickedAt_ = 0; // by the clock of the screen
+    quint64 clickedAt_ = 0; // by the clock of the screen
     QTimer dragTimer_, moveTimer_, speedTimer_;
     MouseSpeedData speed_;
     sDEObject *draggedData_ = nullptr, *dragSource_ = nullptr; // of a drag and drop that began here

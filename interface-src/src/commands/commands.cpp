@@ -87,12 +87,10 @@ int tryLaunchPopupMenu(Document& document, const DEProcessManipulatorInput& inpu
         insertInDocumentSet(document.object, DESelectionSet, clicked);
     }
     showStyles(document);
-    const WeakObject pointedAt = clicked;
     document.send(popup_context_menu, &popup);
     // The command has run by now, and the object may be gone: only the set is asked.
     if (!wasSelected && document.sizeOfSet(DESelectionSet) == 1 && document.isInSet(DESelectionSet, clicked))
         clearDocumentSet(document.object, DESelectionSet);
-    if (isA(pointedAt, gobject)) document.expectNameOf(pointedAt);
     return 1;
 }
 

@@ -197,7 +197,6 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
         document.scrollLayout(rep.page, DEScrollToPage);
     }
     const Objects placed = select(document, rep.document ? putDown(rep) : Objects{});
-    if (!isForWriting) document.expectNameOf(document.onlySelected());
     return isForWriting && !placed.empty() && writeIn(placed[0]) ? DEInputEditedInPassing : DEInputEdited;
 }
 

@@ -65,8 +65,7 @@ bool addPoint(Document& document, double* place)
     DEProcessTasks(0);
     insertInDocumentSet(document.object, DEPulsingSet, point.get());
     // It takes a name, but isn't selected: the next coordinates are for another point.
-    document.labelTarget = point.release();
-    document.nameEdit = {};
+    document.expectNameOf(point.release());
     return true;
 }
 
@@ -78,7 +77,6 @@ int setCoordinates(Document& document, const DEEditionCoordinates& coordinates)
     double place[3] = {coordinates.x, coordinates.y, coordinates.z};
     if (target ? DEProcessMessage(target, set_affine_double_coordinates, place) != 1 : !addPoint(document, place))
         return -1;
-    if (target) document.expectNameOf(document.onlySelected());
     document.markRecoveryState();
     document.send(activate_document);
     return 1;

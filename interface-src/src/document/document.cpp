@@ -114,7 +114,7 @@ void forget(Document& document, sDEObject* member)
     if (document.manipulatorOwner == member) document.clearManipulationData();
     for (sDEObject** known :
          {&document.documentWindow, &document.activeTool, &document.arrowTool, &document.labelTarget,
-          &document.nameEdit.next, &document.activeView, &document.activePage, &document.lastSpaceView})
+          &document.nextTarget, &document.activeView, &document.activePage, &document.lastSpaceView})
         if (*known == member) *known = nullptr;
     for (Document::Set& set : document.sets)
         if (set.size > 0 && set.members.remove(member)) --set.size;

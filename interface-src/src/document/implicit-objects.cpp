@@ -472,40 +472,10 @@ DEPickInfo Document::findPart(sDEObject* figure, DEPickType type, DEPickVector r
     return part;
 }
 
-namespace {
-
-// The part of the figure on which the last click was, with new objects for it. They are missing after another click.
-DEPickInfo findClicked(Document& document, sDEObject* figure, DEPickType type)
+sDEObject* Document::takeClickedPart()
 {
-    DEPickInfo part = document.findPart(figure, type, document.lastPickVector);
-    const std::optional<Vec> place = getPointFromPickingRay(part.implicit[0], document.lastPickVector);
-    if (!place || length(aside(document.lastPickVector, *place)) > exactly) destroyImplicitObjects(part);
-    return part;
-}
-
-} // namespace
-
-void Document::aimLastClickAt(sDEObject* part)
-{
-    if (const std::optional<Vec> place = getPointFromPickingRay(part, lastPickVector)) aimAt(*place, lastPickVector);
-}
-
-bool Document::wasCornerClicked(sDEObject* figure)
-{
-    DEPickInfo corner = findClicked(*this, figure, DEPickVertex);
-    const std::optional<Vec> place = placeOfPoint(corner.implicit[0]);
-    if (!place) return false;
-    destroyImplicitObjects(corner);
-    return std::ranges::none_of(inputsOf(DEGetControllingRelation(figure)), [&](sDEObject* dot) {
-        const std::optional<Vec> other = placeOfPoint(dot);
-        return other && length(*other - *place) < same_place;
-    });
-}
-
-sDEObject* Document::takeClickedPart(sDEObject* figure)
-{
-    DEPickInfo part = findClicked(*this, figure, DEPickVertex);
-    if (!part.implicit[0] && hasEdges(figure)) part = findClicked(*this, figure, DEPickEdge);
+    sDEObject* figure = labelTarget;
+    DEPickInfo part = clickedPart == DEPickNothing ? DEPickInfo{} : findPart(figure, clickedPart, lastPickVector);
     sDEObject* taken = part.implicit[0];
     if (!taken) return nullptr;
     sDEObject* existing = findExistingDouble(taken);

@@ -335,7 +335,6 @@ int takeSteps(Document& document, int count, std::vector<Document::Step>& from, 
     document.ensureActiveView();
     document.ensureActivePage();
     document.takeUpClicks();
-    document.nameEdit.caret = document.nameEdit.composed = -1; // the name may be another one now
     if (document.undoSnapshot) {
         OwnedTree before = std::exchange(document.undoSnapshot, takePlainSnapshot(document));
         if (!shown) shown = std::move(before);
@@ -606,7 +605,6 @@ void Document::takeBackClick()
     if (left == 0) forgetClicks();
     toolStates.pop_back();
     applyToolState();
-    labelTarget = nullptr;
 }
 
 void Document::putClicksAside()

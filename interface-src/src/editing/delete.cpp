@@ -13,6 +13,7 @@
 // hid with it.
 
 #include "copy-paste.h"
+#include "document/document.h"
 #include "faces.h"
 
 #include "zyvde-document.h"
@@ -216,9 +217,7 @@ int deleteObjects(sDEObject* owner, const Objects& objects)
     }
     for (sDEObject* solid : replacedSolids)
         if (!isReplaced(solid)) hide(withSurface(solid), false);
-    const DEKeyEvent none{DENoKey, 0, nullptr};
-    DEProcessLabelInputEvent naming{named, &none};
-    if (named) DEProcessMessage(owner, process_label_input_event, &naming);
+    if (named) documentOf(owner)->expectNameOf(named);
     return 1;
 }
 

@@ -190,7 +190,7 @@ int startDrag(DEProcessManipulatorInput& input)
             const bool draws = isA(askObject(input.document, get_active_tool), construction_tool);
             if (draws && !drag->refusal) drag->refusal = resourceID(L"click_refusal_string");
             // What was dragged before takes no letters any more, as after a click beside everything.
-            if (!drag->refusal) documentOf(input.document)->labelTarget = nullptr;
+            if (!drag->refusal) documentOf(input.document)->expectNameOf(nullptr);
         }
         if (grab != Grabbed) {
             if (drag->refusal) input.data = drag.release();

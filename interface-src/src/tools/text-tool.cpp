@@ -287,17 +287,10 @@ int click(sDEObject* tool, TextTool& rep, DEProcessManipulatorInput& input)
     for (const DEPickInfo& pick : entriesOf(input.event->pickVector))
         for (sDEObject* object : pick.objects)
             if (object) hit.emplace_back(object);
-    const WeakObject box = DEGetFirstMatchingObserver(rep.edited, DEValueChanged, tview);
     if (!finish(rep, input)) return DEInputTaken;
     leave(rep, input.document);
     if (std::ranges::any_of(hit, [](sDEObject* object) { return !object; })) return DEInputNotTaken;
-    Document& document = *documentOf(input.document);
-    const int answer = DEProcessMessage(document.activeTool, process_manipulator_input, &input);
-    if (!document.labelTarget)
-        document.expectNameOf(box);
-    else if (!isA(document.labelTarget, tview))
-        document.nameEdit.next = box;
-    return answer;
+    return DEProcessMessage(documentOf(input.document)->activeTool, process_manipulator_input, &input);
 }
 
 // The first of the two clicks may have opened the caption of a selected result. Both together mean its formula, which

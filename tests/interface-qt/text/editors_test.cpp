@@ -1456,36 +1456,6 @@ TEST_F(Editors, ASelectedTextBoxIsWrittenOn)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
-TEST_F(Editors, ASentenceGoesOnWhenAPointWasClickedInItsMiddle)
-{
-    sDEObject* point = makePoint({3, 3, 0});
-    useTool(L"arrow_tool");
-    click(spotOf(placeOf(point)));
-    type("A");
-    beginText();
-    type("The point");
-    click(spotOf(placeOf(point)));
-    EXPECT_EQ(selection(), de::Objects{point});
-    type(" is here");
-    EXPECT_EQ(endText(), "The point is here");
-    EXPECT_EQ(nameOfPoint(point), "A");
-
-    click(rectOf(box()).topLeft() + QPoint(12, 10));
-    type(".");
-    click(rectOf(activeView()).topLeft() + QPoint(50, 50)); // perhaps beside a value
-    type("B");
-    EXPECT_EQ(endText(), "The point is here.B");
-    for (const char* letter : {"B", "C"}) {
-        click(rectOf(box()).topLeft() + QPoint(12, 10));
-        type(".");
-        EXPECT_TRUE(editor());
-        click(spotOf(placeOf(point)));
-        if (*letter == 'C') key(Qt::Key_Return);
-        type(letter);
-        EXPECT_EQ(nameOfPoint(point), letter) << "a letter is meant for what was clicked";
-    }
-}
-
 // A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
 TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
 {

@@ -100,16 +100,6 @@ TEST_F(Selection, TheDotsOfAFigureAreThePointsAtItsCorners)
     EXPECT_NE(shown.curveColor1, named(L"teal"));
 }
 
-TEST_F(Selection, WhatWasClickedForItsMenuTakesTheNextLetters)
-{
-    sDEObject *point = addPoint(a), *other = addPoint(b);
-    inContextMenu(a, [] {});
-    type(L"B");
-    ASSERT_TRUE(getNameLabel(point));
-    EXPECT_EQ(textOf(getNameLabel(point)), L"B");
-    EXPECT_FALSE(getNameLabel(other));
-}
-
 TEST_F(Selection, ABoldNameStaysBoldWhateverElseChanges)
 {
     sDEObject *point = addPoint(a), *name = addName(point, L"A");

@@ -86,8 +86,6 @@ TEST_F(Construction, BackspaceTakesBackAClickAndEscapeTheRestAndThenTheTool)
     key(DEBackspaceKey);
     EXPECT_EQ(rep().inputs, Objects{first});
     key(DEBackspaceKey); // the name comes first
-    EXPECT_EQ(textOf(getNameLabel(first)), L"A");
-    key(DEBackspaceKey);
     EXPECT_EQ(getNameLabel(first), nullptr);
     EXPECT_EQ(rep().inputs, Objects{first});
 
@@ -167,17 +165,6 @@ TEST_F(Construction, FromTheFourthCornerOnAPolygonHoldsTheNewPointsInItsPlane)
         EXPECT_FALSE(isNear(placeOf(corners[3]), placed, 0.1));
         undo(undoSteps());
     }
-}
-
-TEST_F(Construction, ADigitThatIsMeantAsTheRadiusDoesntRenameTheCentre)
-{
-    const Vec centre{1, -1, 0};
-    build(L"free_point_in_space3", {centre});
-    type(L"F");
-    useTool(L"circle_on_plane_by_center_and_radius3");
-    for (const Vec& place : {Vec{3, 3, 0}, centre}) click(place);
-    type(L"4");
-    EXPECT_EQ(textOf(newest(glabel)), L"F");
 }
 
 TEST_F(Construction, ACornerCantBeLiftedOffAPolygonOnTheGroundAndItsLetterGoesToNoOther)
@@ -772,18 +759,18 @@ TEST_F(Construction, KeysAreMeantForWhatWasClickedLast)
     EXPECT_TRUE(rep().inputs.empty());
     EXPECT_EQ(textOf(getNameLabel(end)), L"Q");
 
-    // A name that is typed on the way goes with its click, letter by letter, after the clicks that followed it.
+    // A name that is typed on the way goes before its click, after the clicks that followed it.
     useTool(L"triangle_by_three_points3");
     click({0, -2, 0});
     type(L"CD");
     click(first);
-    for (const size_t left : {1, 1, 1, 0}) {
+    for (const size_t left : {1, 1, 0}) {
         key(DEBackspaceKey);
         EXPECT_EQ(rep().inputs.size(), left);
     }
 }
 
-TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
+TEST_F(Construction, WhoErasesANameKeepsItsObject)
 {
     build(L"segment_by_two_points3", {{2, 2, 0}, {-2, 2, 0}});
     sDEObject* end = newest(point3);
@@ -796,12 +783,7 @@ TEST_F(Construction, AHeldKeyErasesANameButNotItsObject)
         EXPECT_EQ(getNameLabel(end), nullptr);
         ASSERT_EQ(all(subline3).size(), 1u);
     }
-    leave(); // the hand on the mouse trembles
-    event.kind = DEKeyInputEvent;
-    event.key = {DEDeleteKey, 0, nullptr};
-    event.modifiers = DE_MODIFIER_REPEATED;
-    send(process_input_event, &event);
-    EXPECT_EQ(all(subline3).size(), 1u);
+    click(placeOf(end));
     key(DEDeleteKey);
     EXPECT_TRUE(all(subline3).empty());
 }
@@ -870,13 +852,13 @@ TEST_F(Construction, TheCaretStaysAtTheEndsOfAName)
     EXPECT_EQ(typeAtBothEnds(start), L"xxbcyy");
     click({-2, 2, 0});
     EXPECT_EQ(key(DERightKey), DEInputTaken) << "though this point has no name";
-    for (int clicks = 2; clicks > 0; --clicks) click({2, 2, 0}); // the second one takes up the name
+    click({2, 2, 0});
+    key(DERightKey); // takes up the name
     key(DEBackspaceKey);
     EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcy");
-    key(DELeftKey);
     undo();
     type(L"z");
-    EXPECT_EQ(textOf(getNameLabel(start)), L"xxbcyyz");
+    EXPECT_EQ(textOf(getNameLabel(start)), L"z") << "another name";
 }
 
 TEST_F(Construction, BothCrossingsCanBeNamed)
@@ -1040,18 +1022,6 @@ TEST_F(Construction, ALetterGoesToTheCrossingThatWasClicked)
     }
 }
 
-TEST_F(Construction, ALetterGoesToTheCrossingInSight)
-{
-    const Vec centre{-3, 4.5, 0}, seen{-3, -0.5, 0}, besideOther{1, 7.5, 0};
-    build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, centre, seen});
-    build(L"line_by_two_points3", {Vec{-3, 2, 0}, Vec{-3, 3, 0}});
-    useTool(L"point_by_two_coplanar_lines3");
-    click({-3, 3.5, 0});
-    click(besideOther);
-    type(L"S"); // the other one is outside
-    EXPECT_TRUE(isAt(getLabelTarget(newest(glabel)), seen, 0.1));
-}
-
 TEST_F(Construction, ACubeMayReachBeyondWhatIsShownOfTheGround)
 {
     for (const wchar_t* tool : {L"cube_tool", L"square_tool"}) {
@@ -1117,6 +1087,7 @@ TEST_F(Construction, ALetterNamesTheClickedCornerAndDeleteTakesItsFigure)
             type(L"B2");
             undo();
             EXPECT_EQ(selection(), de::Objects{figure});
+            click(corner);
             type(L"A");
             EXPECT_EQ(undoSteps(), steps + 1);
             type(L"1");
@@ -1219,15 +1190,6 @@ TEST_F(Construction, ASmallLetterNamesTheLineAndACapitalTheDotAtItsEnd)
                 leave();
                 undo(undoSteps());
             }
-    useTool(L"segment_by_two_points3");
-    click({2, 2, 0});
-    type(L"a");
-    click({-2, 1, 0});
-    type(L"b");
-    EXPECT_TRUE(isA(getLabelTarget(newest(glabel)), point3)) << "who calls points a and b goes on so";
-
-    leave();
-    undo(undoSteps());
     useTool(L"line_by_two_points3");
     click({2, 2, 0});
     click({-2, 1, 0});
@@ -1277,23 +1239,6 @@ TEST_F(Construction, APolygonOnNamedPointsTakesTheNextName)
     type(L"Court");
     EXPECT_EQ(textOf(getNameLabel(newest(subplane3))), L"Court");
     EXPECT_EQ(all(point3).size(), points);
-}
-
-TEST_F(Construction, AClickBesideEverythingTakesNoLetterFromTheNewest)
-{
-    const Vec one{3, -2, 0}, other{-1, -2, 0}, clicked{2, -2, 0}, beside{0, 0, 7};
-    sDEObject* line = build(L"segment_by_two_points3", {one, other}, subline3);
-    useTool(L"point_by_two_coplanar_lines3");
-    click(clicked);
-    for (const wchar_t* letter : {L"g", L"h"}) { // the second is for something else
-        click(beside);
-        type(letter);
-        EXPECT_EQ(textOf(getNameLabel(line)), L"g");
-    }
-    DELabelAnchor anchor{};
-    ASSERT_EQ(askRelation(getNameLabel(line), get_label_anchor, &anchor), 1);
-    EXPECT_TRUE(isNear((1 / anchor.w) * Vec{anchor.x, anchor.y, anchor.z}, clicked, 0.1));
-    EXPECT_EQ(all(glabel).size(), 1u);
 }
 
 TEST_F(Construction, ALetterForALineThatWasClickedEndsNoConstruction)
@@ -1388,18 +1333,18 @@ TEST(NameEdit, KeysEditTheNameAtTheCaret)
         std::wstring name;
         std::vector<DEKeyEvent> keys;
         std::wstring result; // with the caret
-        bool lastIsUsed = true, isOld = false;
+        bool lastIsUsed = true, beginsAnother = false;
     } cases[] = {
         {L"B", {letter('K'), letter('L')}, L"KL|", true, true},
         {L"B", {letter('1'), letter('a')}, L"B1a|", true, true},
-        {L"6", {letter('1'), letter('2')}, L"12|", true, true},
         {L"B", {left, letter('A')}, L"A|B", true, true},
         {L"B", {start, composed(L"k"), ended(L"か")}, L"か|", true, true},
         {L"AC", {left, letter('B')}, L"AB|C"},
         {L"ABC", {left, left, erase, back, back}, L"|C"},
         {L"A", {erase}, L"A|"},
-        {L"A", {right}, L"A|", false},
-        {L"A", {left, left}, L"|A", false},
+        {L"A", {right}, L"A|"},
+        {L"A", {left, left}, L"|A"},
+        {L"", {left}, L"|", false},
         {L"A", {letter(0)}, L"A|", false},
         {L"A", {enter}, L"A|", false},
         {L"", {letter(' ')}, L"|"},
@@ -1411,10 +1356,10 @@ TEST(NameEdit, KeysEditTheNameAtTheCaret)
         {L"x", {composed(L"k")}, L"x|", false},
         {L"x", {start, composed(nullptr)}, L"x|", false},
     };
-    for (auto [name, keys, result, lastIsUsed, isOld] : cases) {
-        NameEdit edit{.isOld = isOld};
+    for (auto [name, keys, result, lastIsUsed, beginsAnother] : cases) {
+        NameEdit edit;
         bool used = false;
-        for (const DEKeyEvent& key : keys) used = edit.key(key, name);
+        for (const DEKeyEvent& key : keys) used = edit.key(key, name, beginsAnother && &key == keys.data());
         EXPECT_EQ(name.insert(edit.caret, L"|"), result);
         EXPECT_EQ(used, lastIsUsed) << result;
     }

@@ -298,46 +298,6 @@ TEST_F(Undo, TheNextToolFinishesWhatEnterWouldFinish)
     EXPECT_EQ(all(point3).size(), points);
 }
 
-TEST_F(Undo, EscapeFinishesTheFigureWhoseLastNameReturnHasEnded)
-{
-    const std::wstring before = contents();
-    const std::array corners{Vec{2, 2, 0}, Vec{-2, 2, 0}, Vec{-2, -2, 0}, Vec{1, 1, 3}};
-    const auto begin = [&](const wchar_t* tool, int count) {
-        useTool(tool);
-        for (const Vec& corner : std::span(corners).first(count)) {
-            click(corner);
-            type(L"P");
-            EXPECT_EQ(key(DEReturnKey), DEInputTaken) << "ends the name, and no more";
-        }
-    };
-    const wchar_t *polygon = L"polygon_by_n_coplanar_points3", *hull = L"polynet_convex_by_n_points3";
-    for (const auto& [tool, count, result] : {std::tuple{polygon, 3, subplane3}, {hull, 4, polynet3}}) {
-        begin(tool, count);
-        key(DEEscapeKey);
-        EXPECT_EQ(all(result).size(), 1u);
-        EXPECT_EQ(all(glabel).size(), size_t(count));
-        EXPECT_EQ(activeTool(), named(L"arrow_tool"));
-        EXPECT_EQ(undoSteps(), 1);
-        undo();
-        EXPECT_EQ(contents(), before);
-    }
-
-    // What can't be finished is dropped, and so is what another click has gone on with, or undo has brought back.
-    begin(polygon, 2);
-    key(DEEscapeKey);
-    EXPECT_EQ(contents(), before);
-    EXPECT_EQ(activeTool(), named(polygon));
-    begin(polygon, 3);
-    click({2, -2, 0});
-    for (const wchar_t* name : {L"", L"P", L""}) {
-        type(name);
-        key(DEEscapeKey);
-        EXPECT_EQ(contents(), before);
-        undo();
-        EXPECT_EQ(rep().inputs.size(), 4u);
-    }
-}
-
 TEST_F(Undo, AClickThatBackspaceTookBackLeavesNoStep)
 {
     sDEObject* existing = addPoint({3, -3, 0});

@@ -794,8 +794,10 @@ TEST_P(EveryResult, IsInSightAgainWhenTheToolIsUsedAgain)
             ASSERT_FALSE(results.empty());
             de::Objects replaced = all(polynet3); // by its net, or by a part of it
             std::erase_if(replaced, [&](sDEObject* solid) { return rep().isInSight(solid); });
-            // A name would lie where the tool is used again, and a solid over what was clicked for it.
-            if (way == NameHidden && de::isA(results.front(), polynet3)) continue;
+            // A name would lie where the tool is used again, and a solid or polygon over what was clicked for it.
+            const bool isCovered =
+                de::isA(results.front(), polynet3) || use.relation == regular_polygon_by_axis_and_point3;
+            if (way == NameHidden && isCovered) continue;
             if (way == InSight && !replaced.empty()) continue;
             if (way == Hidden || way == NameHidden) {
                 useTool(L"arrow_tool");

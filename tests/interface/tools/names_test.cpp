@@ -126,6 +126,22 @@ TEST_F(Names, AfterADragThatTakesHoldOfNothingALetterNamesNothing)
     EXPECT_EQ(textOf(de::getNameLabel(point)), L"A");
 }
 
+// Or the next formula would use the wrong number.
+TEST_F(Names, AMeasuringClickThatMissedLeavesNoLetterToTheNumberBefore)
+{
+    double x = -3;
+    for (const std::wstring caption : {L"", L"h = "}) {
+        build(L"segment_by_two_points3", {{x, -2, 0}, {x, 2, 0}});
+        sDEObject* length = build(L"length_of_object3", {{x, 0, 0}}, glabel);
+        const std::wstring value = textOf(length);
+        type(caption.c_str());
+        click(Vec{0, 3.5, 0});
+        type(L"w = ");
+        EXPECT_EQ(textOf(length), caption + value);
+        x += 2;
+    }
+}
+
 // One click makes both. A line that crosses an arc crosses its circle, too, but arc and circle don't cross each other.
 TEST_F(Names, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
 {
