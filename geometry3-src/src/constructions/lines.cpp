@@ -131,7 +131,7 @@ const Construction lines[] = {
      .compute = meetTwoPlanes,
      .tool = {.help = {"line_by_x", "and_x"}, .apart = "no_line"},
      .on = {common_objects},
-     .belongs = {liesOn<>, about<isA<line3>, commonObject<0, 1>>}},
+     .belongs = {sameInputsInAnyOrder, liesOn<>, about<isA<line3>, commonObject<0, 1>>}},
 
     {.id = line_of_subline3,
      .key = "losl3",

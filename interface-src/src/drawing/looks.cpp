@@ -124,12 +124,6 @@ Rgba patternTexel(int pattern, int s, int t)
     return {255, 255, 255, static_cast<unsigned char>(isCovered(pattern, s, t) ? 255 : 0)};
 }
 
-bool isHole(int pattern, double s, double t)
-{
-    const auto texel = [](double place) { return static_cast<int>(pattern_size * (place - std::floor(place))); };
-    return !isPlain(pattern) && !isPaintedOn(pattern) && !patternTexel(pattern, texel(s), texel(t))[3];
-}
-
 double Coat::swelling() const
 {
     return stateBits & DEPulsing ? 1 + beat.pulse : 1;

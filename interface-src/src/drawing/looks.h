@@ -8,7 +8,14 @@ namespace de {
 // The values of the named styles.
 enum DEPointStyles { DENoPoint, DESpherePoint, DECubePoint, DEDiamondPoint };
 enum DECurveStyles { DENoCurve, DESolidCurve, DEDashCurve, DEDotCurve, DEDashDotCurve };
-enum DESurfaceStyles { DENoSurface, DESolidSurface, DESmallDotSurface, DELargeHatchSurface = 7 };
+enum DESurfaceStyles {
+    DENoSurface,
+    DESolidSurface,
+    DESmallDotSurface,
+    DELargeDotSurface,
+    DESmallHatchSurface = 6,
+    DELargeHatchSurface
+};
 
 // ---------------------------------------------------------------------------------------------- patterns
 
@@ -40,8 +47,6 @@ constexpr bool isPlain(int pattern)
 {
     return pattern == SolidCurve || pattern == SolidSurface;
 }
-// At texture coordinates, which grow by 1 from one repetition to the next.
-bool isHole(int pattern, double s, double t);
 
 // ---------------------------------------------------------------------------------------------- time
 

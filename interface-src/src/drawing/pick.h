@@ -14,7 +14,6 @@ struct DEGLPickInfo {
     sDEObject* object;
     std::uint32_t wall = zmax; // where the part ends that is seen: a sphere has another wall behind
     double atPointer = 0;      // how deep it is in the middle of the square, infinite if it only lies near that
-    double seenAt = atPointer; // deeper where its pattern has a hole or a text no letters, or infinite
     // The same in a wider square, where a dot would reach the pointer.
     std::uint32_t aroundMin = zmin, aroundMax = zmax;
     bool isBeside = false; // it lies only there, and counts for what it crosses

@@ -362,7 +362,7 @@ class Selection {
     void add(sDEObject* object, Drawing& drawing)
     {
         const size_t before = candidates_.corners.size();
-        nearest_.fill({HUGE_VAL, -HUGE_VAL, HUGE_VAL});
+        nearest_.fill({HUGE_VAL, -HUGE_VAL});
         for (const Batch& batch : drawing.surfaces.batches) add(batch);
         const std::uint32_t wall = endOfWall();
         for (const Batch& batch : drawing.visible.batches) add(batch);
@@ -377,7 +377,7 @@ class Selection {
             candidates_.corners.push_back({x / around_, y / around_, z, w});
         }
         candidates_.ends.push_back(candidates_.corners.size());
-        objects_.push_back({0, 0, object, wall, nearest_[middle].depth, seenDepth()});
+        objects_.push_back({0, 0, object, wall, nearest_[middle].depth});
     }
 
     std::vector<DEGLPickInfo> hits() const
@@ -402,7 +402,6 @@ class Selection {
 
     struct Projected {
         ClipPoint clip;
-        std::array<float, 2> texture;
         int beyond;
     };
 
@@ -414,7 +413,6 @@ class Selection {
             const auto [x, y, z, w] = camera_.both * vec(corner.place).homogeneous();
             const double reach = around_ * w;
             projected_.push_back({{float(x), float(y), float(z), float(w)},
-                                  std::to_array(corner.texture),
                                   (x < -reach) | (x > reach) << 1 | (y < -reach) << 2 | (y > reach) << 3});
         }
         for (size_t i = 0; i < batch.mesh.triangles.size(); i += 3) {
@@ -422,36 +420,30 @@ class Selection {
                        &c = projected_[batch.mesh.triangles[i + 2]];
             if (a.beyond & b.beyond & c.beyond) continue;
             candidates_.corners.insert(candidates_.corners.end(), {a.clip, b.clip, c.clip});
-            look({&a, &b, &c}, batch.finish.pattern);
+            look({&a.clip, &b.clip, &c.clip});
         }
     }
 
-    // Finds out where the triangle is the nearest at some places of the square, how deep it is a little behind that,
-    // since a surface may be thick, and whether its pattern has a hole there.
-    void look(const std::array<const Projected*, 3>& triangle, int pattern)
+    // Finds out where the triangle is the nearest at some places of the square, and how deep it is a little behind
+    // that, since a surface may be thick.
+    void look(const std::array<const ClipPoint*, 3>& triangle)
     {
         for (size_t place = 0; place < nearest_.size(); ++place) {
             const double x = 0.5 * (place % 5) - 1, y = 0.5 * (place / 5) - 1;
             std::array<Vec, 3> corners;
             for (size_t k = 0; k < 3; ++k) {
-                const auto& [cx, cy, cz, cw] = triangle[k]->clip;
+                const auto& [cx, cy, cz, cw] = *triangle[k];
                 corners[k] = {cx - x * cw, cy - y * cw, 0};
             }
             const double a = cross(corners[1], corners[2]).z, b = cross(corners[2], corners[0]).z,
                          c = cross(corners[0], corners[1]).z;
             if (std::min({a, b, c}) < 0 && std::max({a, b, c}) > 0) continue;
-            const auto mean = [&](auto part, size_t axis) {
-                return a * (triangle[0]->*part)[axis] + b * (triangle[1]->*part)[axis] + c * (triangle[2]->*part)[axis];
+            const auto mean = [&](size_t axis) {
+                return a * (*triangle[0])[axis] + b * (*triangle[1])[axis] + c * (*triangle[2])[axis];
             };
-            const double z = mean(&Projected::clip, 2), w = mean(&Projected::clip, 3), depth = z / w, whole = a + b + c;
-            if (!(std::fabs(depth) <= 1)) continue;
-            Nearest& nearest = nearest_[place];
-            if (depth < nearest.depth)
-                std::tie(nearest.depth, nearest.behind) =
-                    std::pair(depth, (z + whole * behind_[2]) / (w + whole * behind_[3]));
-            if (depth < nearest.seen &&
-                !isHole(pattern, mean(&Projected::texture, 0) / whole, mean(&Projected::texture, 1) / whole))
-                nearest.seen = depth;
+            const double z = mean(2), w = mean(3), depth = z / w, whole = a + b + c;
+            if (std::fabs(depth) <= 1 && depth < nearest_[place].depth)
+                nearest_[place] = {depth, (z + whole * behind_[2]) / (w + whole * behind_[3])};
         }
     }
 
@@ -460,18 +452,6 @@ class Selection {
     {
         const double end = std::ranges::max(nearest_, {}, &Nearest::behind).behind;
         return end < -1 ? UINT32_MAX : static_cast<std::uint32_t>(std::min((end + 1) / 2, 1.) * UINT32_MAX);
-    }
-
-    // How deep the eye finds it in most of the square where it lies. A narrow stripe is nothing to aim at.
-    double seenDepth() const
-    {
-        std::vector<double> depths;
-        for (const Nearest& nearest : nearest_)
-            if (nearest.depth != HUGE_VAL) depths.push_back(nearest.seen);
-        if (depths.empty()) return HUGE_VAL;
-        const auto median = depths.begin() + depths.size() / 2;
-        std::ranges::nth_element(depths, median);
-        return *median;
     }
 
     // It has one depth all over, so that any triangle there will do.
@@ -483,12 +463,11 @@ class Selection {
         candidates_.corners.insert(candidates_.corners.end(),
                                    {{-1, -1, depth, 1}, {1, -1, depth, 1}, {0, 1, depth, 1}});
         const DERectRef pointer{square.x + square.width / 2, square.y + square.height / 2, 1, 1};
-        if (quad.partIn(pointer)) nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
         // A text is empty above its digits and capitals, and below them, where few letters reach.
         ImageQuad letters = quad;
         letters.y += quad.height / 6;
         letters.height *= 0.75;
-        if (letters.partIn(pointer)) nearest_[middle].seen = std::min(nearest_[middle].seen, quad.depth);
+        if (letters.partIn(pointer)) nearest_[middle].depth = std::min(nearest_[middle].depth, quad.depth);
     }
 
     const Camera& camera_;
@@ -497,7 +476,6 @@ class Selection {
     std::vector<DEGLPickInfo> objects_; // without the depths of their hits
     struct Nearest {
         double depth, behind;
-        double seen; // where there is no hole
     };
     static constexpr size_t middle = 12;
     std::array<Nearest, 25> nearest_; // of one object, all over the square, so that no line slips through

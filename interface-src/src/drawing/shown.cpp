@@ -32,48 +32,6 @@ Objects solidsOfReplay(sDEObject* shownIn, const DEViewAttributes& attributes)
     return document->solidsBeforeCut();
 }
 
-double volumeOf(sDEObject* object)
-{
-    const Real size;
-    double volume = 0;
-    DEComputeMeasure3 request{DEGeometricMethod, size};
-    if (DEProcessMessage(object, compute_volume3, &request) > 0) mk().MKGetRealDoubleValue(size, &volume);
-    return volume;
-}
-
-// An image would bury its original where it is larger, and where it lies in the same place again.
-bool buries(sDEObject* image, sDEObject* original)
-{
-    constexpr double same = 1e-6;
-    const double size = volumeOf(image), before = volumeOf(original);
-    if (std::fabs(size - before) > same * before) return size > before;
-    const std::optional<Vec> middle = middleOf(image), where = middle ? middleOf(original) : std::nullopt;
-    return where && length(*middle - *where) < same;
-}
-
-constexpr int longest_chain = 1000; // of solids and originals; only a damaged document has a circle
-
-// Where an object stands in the order of what coincides: by its age, and behind how many others of that age. The part
-// or the net of a solid lies under what was drawn on that, and so does an image that would bury the solid.
-std::pair<long long, int> orderOf(sDEObject* object)
-{
-    int behind = 0;
-    sDEObject *first = object, *next = object;
-    for (int step = 0; step < longest_chain; ++step) {
-        sDEObject* relation = DEGetControllingRelation(next);
-        if (sDEObject* solid = next == first ? solidReplacedBy(relation) : nullptr) {
-            object = first = next = solid;
-            continue;
-        }
-        next = DEGetAttributeElement(relation, out_object, 0) ? DEGetAttributeElement(relation, in_object, 0) : nullptr;
-        if (!next) break;
-        if (!buries(object, next)) continue;
-        first = next;
-        ++behind;
-    }
-    return {DEGetID(first) ? DEGetID(first) : LLONG_MIN, behind};
-}
-
 // The newest first: where two things coincide, the one that is drawn first stays.
 Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const Objects& replayed, unsigned flags)
 {
@@ -94,13 +52,15 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const 
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
     std::ranges::copy(replayed, std::back_inserter(all));
 
-    std::vector<std::tuple<std::pair<long long, int>, long long, sDEObject*>> sorted;
-    for (sDEObject* object : all)
-        if (belongsInView(object, shownIn)) sorted.emplace_back(orderOf(object), DEGetID(object), object);
-    std::ranges::sort(sorted);
-    all.clear();
-    for (const auto& [order, id, object] : sorted)
-        if (all.empty() || all.back() != object) all.push_back(object);
+    std::erase_if(all, [&](sDEObject* object) { return !belongsInView(object, shownIn); });
+    std::ranges::stable_sort(all, {}, [](sDEObject* object) {
+        // The part or net of a solid lies under what was drawn on that.
+        sDEObject* solid = solidReplacedBy(DEGetControllingRelation(object));
+        const auto id = DEGetID(solid ? solid : object);
+        return id ? id : INT_MIN; // what isn't in the document yet is the newest
+    });
+    ObjectSet seen;
+    std::erase_if(all, [&](sDEObject* object) { return !seen.insert(object); });
     return all;
 }
 
@@ -121,68 +81,6 @@ unsigned ignoredBits(unsigned flags, const DEViewValues& values)
            (flags & DE_RENDER_NO_SELECTION ? DESelected | DEConstInput : 0) |
            (flags & DE_RENDER_NO_LOCKS || !values.showLocked ? unsigned{DELocked} : 0);
 }
-
-// A surface that is shown. Only polygons have an area and a plane.
-struct Surface {
-    Shown* shown;
-    double area = 0; // to the hundredth, so that rounding doesn't decide between equal ones
-    Vec normal{};
-    double distance = 0;
-    std::vector<Vec> corners{};
-
-    explicit Surface(Shown& surface) : shown(&surface)
-    {
-        const Real size;
-        double plane[4];
-        DESubplane3Info polygon{};
-        DEComputeMeasure3 request{DEGeometricMethod, size};
-        if (!isA(surface.object, subplane3) || DEProcessMessage(surface.object, get_subplane3_info, &polygon) <= 0 ||
-            mk().MKGetPlaneDoubleCoordinates3(polygon.plane, plane) < 0 ||
-            DEProcessMessage(surface.object, compute_area3, &request) <= 0 ||
-            mk().MKGetRealDoubleValue(size, &area) < 0)
-            return;
-        const double scale = 1 / length(vec(plane));
-        area = std::round(100 * area);
-        normal = scale * vec(plane);
-        distance = scale * plane[3];
-        const Point3 corner;
-        int count = 0;
-        mk().MKGetNumberOfSubplaneVertices3(polygon.plane, polygon.subset, &count);
-        for (int i = 0; i < count; ++i)
-            if (mk().MKGetSubplaneVertex3(polygon.plane, polygon.subset, i, corner) > 0)
-                corners.push_back(finitePlace(corner).value_or(Vec{}));
-    }
-    bool liesOn(const Surface& other) const
-    {
-        constexpr double flat = 1e-6;
-        const double cosine = dot(normal, other.normal);
-        return area > 0 && area < other.area && std::fabs(cosine) > 1 - flat &&
-               std::fabs(distance - cosine * other.distance) < flat && isWithin(other);
-    }
-
-  private:
-    bool isWithin(const Surface& other) const
-    {
-        for (size_t i = 0; i < corners.size(); ++i)
-            if (const Vec& next = corners[(i + 1) % corners.size()];
-                !other.has(corners[i]) || !other.has(0.5 * (corners[i] + next)))
-                return false;
-        return true;
-    }
-    // Of its plane, also on its border.
-    bool has(const Vec& place) const
-    {
-        constexpr double near = 1e-4;
-        double turn = 0; // of who looks from there along the border; a full one only from inside
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const Vec from = corners[i] - place, to = corners[(i + 1) % corners.size()] - place, way = to - from;
-            const double along = std::clamp(-dot(from, way) / std::max(dot(way, way), near * near), 0., 1.);
-            if (norm(from + along * way) < near) return true;
-            turn += std::atan2(dot(normal, cross(from, to)), dot(from, to));
-        }
-        return std::fabs(turn) > std::numbers::pi;
-    }
-};
 
 // What runs along a line or around a circle: a segment, vector, circle or arc that is shown.
 struct Curve {
@@ -249,18 +147,35 @@ bool isSphere(sDEObject* object)
     return isA(object, quadric3) && DEProcessMessage(object, get_quadric3_info, &info) > 0 && info.type == DESphere;
 }
 
+// To the hundredth, so that rounding doesn't decide between equal ones.
+double areaOf(sDEObject* surface)
+{
+    const Real size;
+    double area = HUGE_VAL;
+    DEComputeMeasure3 request{DEGeometricMethod, size};
+    if (DEProcessMessage(surface, compute_area3, &request) > 0) mk().MKGetRealDoubleValue(size, &area);
+    return std::round(100 * area);
+}
+
 // Surfaces that coincide would show through each other in specks, and be picked by chance. So each lies a little behind
-// the newer ones, but no polygon behind a larger one around it, which would bury it.
+// the newer ones, but no polygon and no solid behind a larger one, which would bury it.
 void setSurfacesBack(std::vector<Shown>& all)
 {
     constexpr double deepest = 0.002; // far less than a line is thick
     constexpr double behind = 0.01;   // what a ball touches from within is drawn in flat pieces, and cuts into it
+    struct Surface {
+        Shown* shown;
+        bool isFlat;
+        double area;
+    };
     std::vector<Surface> surfaces;
     for (Shown& shown : all) {
         if (shown.dimension != DESurfacePrimitive) continue;
-        const Surface surface(shown);
-        surfaces.insert(std::ranges::find_if(surfaces, [&](const Surface& newer) { return surface.liesOn(newer); }),
-                        surface);
+        const Surface surface{&shown, isA(shown.object, subplane3) || isA(shown.object, plane3), areaOf(shown.object)};
+        const auto larger = std::ranges::find_if(surfaces, [&](const Surface& newer) {
+            return newer.isFlat == surface.isFlat && newer.area > surface.area;
+        });
+        surfaces.insert(larger, surface);
     }
     for (size_t place = 0; place < surfaces.size(); ++place) {
         Shown& shown = *surfaces[place].shown;

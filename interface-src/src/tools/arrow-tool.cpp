@@ -48,6 +48,11 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
         corner = temporary(pick);
         const std::optional<Vec> place = placeOfPoint(object);
         if (!place || !isAt(*place, picks, viewAt(*input.event))) object = nullptr;
+        // A dot that shines through its solid.
+        if (sDEObject* dot = document.findExistingDouble(object, true)) {
+            object = dot;
+            corner.clear();
+        }
     }
     if (isA(object, real) || isA(object, expression)) object = nullptr;
 }

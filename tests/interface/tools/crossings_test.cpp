@@ -47,7 +47,7 @@ TEST_F(Crossings, CrossingsAreSeenAgainWhenSomethingIsBuiltOnThem)
 // A new dot beside it would only look as if it lay there.
 TEST_F(Crossings, ACrossingIsTakenFromAsFarAsADotThere)
 {
-    const Vec first{2, -3, 0}, second{2, -2.7, 0}, along{2, 1, 0};
+    const Vec first{2, -3, 0}, along{2, 1, 0};
     build(L"segment_by_two_points3", {Vec{2, -5, 0}, Vec{2, -1, 0}});
     build(L"segment_by_two_points3", {first - along, first + along});
     build(L"circle_on_plane_by_center_and_point3", {Vec{-3, -3, 0}, Vec{3, 3, 0}, Vec{3, 1.5, 0}});
@@ -62,14 +62,6 @@ TEST_F(Crossings, ACrossingIsTakenFromAsFarAsADotThere)
             move(Spot{spotOf(place).x + x, spotOf(place).y + y});
             EXPECT_EQ(tip(), wanted) << x << ", " << y;
         }
-
-    build(L"segment_by_two_points3", {second - along, second + along});
-    useTool(L"free_point_in_space3");
-    for (const double part : {0., 0.2, 0.4, 0.6, 0.8, 1.}) {
-        move(first + part * (second - first));
-        ASSERT_FALSE(rep().inputs.empty());
-        EXPECT_TRUE(isAt(rep().inputs.back(), part < 0.5 ? first : second, 0.05)) << part;
-    }
 }
 
 TEST_F(Crossings, WhereTheSidesOfPolygonsCrossThePointStaysThere)
@@ -292,57 +284,6 @@ TEST_F(Crossings, ALineMeetsTheFaceInFrontAlsoWhereSomethingElseShinesThrough)
     }
 }
 
-TEST_F(Crossings, WhatSolidsHaveInCommonStaysWhenTheUpperOneIsDeleted)
-{
-    const Vec top{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, corner = top + Vec{1, 1.5, 0}, beside{4, 3, 0};
-    const Vec onEdge = top + Vec{1.3, 0, 0};
-    const struct {
-        const wchar_t* tool;
-        std::vector<Vec> places;
-        int result;
-    } cases[] = {
-        {L"arrow_tool", {corner}, point3},           {L"segment_by_two_points3", {corner, beside}, subline3},
-        {L"length_of_object3", {onEdge}, real},      {L"point_middle_of_two_points3", {onEdge}, point3},
-        {L"free_point_in_space3", {onEdge}, point3},
-    };
-    for (const auto& [tool, places, result] : cases) {
-        SCOPED_TRACE(narrow(tool));
-        sDEObject* lower = cube();
-        sDEObject* upper = build(L"cube_tool", {top}, polynet3);
-        ASSERT_NE(upper, lower);
-        const de::Objects before = all(result);
-        useTool(tool);
-        for (const Vec& place : places) {
-            move(place);
-            EXPECT_EQ(de::hasState(lower, DEHighlighted), place != beside);
-            EXPECT_FALSE(de::hasState(upper, DEHighlighted));
-            click(place);
-        }
-        type(L"A");
-        sDEObject* made = newest(result);
-        ASSERT_FALSE(std::ranges::count(before, made));
-        de::deleteObject(upper);
-        EXPECT_TRUE(std::ranges::count(all(result), made));
-        undo(undoSteps());
-    }
-
-    // Above the corner's dot there is only the upper one.
-    sDEObject* lower = cube();
-    sDEObject* upper = build(L"cube_tool", {top}, polynet3);
-    useTool(L"arrow_tool");
-    click(Spot{spotOf(corner).x, spotOf(corner).y - 8});
-    EXPECT_EQ(selection(), de::Objects{upper});
-
-    // Its corner goes on being used where something stands on it already.
-    sDEObject* layer = DEGetAttributeElement(lower, graphic_layers, 0);
-    hide(lower);
-    build(L"segment_by_two_points3", {corner, beside});
-    sDEObject* used = DEGetAttributeElement(makerOfNewest(subline3), in_points, 0);
-    de::setElement(lower, graphic_layers, layer);
-    build(L"segment_by_two_points3", {corner, Vec{4, 2, 0}});
-    EXPECT_EQ(DEGetAttributeElement(makerOfNewest(subline3), in_points, 0), used);
-}
-
 // The height of a triangle that becomes obtuse. Any other crossing ends with the side.
 TEST_F(Crossings, TheFootOfAPerpendicularStaysWhenItLeavesTheSide)
 {
@@ -411,19 +352,14 @@ TEST_F(Crossings, TheFootOfAPerpendicularStaysWhenItLeavesTheTriangle)
 
 TEST_F(Crossings, WhereSurfacesMeetTheCurveIsMeantThatIsDrawnThere)
 {
-    const Vec top{-2, 0, 4}, low{-4, -4, 2.5}, apex{0, 0, 3}, onGround{3, -3, 0};
-    const auto expectIsKnown = [&](sDEObject* curve, const Vec& one, const Vec& other) {
-        const de::Objects before = all(DEGetClass(curve));
-        build(L"line_by_two_planes3", {one, other});
-        build(L"line_by_two_planes3", {other, one});
-        EXPECT_EQ(all(DEGetClass(curve)), before);
-    };
+    const Vec top{-2, 0, 4}, low{-4, -4, 2.5}, onGround{3, -3, 0};
     for (const auto& [equation, y] : {std::pair(L"x+2*y+2*z-6", 60), std::pair(L"x+2*y+8*z-8", 100)}) {
         write(equation, {120, y});
         build(L"plane_by_four_numbers3", {spotOfLabel(newest(glabel))});
     }
     sDEObject* line = build(L"line_by_two_planes3", {top, low}, line3);
-    expectIsKnown(line, top, low);
+    build(L"line_by_two_planes3", {low, top});
+    EXPECT_EQ(all(line3), de::Objects{line});
     // The planes are found to meet from a little further than the line.
     useTool(L"free_point_in_space3");
     int onLine = 0;
@@ -434,18 +370,8 @@ TEST_F(Crossings, WhereSurfacesMeetTheCurveIsMeantThatIsDrawnThere)
             if (tip() != "a new point (on the line)") continue;
             ++onLine;
             EXPECT_EQ(de::inputsOf(DEGetControllingRelation(rep().inputs.back())), de::Objects{line}) << aside;
-            EXPECT_TRUE(de::hasState(line, DEHighlighted)) << aside;
         }
     EXPECT_GT(onLine, 40);
-    undo(undoSteps());
-
-    sDEObject* circle = build(L"circle_on_plane_by_center_and_point3", {onGround, Vec{}, Vec{0, 2, 0}}, conic3);
-    useTool(L"cone_by_conic_and_point3");
-    click({2, 0, 0});
-    lift(apex);
-    click(apex, DE_MODIFIER_SHIFT);
-    leave();
-    expectIsKnown(circle, {0, 0, 1.9}, onGround);
     undo(undoSteps());
 
     // A plane doesn't contain all that it was built from.

@@ -187,16 +187,16 @@ TEST_F(Pointing, OfPolygonsInOnePlaneTheSmallerIsMeant)
     }
 }
 
-TEST_F(Pointing, BesideAHiddenCornerItsSolidIsMeant)
+TEST_F(Pointing, AHiddenCornerIsMeantAsFarAsADotAndBesideItTheSolid)
 {
     cube();
     const Spot dot = spotOf({-1, -1.5, 0});
     build(L"free_point_in_space3", {Vec{3, -3, 0}});
     useTool(L"object_image_by_point_reflection3");
     click({3, -3, 0});
-    for (const int aside : {0, 3, 5, 6}) {
+    for (const int aside : {0, 3, 5, 12}) {
         move(Spot{dot.x + aside, dot.y});
-        EXPECT_EQ(tip(), aside > 4 ? "...of this cube" : "...of this vertex") << aside;
+        EXPECT_EQ(tip(), aside > 5 ? "...of this cube" : "...of this vertex") << aside;
     }
 }
 
@@ -214,7 +214,7 @@ TEST_F(Pointing, TheOriginIsMeantThroughWhatStandsBeforeItButHasRoomThere)
         click(top, DE_MODIFIER_SHIFT);
         leave();
         // In the tetrahedron a hidden edge passes by the origin.
-        for (int y = -6; y <= 6; y += 2) {
+        for (int y = -4; y <= 4; y += 2) {
             useTool(L"distance_between_two_objects3");
             move(Spot{origin.x, origin.y + y});
             EXPECT_EQ(tip(), "Distance between this point...") << narrow(tool) << y;
@@ -261,16 +261,6 @@ TEST_F(Pointing, TheTipOfAnAxisIsMeantAlsoWhereALineRunsAlongIt)
     build(L"line_by_two_points3", {{0, 0, 0}, tip});
     build(L"segment_by_two_points3", {tip, {3, 1, 0}});
     EXPECT_TRUE(isAt(de::elementsOf(makerOfNewest(subline3), in_points)[0], tip, 1e-9));
-}
-
-TEST_F(Pointing, TheHeadOfAnAxisMeansTheAxisUnlessOnlyAPointWillDo)
-{
-    for (const auto& [tool, wanted] : {std::pair{L"line_parallel_to_line_by_point3", "Line parallel to this vector..."},
-                                       {L"segment_by_two_points3", "Segment from this tip..."}}) {
-        useTool(tool);
-        move({0, 0.95, 0});
-        EXPECT_EQ(tip(), wanted);
-    }
 }
 
 TEST_F(Pointing, WhatWasDrawnBesideTheOriginIsMeantBeforeTheAxes)
@@ -371,23 +361,6 @@ TEST_F(Pointing, OnlyAFaceThatIsSeenIsThereAlready)
     EXPECT_EQ(tip(), "this face is there already");
 }
 
-TEST_F(Pointing, ALineIsMeantAndNotTheCornerBehindIt)
-{
-    cube();
-    const double height = std::sqrt(2) * length(Vec{1, 1.5, 0});
-    const Vec corner{-1.5, 1, height}, across{0, 0.5, 1};
-    pointAt({4, -3, 0});
-    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
-    ASSERT_EQ(send(change_view_definition, &front), 1);
-    build(L"segment_by_two_points3", {corner - across, corner + across});
-    for (const auto& [tool, wanted] :
-         {std::pair{L"arrow_tool", "this segment"}, {L"free_point_in_space3", "a new point (on the segment)"}}) {
-        useTool(tool);
-        move(corner);
-        EXPECT_EQ(tip(), wanted);
-    }
-}
-
 // Only one of its corners has a dot, and that may lie at the back.
 TEST_F(Pointing, TheWidthOfABoxIsMeasuredAtItsFront)
 {
@@ -460,24 +433,6 @@ TEST_F(Pointing, TheGroundBehindAWallIsNotMeantByAClickOnTheWall)
     sDEObject* plane = DEGetAttributeElement(makerOfNewest(real), in_plane, 0);
     ASSERT_TRUE(plane);
     EXPECT_EQ(DEGetClass(DEGetControllingRelation(plane)), plane_of_subplane3);
-}
-
-TEST_F(Pointing, TheMirrorInFrontOfASolidIsNotWhatIsReflected)
-{
-    sDEObject* solid = cube();
-    useTool(L"plane_by_three_points3");
-    click({4, -3, 0});
-    click({4, 3, 0});
-    lift({4, 0, 2});
-    click(Vec{4, 0, 2}, DE_MODIFIER_SHIFT);
-    leave();
-    sDEObject* mirror = newest(plane3);
-    useTool(L"object_image_by_plane_reflection3");
-    click({4, 3.5, 3});
-    click({0.8, 0.2, 1.2});
-    sDEObject* image = makerOfNewest(polynet3);
-    EXPECT_EQ(DEGetAttributeElement(image, in_plane, 0), mirror);
-    EXPECT_EQ(DEGetAttributeElement(image, in_object, 0), solid);
 }
 
 TEST_F(Pointing, ASolidIsMeantAndNotTheEdgeOfAnotherBehindIt)
@@ -557,8 +512,8 @@ TEST_F(Pointing, ACornerInsideASolidIsTakenOnlyExactlyThere)
     expect(solid, around);
 }
 
-// They are seen inside it, dashed. A tool that takes no solid takes them.
-TEST_F(Pointing, ACylinderIsMeantAndNotItsAxisOrTheFarSideOfItsFoot)
+// They are seen inside it, dashed.
+TEST_F(Pointing, TheAxisOfACylinderAndTheFarSideOfItsFootAreMeasuredThroughIt)
 {
     const Vec foot{}, rim{0, 1.5, 0}, top{0, 0, 3}, onAxis{0, 0, 1.5}, far{-1.5, 0, 0};
     build(L"circle_on_plane_by_center_and_point3", {Vec{-4, -4, 0}, foot, rim});
@@ -566,11 +521,8 @@ TEST_F(Pointing, ACylinderIsMeantAndNotItsAxisOrTheFarSideOfItsFoot)
     click(foot);
     lift(top);
     click(top, DE_MODIFIER_SHIFT);
-    sDEObject* cylinder = build(L"cylinder_product_of_conic_and_vector3", {-rim, onAxis}, quadric3);
+    ASSERT_TRUE(build(L"cylinder_product_of_conic_and_vector3", {-rim, onAxis}, quadric3));
     for (const Vec& place : {onAxis, far}) {
-        useTool(L"arrow_tool");
-        click(place);
-        EXPECT_EQ(selection(), de::Objects{cylinder}) << place.x;
         useTool(L"length_of_object3");
         move(place);
         EXPECT_EQ(tip(), place == far ? "Circumference of this circle" : "Length of this vector");
@@ -606,8 +558,8 @@ TEST_F(Pointing, TheBackOfTheBaseOnWhichASolidWasBuiltIsTakenLikeAnEdge)
     build(L"cube_tool", {Vec{0, 0, 0}}, polynet3);
     const Vec onBackSide{-1.25, -0.25, 0};
     for (const auto& [tool, wanted] : {std::pair(L"edges_and_faces_tool", "this face"),
-                                       {L"length_of_object3", "Length of this side"},
-                                       {L"point_middle_of_two_points3", "Midpoint of this side"}}) {
+                                       {L"length_of_object3", "Length of this edge"},
+                                       {L"point_middle_of_two_points3", "Midpoint of this edge"}}) {
         useTool(tool);
         move(onBackSide);
         EXPECT_EQ(tip(), wanted);
@@ -669,7 +621,7 @@ TEST_F(Pointing, ADotAtTheCornerOfAFigureIsMeantAllOverItself)
         for (const Vec& place : {corner, corner + beside}) expectDotAt(place);
 }
 
-TEST_F(Pointing, AConeIsTakenThroughTheSphereAroundItAndTheGroundIsNot)
+TEST_F(Pointing, AConeIsMeantThroughADottedSphereAndTheGroundIsNot)
 {
     const Vec centre{0, 0, 0}, apex{0, 0, 2.5}, beside{0, 2.5, 0.5};
     build(L"circle_on_plane_by_center_and_point3", {Vec{4, 4, 0}, centre, Vec{0, 1.5, 0}});
@@ -683,7 +635,7 @@ TEST_F(Pointing, AConeIsTakenThroughTheSphereAroundItAndTheGroundIsNot)
     for (const auto& [tool, onCone, onGround] :
          {std::tuple{L"arrow_tool", "this cone", "this sphere"},
           {L"volume_of_object3", "Volume of this cone", "Volume of this sphere"},
-          {L"free_point_in_space3", "a new point (on the sphere)", "a new point (on the sphere)"}}) {
+          {L"free_point_in_space3", "a new point (on the cone)", "a new point (on the sphere)"}}) {
         useTool(tool);
         std::map<std::string, int> tips[2];
         for (int x = -12; x <= 12; x += 3)
@@ -863,6 +815,34 @@ TEST_F(Pointing, ATraceIsLeftWhileWhatWasCalculatedIsNearZero)
     EXPECT_TRUE(de::isA(DEGetAttributeElement(DEGetControllingRelation(trace), in_real, 0), real));
 }
 
+// A dot shines through, also where an edge of the same solid passes in front of it.
+TEST_F(Pointing, ADotAtAHiddenCornerIsDragged)
+{
+    const Vec left{2, -2, 0}, right{2, 2, 0}, back{-1, 0.4, 0}, way{0, -1, 0};
+    useTool(L"tetrahedron_by_four_points3");
+    for (const Vec& corner : {left, right, back}) click(corner);
+    const Vec above{1, 0, 0}, top{1, 0, 3};
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    leave();
+    sDEObject* dot = de::elementsOf(makerOfNewest(polynet3), in_points)[2];
+    ASSERT_TRUE(isAt(dot, back, 0.1));
+    useTool(L"arrow_tool");
+    drag(back, back + way);
+    EXPECT_TRUE(isAt(dot, back + way, 0.1));
+    (void)above;
+}
+
+TEST_F(Pointing, AnAxisIsMeantBeforeAHiddenEdgeBesideIt)
+{
+    build(L"cube_tool", {Vec{-4, -4, 0}, Vec{0, 0, 0}, Vec{1.5, 0, 0}});
+    useTool(L"line_parallel_to_line_by_point3");
+    for (const Vec& place : {Vec{0.5, 0, 0}, Vec{0, 0.5, 0}, Vec{0, 0, 0.5}}) {
+        move(place);
+        EXPECT_EQ(tip(), "Line parallel to this vector...") << place.x << place.y;
+    }
+}
+
 // The nearer face has a plane, too, but no tool that takes lines means that.
 TEST_F(Pointing, APlaneIsLaidThroughAnEdgeAndOneThatShinesThrough)
 {
@@ -876,27 +856,21 @@ TEST_F(Pointing, APlaneIsLaidThroughAnEdgeAndOneThatShinesThrough)
     }
 }
 
-// The line under it may be hidden, or be there for another segment.
+// The line under it may be hidden.
 TEST_F(Pointing, AnAngleIsMarkedOnTheSideOfTheSegmentThatWasClicked)
 {
-    const Vec top{-3, 0, 3}, foot{2, 0, 0}, left{1, -3, 0}, right{3, 3, 0}, onWall{-3, 0, 1};
+    const Vec top{-3, 0, 3}, foot{2, 0, 0}, end{3, 3, 0}, onWall{-3, 0, 1};
     pointAt(top);
     build(L"triangle_by_three_points3", {Vec{-4, 0, 0}, Vec{-2, 0, 0}, top});
-    sDEObject* line = build(L"line_by_two_points3", {foot, right}, line3); // through the plane of that wall
-    pointAt(left);
-    hide(line);
-    size_t angles = 0;
-    for (const Vec& end : {right, left}) {
-        build(L"segment_by_two_points3", {foot, end});
-        ++angles;
-        for (const char* time : {"first", "again"}) {
-            SCOPED_TRACE(time);
-            build(L"angle_by_line_and_plane3", {0.5 * (foot + end), onWall});
-            DEAngleMark3Info mark{};
-            DEProcessMessage(newest(angle_mark3), get_angle_mark3_info, &mark);
-            EXPECT_GT(mark.middlePoint[1] * end.y, 0);
-            EXPECT_EQ(all(angle_mark3).size(), angles);
-        }
+    hide(build(L"line_by_two_points3", {foot, end}, line3)); // through the plane of that wall
+    build(L"segment_by_two_points3", {foot, end});
+    for (const char* time : {"first", "again"}) {
+        SCOPED_TRACE(time);
+        build(L"angle_by_line_and_plane3", {0.5 * (foot + end), onWall});
+        DEAngleMark3Info mark{};
+        DEProcessMessage(newest(angle_mark3), get_angle_mark3_info, &mark);
+        EXPECT_GT(mark.middlePoint[1] * end.y, 0);
+        EXPECT_EQ(all(angle_mark3).size(), 1u);
     }
 }
 

@@ -340,40 +340,8 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
-TEST_F(PictureTest, ASectorShowsOnAnOlderPolygonAndUnderANewerOne)
-{
-    const Vec at{2, 0, 0};
-    for (const bool isNewer : {true, false}) {
-        clearStage();
-        const auto triangle = [&] {
-            dress(make(L"triangle_by_three_points3", {{4, -4, 0}, {4, 4, 0}, {-4, 0, 0}}), surface_color1, L"green");
-        };
-        if (isNewer) triangle();
-        sDEObject* sector = make(L"sector_by_three_points3", {{5, -3, 0}, {0, 0, 0}, {5, 3, 0}});
-        dress(dress(sector, surface_color1, L"red"), surface_style, L"solid_surface_style");
-        if (!isNewer) triangle();
-        const Pixel seen = this->at(picture(), at);
-        EXPECT_EQ(seen.red > seen.green, isNewer);
-    }
-}
-
-// The piece of a tangram that is turned onto another one.
-TEST_F(PictureTest, ATriangleShowsOnAnOlderOneThatOnlyMeetsIt)
-{
-    const auto triangle = [&](const std::vector<Entry>& corners, const wchar_t* colour) {
-        dress(make(L"triangle_by_three_points3", corners), surface_color1, colour);
-    };
-    triangle({{0, 4, 0}, {4, 4, 0}, {4, 0, 0}}, L"green");
-    triangle({{1, 0, 0}, {2, 0, 0}, {2, 1, 0}}, L"green");
-    triangle({{4, 4, 0}, {0, 0, 0}, {4, -4, 0}}, L"red");
-    const Picture drawn = picture();
-    for (const auto& [place, isNew] :
-         {std::pair{Vec{3.5, 2.5, 0}, true}, {Vec{2.8, 3.5, 0}, false}, {Vec{1.8, 0.4, 0}, false}})
-        EXPECT_EQ(at(drawn, place).red > at(drawn, place).green, isNew) << place.x;
-}
-
 // Water in a can and in a cone, which may be tilted.
-TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
+TEST_F(PictureTest, OfRoundWallsInOnePlaceTheSmallerShowsAndIsClicked)
 {
     using Maker = std::function<sDEObject*(sDEObject * older)>;
     const Vec tip{0, 0, 4};
@@ -402,8 +370,11 @@ TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
             SCOPED_TRACE(i);
             clearStage();
             lookThrough(definition);
-            sDEObject* older = dress(pairs[i].first(nullptr), surface_color1, L"blue");
-            sDEObject* newer = dress(pairs[i].second(older), surface_color1, L"red");
+            sDEObject* older = pairs[i].first(nullptr);
+            sDEObject* newer = pairs[i].second(older);
+            const bool isOlderSmaller = i == 1 || i == 3;
+            sDEObject* smaller = dress(isOlderSmaller ? older : newer, surface_color1, L"red");
+            dress(isOlderSmaller ? newer : older, surface_color1, L"blue");
             const Picture drawn = picture();
             pick(pixelOf(tip));
             const double towardsViewer = std::atan2(-ray.direction[1], -ray.direction[0]);
@@ -415,7 +386,7 @@ TEST_F(PictureTest, OfRoundWallsInOnePlaceTheNewerShowsAndIsClicked)
                     ASSERT_GT(at(drawn, place).red, at(drawn, place).blue) << angle << " " << depth;
                     const std::vector<DEPickInfo> found = pick(pixelOf(place));
                     const auto surface = std::ranges::find(found, DEPickSurface, &DEPickInfo::type);
-                    ASSERT_TRUE(surface != found.end() && surface->objects[0] == newer) << angle << " " << depth;
+                    ASSERT_TRUE(surface != found.end() && surface->objects[0] == smaller) << angle << " " << depth;
                 }
         }
 }
