@@ -57,7 +57,6 @@ bool isGrabbed(const Vec& corner, const Vec& centre, const DEPickVector& ray)
 
 std::optional<Vec> pickCorner(sDEObject* relation, const Vec& centre, const DEPickVector& ray)
 {
-    constexpr double clearly = 0.05;
     DEPolynet3Info solid{};
     sMKNetElement picked{-1, -1};
     sMKPickingRay picking = pickingRay(ray);
@@ -67,19 +66,7 @@ std::optional<Vec> pickCorner(sDEObject* relation, const Vec& centre, const DEPi
         mk().MKGetNetVertex3(solid.handle, picked.face, picked.element, corner) <= 0)
         return std::nullopt;
     const std::optional<Vec> place = placeOf(corner);
-    if (!place || !isGrabbed(*place, centre, ray)) return std::nullopt;
-    // Who grabs a face doesn't mean a corner behind it, unless the solid has given way to a net or to a part.
-    DEGraphicAttributesValues looks{};
-    DEProcessMessage(inputOf(relation, {out_polynet, 0}), get_graphic_attributes_values, &looks);
-    if (looks.mask & DELayer && !(looks.layer & 1)) return place;
-    const Vec way = *place - vec(ray.origin), along = vec(ray.direction), aside = way - dot(way, along) * along,
-              origin = vec(ray.origin) + aside;
-    sMKPickingRay towards = pickingRay(ray);
-    towards.origin = &origin.x;
-    sMKNetElement face{-1, -1};
-    const bool isHidden =
-        mk().MKPickNetElement3(solid.handle, MK_FACE, &towards, &face) > 0 && towards.depth < dot(way, along) - clearly;
-    return isHidden ? std::nullopt : place;
+    return place && isGrabbed(*place, centre, ray) ? place : std::nullopt;
 }
 
 void showArrow(const DEProcessManipulatorInput& input, const Vec& place, const Vec& direction)

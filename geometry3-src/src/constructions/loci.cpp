@@ -30,21 +30,12 @@ int buildLocus(const Run& run)
 
 constexpr int tracer = 0, driver = 1; // places of the inputs
 
-bool movesPoints(sDEObject* object)
-{
-    return std::ranges::any_of(withOutputs({&object, 1}).objects(),
-                               [=](sDEObject* other) { return other != object && isA<point3>(other); });
-}
-
-// The two points may be picked in any order; which is which shows when both are there. A point that moves on a segment
-// is the driver also before there is another point to move: the corner of a figure becomes one when it is picked.
+// The two points may be picked in any order; which is which shows when both are there.
 bool canBe(const Picks& picks, int place, sDEObject* point)
 {
-    if (picks.count() == 1) {
-        const bool isTracer = DELocusGraph::isTracerCandidate(point);
-        return place == driver ? DELocusGraph::isDriverCandidate(point) && (!isTracer || movesPoints(point))
-                               : isTracer || picks.refuse("no_driver");
-    }
+    if (picks.count() == 1)
+        return place == driver ? DELocusGraph::isDriverCandidate(point)
+                               : DELocusGraph::isTracerCandidate(point) || picks.refuse("no_driver");
     sDEObject *first = DEDereference(picks.input.objects[0]), *second = DEDereference(picks.input.objects[1]);
     sDEObject* other = point == first ? second : first;
     if (place == driver) return DELocusGraph::isDrivenByDriver(other, point);
