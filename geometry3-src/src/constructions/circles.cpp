@@ -94,9 +94,7 @@ void showCircle(const Picks& picks)
 // with all that was built on it would be gone.
 sMKPoint3* inPlaneOf(sMKPlane3* plane, sMKPoint3* point, Point3& foot, Real& way)
 {
-    const bool isOff = mk().MKIsPointOnPlane3(point, plane) == 0 &&
-                       mk().MKGetDistanceBetweenPointAndPlane3(point, plane, nullptr, foot, way) > 0;
-    return isOff ? foot : point;
+    return mk().MKGetDistanceBetweenPointAndPlane3(point, plane, nullptr, foot, way) > 0 ? foot : point;
 }
 
 int isInThePlane(const Picks& picks)

@@ -152,13 +152,11 @@ void chooseOrientation(const Picks& picks, std::span<sDEObject* const> objects)
 enum TranslationInput { TranslatedObject, Way, WayFrom, WayTo };
 enum DilationInput { DilatedObject, DilationCenter, Factor, LastPickedSize, FirstPickedSize };
 
-// Who points at a face that was picked out, or at its plane, means the solid there, as at any other face.
+// Who points at a face that was picked out means the solid there, as at any other face.
 bool standsForSolid(const Picks& picks, sDEObject* entry)
 {
-    sDEObject* relation = DEGetControllingRelation(entry);
-    const bool isPlane = isA<plane_of_subplane3>(relation);
-    sDEObject* solid = solidOfFace(isPlane ? DEGetAttributeElement(relation, in_subplane, 0) : entry);
-    return solid && picks.construction.in[0].takes(solid) && std::ranges::count(picks.below(), solid) > 0;
+    sDEObject* solid = solidOfFace(entry);
+    return solid && std::ranges::count(picks.below(), solid) > 0;
 }
 
 // Who clicks the ground means a place on it, or the mirror. Nobody moves it. A face is a mirror for what was picked
