@@ -113,20 +113,14 @@ template <int target> int hasEnds(const Picks& picks)
     return 0;
 }
 
-// Who points at a dashed edge through the face of a solid means that, and not the perimeter of the face. Nor that of a
-// polygon behind it, such as the base on which the solid was built.
+// An edge below the pointer is meant before the perimeter of a face, also where it shines through that.
 int hasLength(const Picks& picks)
 {
-    const DEPickInfo* offer = offeredPick(picks.input);
     const auto isEdge = [](const DEPickInfo& entry) {
-        sDEObject* maker = DEGetControllingRelation(entry.objects[0]);
-        if (entry.type == DEPickEdge) return entry.implicit[0] != nullptr;
-        return entry.type == DEPickExisting && isA<edge_of_polynet3, edge_of_subplane3>(maker);
+        return isA<subline3>(entry.implicit[0] ? entry.implicit[0] : entry.objects[0]);
     };
-    const bool isArea =
-        offer && (offer->type == DEPickFace || (offer->type == DEPickSurface && isA<subplane3>(picks[0])));
-    return isArea && std::ranges::any_of(entriesOf(picks.input.event), isEdge) ? 0
-                                                                               : hasEnds<query_length3_target>(picks);
+    if (isA<subplane3>(picks[0]) && std::ranges::any_of(entriesOf(picks.input.event), isEdge)) return 0;
+    return hasEnds<query_length3_target>(picks);
 }
 
 // Who clicks a net hears why it has no volume. Behind the face of a solid that solid is meant.
