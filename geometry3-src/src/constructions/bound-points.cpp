@@ -63,15 +63,12 @@ int translate(sDEObject* relation, const Construction& construction, Place& plac
 }
 
 // Whether those who look along the ray see another wall in front of the one on which the place lies.
-template <class Place> bool isOnFartherWall(sDEObject* support, Place& place, DEPickVector ray)
+template <class Place> bool isOnFartherWall(sDEObject* support, Place& place, const DEPickVector& ray)
 {
     const Point3 point;
     const auto at = [&](Place& one) { return getPointAt(support, one, point) > 0 ? placeOf(point) : std::nullopt; };
     const std::optional<Vec> here = at(place);
     if (!here) return false;
-    // The pointer may be beside the point, and even beside the object.
-    const Vec along = vec(ray.direction), start = *here - dot(*here - vec(ray.origin), along) * along;
-    std::copy_n(&start.x, 3, ray.origin);
     const auto distanceTo = [&](bool farther) {
         Place other;
         other.isFarther = farther;
