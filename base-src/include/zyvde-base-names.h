@@ -214,7 +214,6 @@
     NAME(2205, tk_keep_edit)                                                                                           \
     NAME(2206, tk_redo_edit)                                                                                           \
     NAME(2207, get_spare_label_anchor)                                                                                 \
-    NAME(2208, keep_label_anchor_in_view)                                                                              \
     NAME(2209, get_shown_ends)                                                                                         \
     NAME(2213, finds_room)                                                                                             \
     NAME(2214, is_led)

@@ -390,10 +390,10 @@ TEST_F(LabelTest, DraggingMovesDetachesAndAttaches)
 
     DEDestroyObject(page);
     EXPECT_EQ(offset(name), (DELabelOffset{0, 0}));
-    EXPECT_EQ(offset(free), (DELabelOffset{1.5, 2}));
+    EXPECT_EQ(offset(free), (DELabelOffset{0, 0})); // where a document finds room for it
     DELabelPosition inOther{create(view), {}};
     EXPECT_EQ(DEProcessMessage(free.label, get_label_pos, &inOther), 1);
-    EXPECT_EQ(inOther.position, (DELabelOffset{1.5, 2}));
+    EXPECT_EQ(inOther.position, (DELabelOffset{0, 0}));
     page = inOther.view;
     EXPECT_TRUE(move(free, 3, 4));
 }

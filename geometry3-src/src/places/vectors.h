@@ -23,21 +23,4 @@ inline std::optional<Vec> cornerOf(const DEAngleMark3Info& mark)
     return first + 1 / (2 * dot(w, w)) * (dot(u, u) * cross(v, w) + dot(v, v) * cross(w, u));
 }
 
-// The planes in which a view with this volume looks at a place, an upright and a level one, or past it at the border.
-// Nothing for what lies behind the eye.
-using Walls = std::array<std::array<double, 4>, 2>;
-inline std::optional<Walls> wallsThrough(const Vec& place, const double* volume, double border)
-{
-    const auto row = [&](int i) { return std::array{volume[i], volume[i + 4], volume[i + 8], volume[i + 12]}; };
-    const auto at = [&](const std::array<double, 4>& wall) { return dot(vec(wall.data()), place) + wall[3]; };
-    const std::array<double, 4> depth = row(3);
-    if (!(at(depth) > 0)) return {};
-    Walls walls{row(0), row(1)};
-    for (std::array<double, 4>& wall : walls) {
-        const double side = std::clamp(at(wall) / at(depth), -border, border);
-        for (int i = 0; i < 4; ++i) wall[i] -= side * depth[i];
-    }
-    return walls;
-}
-
 } // namespace de

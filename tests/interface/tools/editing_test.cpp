@@ -1005,20 +1005,20 @@ TEST_F(Editing, ANameThatWasJustTypedLeavesRoomForTheNextPoint)
     EXPECT_EQ(textOf(newest(glabel)), L"B");
 }
 
-TEST_F(Editing, ADistanceStandsInTheMiddleWhereverTheViewShowsThat)
+TEST_F(Editing, TheNumberOfADistanceStandsInItsMiddle)
 {
     const Vec foot{1, -1, 0}, other{3, -1, 1};
     pointAt(foot);
     sDEObject* end = pointAt(other);
     build(L"distance_between_two_objects3", {foot, other});
     sDEObject* relation = DEGetControllingRelation(newest(glabel));
-    for (Vec place : {other, Vec{1, -1, 6}, Vec{3, -1, 5}, Vec{90, -1, 0}}) {
+    for (Vec place : {other, Vec{1, -1, 6}, Vec{3, -1, 5}}) {
         ASSERT_EQ(DEProcessMessage(end, set_affine_double_coordinates, &place), 1);
         DEProcessTasks(0);
         DELabelAnchor anchor{};
         ASSERT_TRUE(de::findLabelAnchor(relation, activeView(), anchor));
         constexpr double height_of_mark = 0.85;
-        EXPECT_NEAR(anchor.x, place.x < 10 ? (foot.x + place.x) / 2 : foot.x, height_of_mark);
+        EXPECT_NEAR(anchor.x, (foot.x + place.x) / 2, height_of_mark);
         EXPECT_GT(anchor.z, place.z / 2 - 0.03);
     }
 }
@@ -1041,82 +1041,13 @@ TEST_F(Editing, TheNameOfALineStaysInEveryViewThatShowsTheLine)
                 DEProcessMessage(other, set_affine_double_coordinates, &places[1]);
                 DEProcessTasks(0);
                 DEProjectLabelAnchor shown{};
-                ASSERT_TRUE(de::findShownLabelAnchor(relation, activeView(), shown.point));
+                ASSERT_TRUE(de::findLabelAnchor(relation, activeView(), shown.point));
                 DEProcessMessage(activeView(), calculate_label_offset, &shown);
                 EXPECT_TRUE(shown.isInView) << part;
                 const double(&m)[16] = shown.volume;
                 EXPECT_GT(m[3] * shown.point.x + m[7] * shown.point.y + m[11] * shown.point.z + m[15], 0)
                     << "behind the viewer";
             }
-}
-
-TEST_F(Editing, ANumberStandsOnWhatTheViewShowsOfItsObject)
-{
-    const Vec A{0, -1, 0}, B{0, 5, 0}, up{0, 0, 4}, ground{-3.5, -3.5, 0}, centre{0, 2, 0};
-    const Vec left{0, -4, 0}, right{0, 6, 0};
-    const auto ends = [&] {
-        for (const Vec& end : {left, right}) pointAt(end);
-    };
-    const auto square = [&] { build(L"square_tool", {ground, A, B}); };
-    const auto sphere = [&] { build(L"sphere_by_center_and_point3", {centre, B}); };
-    const auto wall = [&] {
-        for (const Vec& corner : {A, B, B + up, A + up}) pointAt(corner);
-        build(L"polygon_by_n_coplanar_points3", {A, B, B + up, A + up, A});
-    };
-    const auto cone = [&] {
-        pointAt(centre + up);
-        build(L"circle_on_plane_by_center_and_point3", {ground, centre, centre + Vec{0, 2.5, 0}});
-        build(L"cone_by_conic_and_point3", {centre + Vec{0, 2.5, 0}, centre + up});
-    };
-    const auto box = [&] {
-        useTool(L"box_by_two_points3");
-        click({3, 1, 0});
-        lift({-1, 6, 2});
-        click({-1, 6, 2}, DE_MODIFIER_SHIFT);
-    };
-    const struct {
-        const char* name;
-        std::function<void()> make;
-        const wchar_t* measure;
-        std::vector<Place> clicked;
-    } cases[] = {
-        {"square", square, L"area_of_object3", {Vec{-1, 4, 0}}},
-        {"wall", wall, L"area_of_object3", {Vec{0, 4, 2}}},
-        {"box", box, L"volume_of_object3", {Vec{3, 5.5, 1}}},
-        {"sphere", sphere, L"volume_of_object3", {Vec{0, 4, 0}}},
-        {"cone", cone, L"volume_of_object3", {Vec{0.5, 3.5, 1}}},
-        {"distance", ends, L"distance_between_two_objects3", {left, right}},
-    };
-    DEViewValues sheet{};
-    DEProcessMessage(activeView(), get_view_values, &sheet);
-    for (const auto& [name, make, measure, clicked] : cases) {
-        make();
-        useTool(measure);
-        for (const Place& place : clicked) click(place);
-        leave();
-        sDEObject* number = newest(glabel);
-        ASSERT_TRUE(number) << name;
-        sDEObject *relation = DEGetControllingRelation(number),
-                  *measured = DEGetAttributeElement(relation, in_object, 0);
-        useTool(L"arrow_tool");
-        for (const double width : {5., 3., 1.5}) {
-            DEViewValues narrow = sheet;
-            narrow.width = width;
-            DEProcessMessage(activeView(), set_view_values, &narrow);
-            DEProcessTasks(0);
-            DELabelPosition place{activeView(), {}};
-            DEProcessMessage(number, get_label_pos, &place);
-            EXPECT_LT(std::fabs(place.position.x), width / 2 + 0.001) << name << width;
-            DELabelAnchor anchor{};
-            ASSERT_TRUE(de::findShownLabelAnchor(relation, activeView(), anchor)) << name;
-            de::setState(number, DENoDisplay);
-            click(Vec{anchor.x, anchor.y, anchor.z});
-            EXPECT_EQ(selection(), de::Objects{measured}) << name << width;
-            de::setState(number, DENoDisplay, false);
-        }
-        DEProcessMessage(activeView(), set_view_values, &sheet);
-        while (undoSteps() > 0) undo(undoSteps());
-    }
 }
 
 TEST_F(Editing, MeasuresAtOnePlaceStandInLinesOfTheirOwn)

@@ -174,15 +174,6 @@ TEST_F(LabelsInFigures, CoordinatesDontReadAsThoseOfTheOrigin)
     }
 }
 
-TEST_F(LabelsInFigures, TheNumberOfAnAngleStandsTowardsItsCornerAlsoWhenThatIsOutside)
-{
-    const Vec A{0, -2, 2}, B{0, 2, 2.3};
-    for (const Vec& place : {A, B}) pointAt(place);
-    build(L"line_by_two_points3", {A, B});
-    sDEObject* number = build(L"angle_by_line_and_plane3", {0.5 * (A + B), Vec{3, 0, 0}}, glabel);
-    EXPECT_LT(spotOfLabel(number).x, spotOf(A).x) << "and not in the middle, where another line may cross";
-}
-
 TEST_F(LabelsInFigures, LabelsLeaveRoomForEachOtherAndShowWhatIsTyped)
 {
     sDEObject* point = pointAt({3, -2, 0});
