@@ -45,59 +45,6 @@ bool isFreePoint(sDEObject* point)
     return relation && DEProcessMessage(relation, query_free_point, nullptr) == 1;
 }
 
-std::optional<Vec> placeOfPoint(sDEObject* point)
-{
-    sMKPoint3* handle = nullptr;
-    double place[4];
-    if (!isA(point, point3) || DEProcessMessage(point, get_mk_handle, &handle) != 1 || !handle ||
-        mk().MKGetPointDoubleCoordinates3(handle, place) < 0)
-        return {};
-    const double weight = isZero(place[3]) ? 1 : place[3];
-    return Vec{place[0] / weight, place[1] / weight, place[2] / weight};
-}
-
-std::optional<Vec> getPointFromPickingRay(sDEObject* object, const DEPickVector& picks)
-{
-    if (!object || isA(object, point3)) return placeOfPoint(object);
-    const sMKPickingRay pointer{picks.origin, picks.direction, DE_PICKING_DISTANCE3, DE_PICKING_LAMBDA3};
-    const auto meet = [&]<class Shape, class Parameter>(Shape* shape, Owned<Parameter> parameter, auto pick, auto get) {
-        sMKPickingRay ray = pointer;
-        const Point3 point;
-        return pick(shape, &ray, parameter) > 0 && get(parameter, shape, point) > 0 ? finitePlace(point) : std::nullopt;
-    };
-    const auto meetPlane = [&](sMKPlane3* plane) {
-        return meet(plane, PlaneParameter3(), mk().MKPickPointOnPlane3, mk().MKGetPointFromPlaneParameter3);
-    };
-    if (DESubline3Info info{}; DEProcessMessage(object, get_subline3_info, &info) > 0)
-        return meet(info.line, LineParameter3(), mk().MKPickPointOnLine3, mk().MKGetPointFromLineParameter3);
-    if (DESubconic3Info info{}; DEProcessMessage(object, get_subconic3_info, &info) > 0)
-        return meet(info.conic, ConicParameter3(), mk().MKPickPointOnConic3, mk().MKGetPointFromConicParameter3);
-    if (DESubplane3Info info{}; DEProcessMessage(object, get_subplane3_info, &info) > 0) return meetPlane(info.plane);
-    if (DEPolynet3Info info{}; DEProcessMessage(object, get_polynet3_info, &info) > 0) {
-        sMKPickingRay ray = pointer;
-        sMKNetElement face{-1, -1};
-        const Plane3 plane;
-        const PlaneSubset3 polygon;
-        int type = 0;
-        if (mk().MKPickNetElement3(info.handle, MK_FACE, &ray, &face) > 0 &&
-            mk().MKGetNetFace3(info.handle, face.face, plane, polygon, &type, nullptr) > 0)
-            return meetPlane(plane);
-    }
-    return {};
-}
-
-Vec aside(const DEPickVector& ray, const Vec& place)
-{
-    const Vec way = place - vec(ray.origin), along = vec(ray.direction);
-    return way - dot(way, along) * along;
-}
-
-void aimAt(const Vec& place, DEPickVector& ray)
-{
-    const Vec origin = vec(ray.origin) + aside(ray, place);
-    std::copy_n(&origin.x, 3, ray.origin);
-}
-
 namespace {
 
 // The list is shortened first: an object that is destroyed is looked for in it.

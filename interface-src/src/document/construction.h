@@ -34,9 +34,6 @@ inline constexpr double same_place = 0.3;
 // Whether it is bounded by edges, which can be pointed at by themselves.
 bool hasEdges(sDEObject* object);
 
-// Whether both are the same corner, or lie between the same ones.
-bool haveSameEnds(sDEObject* one, sDEObject* other);
-
 // Nothing for anything but a point.
 std::optional<Vec> placeOfPoint(sDEObject* point);
 std::optional<Vec> middleOf(sDEObject* figure);

@@ -114,19 +114,6 @@ TEST_F(Crossings, WhereAStarCrossesItselfThePointStaysThere)
         move(tipAt(0));
         EXPECT_EQ(tip(), "this vertex") << "and no crossing";
     }
-
-    // A pyramid that hangs from the star.
-    undo(undoSteps());
-    draw({L"pentagram_tool", 5, onGround});
-    useTool(L"polynet_by_polygon_and_point3");
-    click({2.5, 0, 0});
-    lift({0, 0, -3});
-    click({0, 0, -3}, DE_MODIFIER_SHIFT);
-    leave();
-    for (sDEObject* covered : {newest(subplane3), ground()}) hide(covered);
-    useTool(L"free_point_in_space3");
-    move(crossingBehind(0, 5));
-    EXPECT_EQ(tip(), "a new point (where the lines meet)");
 }
 
 TEST_F(Crossings, APolygonMeetsTheWallThatItsPlaneCrosses)
