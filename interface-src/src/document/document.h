@@ -236,6 +236,7 @@ struct DE_EXPORT Document : Uncopied {
     // The readings leave only such new points as lie in the plane. The one in the air is moved there.
     void holdInPlane(const BuildingPlane& plane, DEPickVector picks, int index);
     void layOnPlane(DEPickVector& picks, int index, sDEObject* plane);
+    void layOnPlaneThrough(const Objects& corners, DEPickVector& picks, int index);
 
     // ------------------------------------------------------------------------------------------ input events
 

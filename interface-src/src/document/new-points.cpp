@@ -132,50 +132,52 @@ void Document::layOnPlane(DEPickVector& picks, int index, sDEObject* plane)
     if (entry.implicit[0]) putOnVisibleLayer(entry.implicit[0]);
 }
 
-void Document::holdInPlane(const BuildingPlane& plane, DEPickVector picks, int index)
+void Document::layOnPlaneThrough(const Objects& corners, DEPickVector& picks, int index)
 {
-    const DEPickInfo& inAir = picks.entries[index];
-    const Vec& normal = plane.normal;
-    const auto awayFromPlane = [&](sDEObject* point) { return dot(*placeOfPoint(point) - plane.origin, normal); };
-    for (DEPickInfo& entry : entriesOf(&picks))
-        if (&entry != &inAir && hasImplicitObjects(entry) && isFreePoint(entry.implicit[0]) &&
-            !isZero(awayFromPlane(entry.implicit[0]), 20))
-            destroyImplicitObjects(entry);
-    if (plane.chosen) {
-        if (!isLifting()) layOnPlane(picks, index, plane.chosen);
-        return;
-    }
-    // A drag leaves the free corners of a level polygon in its plane, so that the new one needs no other hold.
-    const Vec place = *placeOfPoint(inAir.implicit[0]);
-    if (isZero(std::hypot(normal.x, normal.y), 24)) {
-        if (!isLifting()) putInAir(inAir, place - awayFromPlane(inAir.implicit[0]) * normal);
-        return;
-    }
-    // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
-    if (lifting == Rises) {
-        constexpr double leaning = 0.1; // as a wall does when a hand has placed its corners
-        const Vec along = std::fabs(normal.z) < leaning ? normal : Vec{0, 0, 1};
-        const Vec origin = place + (1 - awayFromPlane(inAir.implicit[0]) / dot(along, normal)) * along;
-        std::ranges::copy(std::array{origin.x, origin.y, origin.z}, picks.origin);
-        std::ranges::copy(std::array{-along.x, -along.y, -along.z}, picks.direction);
-    }
     OwnedObject relation(DECreateObject(plane_by_three_points3, object, nullptr));
-    OwnedObject through(DECreateObject(plane3, object, nullptr));
-    setElements(relation.get(), in_points, plane.corners);
-    setElement(relation.get(), out_plane, through.get());
-    setState(through.get(), DENoDisplay);
+    OwnedObject plane(DECreateObject(plane3, object, nullptr));
+    setElements(relation.get(), in_points, corners);
+    setElement(relation.get(), out_plane, plane.get());
+    setState(plane.get(), DENoDisplay);
     // The corners of a wall stay where they are when another one is lifted.
     for (const int message : {orient_naturally, create_links, operate})
         DEProcessMessage(relation.get(), message, nullptr);
-    sDEObject* existing = findExistingDouble(through.get());
-    layOnPlane(picks, index, existing ? existing : through.get());
+    sDEObject* existing = findExistingDouble(plane.get());
+    layOnPlane(picks, index, existing ? existing : plane.get());
     DEPickInfo& entry = picks.entries[index];
     entry.type = DEPickNothing;
     std::ranges::fill(entry.objects, nullptr);
     if (existing || !entry.implicit[0]) return;
     auto free = std::ranges::find(entry.implicit, nullptr);
-    *free++ = through.release();
+    *free++ = plane.release();
     *free = relation.release();
+}
+
+void Document::holdInPlane(const BuildingPlane& plane, DEPickVector picks, int index)
+{
+    const Vec& normal = plane.normal;
+    const auto awayFromPlane = [&](sDEObject* point) { return dot(*placeOfPoint(point) - plane.origin, normal); };
+    const DEPickInfo& inAir = picks.entries[index];
+    for (DEPickInfo& entry : entriesOf(&picks))
+        if (&entry != &inAir && hasImplicitObjects(entry) && isFreePoint(entry.implicit[0]) &&
+            !isZero(awayFromPlane(entry.implicit[0]), 20))
+            destroyImplicitObjects(entry);
+
+    if (plane.chosen) {
+        if (!isLifting()) layOnPlane(picks, index, plane.chosen);
+        return;
+    }
+    if (isZero(std::hypot(normal.x, normal.y), 24)) return; // free points stay at their height, and so in this plane
+    // Shift lifts it to where the upright line meets the plane. On a wall the pointer chooses the height.
+    if (lifting == Rises) {
+        constexpr double leaning = 0.1; // as a wall does when a hand has placed its corners
+        const Vec along = std::fabs(normal.z) < leaning ? normal : Vec{0, 0, 1};
+        const double way = awayFromPlane(inAir.implicit[0]) / dot(along, normal);
+        const Vec before = *placeOfPoint(inAir.implicit[0]) + (1 - way) * along;
+        std::ranges::copy(std::array{before.x, before.y, before.z}, picks.origin);
+        std::ranges::copy(std::array{-along.x, -along.y, -along.z}, picks.direction);
+    }
+    layOnPlaneThrough(plane.corners, picks, index);
 }
 
 void Document::showWays()

@@ -11,12 +11,6 @@ namespace de {
 
 namespace {
 
-void destroyLabel(sDEObject* label)
-{
-    if (sDEObject* relation = DEGetControllingRelation(label)) DEDestroyObject(relation);
-    if (label) DEDestroyObject(label);
-}
-
 // A circle is seen from the side of a plane that holds it. It must not turn over when a point enters or leaves one.
 void keepSidesOfConics(sDEObject* document)
 {
@@ -60,14 +54,8 @@ void replace(sDEObject* former, sDEObject* successor)
     if (name && otherName) {
         if (isHiddenLayer(DEGetAttributeElement(name, graphic_layers, 0))) std::swap(name, otherName);
         addName(name, otherName);
-        destroyLabel(otherName);
-    }
-    // The label of a measure, and its mark, tell of the old definition.
-    if (sDEObject* relation =
-            isA(former, real) ? DEGetFirstMatchingObserver(former, DEValueChanged, label_relation) : nullptr) {
-        sDEObject* mark = DEGetAttributeElement(relation, in_object, 0);
-        destroyLabel(DEGetAttributeElement(relation, out_label, 0));
-        if (isA(mark, angle_mark3) || isA(mark, distance_mark3)) DEDestroyObject(mark);
+        DEDestroyObject(DEGetControllingRelation(otherName));
+        DEDestroyObject(otherName);
     }
     DEGraphicAttributesInfo looks;
     if (DEProcessMessage(former, get_graphic_attributes_info, &looks) > 0)

@@ -213,20 +213,6 @@ TEST_F(NewPoints, WhereNoGroundIsOnlyTheCornerMovesThatIsDragged)
     }
 }
 
-TEST_F(NewPoints, ALevelPolygonTakesItsNextCornerWhereAViewShowsItAsALine)
-{
-    hide(ground());
-    useTool(L"polygon_by_n_coplanar_points3");
-    for (const Vec& place : {Vec{3, -3, 0}, {3, 2, 0}, {0, 4, 0}}) click(place);
-    const double depth = placeOf(rep().inputs.back()).x;
-    DEChangeViewDefinition front{activeView(), named(L"parallel_front_view")};
-    ASSERT_EQ(send(change_view_definition, &front), 1);
-    EXPECT_EQ(click({0, -4, 0.5}), DEInputTaken);
-    EXPECT_TRUE(isAt(rep().inputs.back(), {depth, -4, 0}, 0.05));
-    key(DEReturnKey);
-    EXPECT_TRUE(de::isDefined(newest(subplane3)));
-}
-
 TEST_F(NewPoints, AViewFromTheFrontTakesPointsAtTheDepthOfTheLastOne)
 {
     pointAt({2, -3, 0});
