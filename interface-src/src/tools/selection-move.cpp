@@ -187,7 +187,7 @@ std::optional<Vec> middleOnPage(sDEObject* object, const DEInputEvent& event)
         int origin[2] = {};
         if (DEProcessMessage(DEGetOwner(object), get_object_layout_in_window, &layout) != 1) return {};
         DEProcessMessage(DEGetOwner(object), map_picked_coord_in_window, origin);
-        return Vec{(layout.x - origin[0]) * event.unitsPerPixelX + widthOfWords(object) / 2,
+        return Vec{(layout.x - origin[0]) * event.unitsPerPixelX,
                    (layout.y - origin[1] + layout.height / 2) * event.unitsPerPixelY, 0};
     }
     DELabelPosition place{viewAt(event), {}};
@@ -239,7 +239,7 @@ std::unique_ptr<SelectionMove> SelectionMove::begin(Selection objects, sDEObject
     if (grabbed && std::ranges::any_of(move->points_, isLocked)) return nullptr;
     if (!move->leader()) {
         if (move->onPage_.empty()) return nullptr;
-        if (!grabbed) move->start_ = middleOnPage(objects[0], event).value_or(move->start_);
+        if (!grabbed) move->start_ = middleOnPage(move->onPage_.front(), event).value_or(move->start_);
         return move;
     }
     if (!event.pickVector || !event.pickVector->rayValid) return nullptr;
