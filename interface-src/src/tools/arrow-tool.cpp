@@ -47,12 +47,11 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
         object = pick.implicit[0];
         corner = temporary(pick);
         const std::optional<Vec> place = placeOfPoint(object);
-        if (!place || !isAt(*place, picks, viewAt(*input.event))) object = nullptr;
-        // A dot that shines through its solid.
-        if (sDEObject* dot = document.findExistingDouble(object, true)) {
-            object = dot;
-            corner.clear();
-        }
+        // A dot at the corner is meant itself, also where it shines through the figure.
+        const bool isDot = std::ranges::any_of(entriesOf(&picks), [&](const DEPickInfo& other) {
+            return other.type == DEPickPoint && areEqual(other.objects[0], object);
+        });
+        if (!place || isDot || !isAt(*place, picks, viewAt(*input.event))) object = nullptr;
     }
     if (isA(object, real) || isA(object, expression)) object = nullptr;
 }

@@ -818,19 +818,20 @@ TEST_F(Pointing, ATraceIsLeftWhileWhatWasCalculatedIsNearZero)
 // A dot shines through, also where an edge of the same solid passes in front of it.
 TEST_F(Pointing, ADotAtAHiddenCornerIsDragged)
 {
-    const Vec left{2, -2, 0}, right{2, 2, 0}, back{-1, 0.4, 0}, way{0, -1, 0};
+    const Vec left{2, -2, 0}, right{2, 2, 0}, top{1, 0, 3}, onEdge = 0.5 * (right + top), way{0, -1, 0};
     useTool(L"tetrahedron_by_four_points3");
-    for (const Vec& corner : {left, right, back}) click(corner);
-    const Vec above{1, 0, 0}, top{1, 0, 3};
+    for (const Vec& corner : {left, right, Vec{-1, 0, 0}}) click(corner);
+    sDEObject* dot = rep().inputs.back();
     lift(top);
     click(top, DE_MODIFIER_SHIFT);
     leave();
-    sDEObject* dot = de::elementsOf(makerOfNewest(polynet3), in_points)[2];
-    ASSERT_TRUE(isAt(dot, back, 0.1));
     useTool(L"arrow_tool");
-    drag(back, back + way);
+    click(onEdge);
+    const Vec sight = de::vec(rep().lastPickVector.direction), back = onEdge - onEdge.z / sight.z * sight;
+    DEProcessMessage(dot, set_affine_double_coordinates, back.homogeneous().data());
+    DEProcessTasks(0);
+    drag(onEdge, back + way);
     EXPECT_TRUE(isAt(dot, back + way, 0.1));
-    (void)above;
 }
 
 TEST_F(Pointing, AnAxisIsMeantBeforeAHiddenEdgeBesideIt)
