@@ -84,7 +84,7 @@ class Writing : public WindowUser, public testing::WithParamInterface<State> {
     {
         key(Qt::Key_Escape);
         const QPointF corner = boxOf(all(tview).back()).topLeft() / area()->devicePixelRatioF();
-        for (int count = 0; count < 2; ++count) click(corner.toPoint() + QPoint(12, 10));
+        for (int count = 0; count < 2; ++count) click(corner.toPoint() + QPoint(12, 5));
     }
     sDEObject* newestLabel() { return all(glabel).back(); }
 
