@@ -220,8 +220,7 @@ struct DEGetDilationFactor3 {
 };
 
 struct DEFreeTranslateRoots {
-    sDEObjectStream* roots;       // objects to move
-    sDEObjectStream* constraints; // relations that limit the move
+    sDEObjectStream* roots; // objects to move
 };
 
 struct DEOutputBelongsTo {
@@ -256,7 +255,6 @@ DE_EXPORT sDEObject* getSupportPlane(sDEObject* object);
 
 // How a drag is limited. Each fills the record and answers 1, or answers 0.
 DE_EXPORT int getLineTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
-DE_EXPORT int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
 DE_EXPORT int getPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record);
 DE_EXPORT int limitToPlane(sMKPlane3* plane, DEQueryFreeTranslate* record);
 

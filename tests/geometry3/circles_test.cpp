@@ -590,16 +590,12 @@ TEST_F(CirclesTest, KnowWhatTheyLieOnByConstruction)
 
 TEST_F(CirclesTest, MoveWhatTheyWereBuiltFrom)
 {
-    std::vector<sDEObject*> roots, limits;
-    DEObjectStreamToVector rootStream(roots), limitStream(limits);
-    DEFreeTranslateRoots request{rootStream, limitStream};
+    std::vector<sDEObject*> roots;
+    DEObjectStreamToVector rootStream(roots);
+    DEFreeTranslateRoots request{rootStream};
     sDEObject* cone = build(cone_by_conic_and_point3, {is['c'], is['C']});
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(cone), get_free_translate_roots, &request), 1);
     EXPECT_EQ(roots, (std::vector{is['C'], is['A'], is['O']}));
-    EXPECT_EQ(limits, std::vector{DEGetControllingRelation(is['c'])});
-    DEQueryFreeTranslate limit{};
-    EXPECT_EQ(DEProcessMessage(limits[0], query_free_translate_constraints, &limit), 1);
-    EXPECT_EQ(limit.kind, DEMoveInPlane);
 
     roots.clear();
     sDEObject* cylinder = build(cylinder_by_axis_and_point3, {is['s'], is['B']});

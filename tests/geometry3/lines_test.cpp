@@ -341,20 +341,14 @@ TEST_F(LinesTest, MoveWhatTheyWereBuiltFrom)
 {
     sDEObject* perpendicular = build(line_perpendicular_to_plane_by_point3, {is['z'], is['D']});
     sDEObject* relation = DEGetControllingRelation(perpendicular);
-    std::vector<sDEObject*> roots, limits;
-    DEObjectStreamToVector rootStream(roots), limitStream(limits);
-    DEFreeTranslateRoots request{rootStream, limitStream};
+    std::vector<sDEObject*> roots;
+    DEObjectStreamToVector rootStream(roots);
+    DEFreeTranslateRoots request{rootStream};
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['s']), get_free_translate_roots, &request), 1);
     EXPECT_EQ(roots, (std::vector{is['A'], is['B']}));
-    EXPECT_TRUE(limits.empty());
     roots.clear();
     EXPECT_EQ(DEProcessMessage(relation, get_free_translate_roots, &request), 1);
     EXPECT_EQ(roots, std::vector{is['D']});
-    EXPECT_EQ(limits, std::vector{relation});
-    DEQueryFreeTranslate limit{};
-    EXPECT_EQ(DEProcessMessage(relation, query_free_translate_constraints, &limit), 1);
-    EXPECT_EQ(limit.kind, DEMoveInPlane);
-    EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['x']), query_free_translate_constraints, &limit), 0);
 }
 
 TEST_F(LinesTest, TakeTheComponentsOfAVectorWhereItsEndIsFree)

@@ -188,7 +188,7 @@ TEST_F(PolygonsTest, KnowWhatTheyLieOnByConstruction)
     EXPECT_EQ(objectsOn(is['q']), objects("OABC"));
     std::vector<sDEObject*> roots;
     DEObjectStreamToVector stream(roots);
-    DEFreeTranslateRoots request{stream, nullptr};
+    DEFreeTranslateRoots request{stream};
     EXPECT_EQ(DEProcessMessage(DEGetControllingRelation(is['q']), get_free_translate_roots, &request), 1);
     EXPECT_EQ(roots, objects("OABC"));
 }

@@ -195,7 +195,6 @@ const Construction circles[] = {
      .on = {2},
      .belongs = {liesOn<0>, sameInputs},
      .moves = {2, 1},
-     .limit = inPlane<in_plane>,
      .messages = {{get_text_facet, describeByPoint}}},
 
     {.id = circle_on_plane_by_center_and_radius3,
@@ -222,7 +221,6 @@ const Construction circles[] = {
               .fits = isPlaneFirst},
      .belongs = {liesOn<0>, sameInputs},
      .moves = {1},
-     .limit = inPlane<in_plane>,
      .messages = {{get_text_facet, describeByRadius}, {get_objects_on, listEndOfRadius}}},
 
     {.id = circle_arc_by_three_points3,

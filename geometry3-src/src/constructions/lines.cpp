@@ -177,8 +177,7 @@ const Construction perpendicular_to_line = {.id = line_perpendicular_to_line_by_
                                                      .then = {"to_x", "by_x"},
                                                      .check = isOffTheLine},
                                             .on = {1},
-                                            .moves = {1},
-                                            .limit = alongLine<in_line>};
+                                            .moves = {1}};
 
 const Construction perpendicular_in_plane = {
     .id = line_perpendicular_to_line_in_plane_by_point3,
@@ -191,8 +190,7 @@ const Construction perpendicular_in_plane = {
              .check = isInThePlane},
     .on = {2},
     .belongs = {liesOn<1>},
-    .moves = {2},
-    .limit = alongLine<in_line>};
+    .moves = {2}};
 
 const Construction perpendicular_to_plane = {
     .id = line_perpendicular_to_plane_by_point3,
@@ -202,8 +200,7 @@ const Construction perpendicular_to_plane = {
     .compute = perpendicularToPlane,
     .tool = {.help = {"perpendicular_to_x", "perpendicular_by_x"}, .then = {"to_x", "by_x"}},
     .on = {1},
-    .moves = {1},
-    .limit = inPlane<in_plane>};
+    .moves = {1}};
 
 // Some documents tell on which side of its plane the line was built.
 Class<Perpendicular, Construction> withoutSide()

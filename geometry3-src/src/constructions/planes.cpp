@@ -163,8 +163,7 @@ const Construction planes[] = {
      .tool = {.help = {"plane_parallel_to_x", "plane_parallel_by_x"}, .then = {"to_x", "by_x"}},
      .on = {1},
      .belongs = {about<isA<plane3>, parallelCoincides>},
-     .moves = {1},
-     .limit = alongNormal<in_plane>},
+     .moves = {1}},
 
     {.id = plane_perpendicular_bisector_of_segment3,
      .key = "ppbos",
@@ -189,8 +188,7 @@ const Construction perpendicular_to_line = {
     .compute = planeAcrossLine,
     .tool = {.help = {"plane_perpendicular_to_x", "plane_perpendicular_by_x"}, .then = {"to_x", "by_x"}},
     .on = {1},
-    .moves = {1},
-    .limit = alongLine<in_line>};
+    .moves = {1}};
 
 } // namespace
 

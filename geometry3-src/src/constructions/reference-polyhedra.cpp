@@ -348,7 +348,6 @@ const Construction standing_row{
     .tool = pickPlace(),
     .on = {2},
     .moves = {2, 1},
-    .limit = inPlane<in_plane>,
 };
 
 const Class<Standing, Construction> standing_class{

@@ -159,8 +159,7 @@ const Construction in_a_plane{
             }},
     .on = {2},
     .belongs = {liesOn<0>},
-    .moves = {2, 1},
-    .limit = inPlane<in_plane>};
+    .moves = {2, 1}};
 
 const Construction about_an_axis{
     .id = regular_polygon_by_axis_and_point3,

@@ -390,13 +390,7 @@ int listMoved(sDEObject* relation, const Construction& construction, DEFreeTrans
         });
         if (found < 0) return -1;
     }
-    if (construction.limit && roots.constraints) roots.constraints->process(roots.constraints->context, relation);
     return answer;
-}
-
-int limitMove(sDEObject* relation, const Construction& construction, DEQueryFreeTranslate* record)
-{
-    return construction.limit && record ? construction.limit(relation, record) : 0;
 }
 
 } // namespace
@@ -429,7 +423,6 @@ const std::vector<Answer<NoRep, Construction>>& constructionAnswers()
         {does_belong_to, answerBelongs},
         {get_objects_on, listObjectsOn},
         {get_free_translate_roots, listMoved},
-        {query_free_translate_constraints, limitMove},
         {query_constructor_accepted_events,
          [](const Construction& construction) {
              const Tool& tool = construction.tool;

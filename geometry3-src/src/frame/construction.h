@@ -39,23 +39,6 @@
 
 namespace de {
 
-// ---------------------------------------------------------------------------------------------- drags
-
-// What limits a drag of the output when its inputs can't follow every move.
-using Limit = int (*)(sDEObject* relation, DEQueryFreeTranslate* record);
-template <int attribute> int alongLine(sDEObject* relation, DEQueryFreeTranslate* record)
-{
-    return getLineTranslationConstraint(inputOf(relation, {attribute, 0}), record);
-}
-template <int attribute> int alongNormal(sDEObject* relation, DEQueryFreeTranslate* record)
-{
-    return getNormalToPlaneTranslationConstraint(inputOf(relation, {attribute, 0}), record);
-}
-template <int attribute> int inPlane(sDEObject* relation, DEQueryFreeTranslate* record)
-{
-    return getPlaneTranslationConstraint(inputOf(relation, {attribute, 0}), record);
-}
-
 // ---------------------------------------------------------------------------------------------- the table
 
 struct Construction {
@@ -71,7 +54,6 @@ struct Construction {
     std::vector<int> on = {};
     std::vector<Rule> belongs = {};
     std::vector<int> moves = {}; // inputs that a drag of the output moves: points, and what moves other inputs
-    Limit limit = nullptr;
 
     // The description is <description>_description_string with all inputs as arguments or, where there may be any
     // number of them, with this number and a list to open.
@@ -146,9 +128,8 @@ int listInputOn(sDEObject* relation, const Construction& construction, sDEObject
 // Answers get_free_translate_roots for what a plane cuts out of a figure: the plane comes along as far as it can.
 template <int figure> int listMovedWithPlane(sDEObject* relation, DEFreeTranslateRoots& roots)
 {
-    DEFreeTranslateRoots ofPlane{roots.roots, nullptr}; // nobody minds whether it goes along its own way
     if (!roots.roots) return -1;
-    askRelation(inputOf(relation, {names::in_plane, 0}, false), names::get_free_translate_roots, &ofPlane);
+    askRelation(inputOf(relation, {names::in_plane, 0}, false), names::get_free_translate_roots, &roots);
     return askRelation(inputOf(relation, {figure, 0}), names::get_free_translate_roots, &roots);
 }
 // The owner's planes on which all objects are known to lie, oldest first, and those of which it can't be said yet.

@@ -24,13 +24,6 @@ bool getDirection(Shape* shape, int (*MKFunctionTable::*pointAtInfinity)(Shape*,
     return true;
 }
 
-int moveAlong(const Vec& direction, DEQueryFreeTranslate& record)
-{
-    std::copy_n(&direction.x, 3, record.direction);
-    record.kind = DEMoveAlongLine;
-    return 1;
-}
-
 } // namespace
 
 int getLineTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record)
@@ -40,17 +33,9 @@ int getLineTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* recor
     if (!getSubline3Info(support, &info) ||
         !getDirection(info.line, &MKFunctionTable::MKGetPointAtInfinity3, direction))
         return 0;
-    return moveAlong(direction, *record);
-}
-
-int getNormalToPlaneTranslationConstraint(sDEObject* support, DEQueryFreeTranslate* record)
-{
-    DESubplane3Info info{};
-    Vec normal;
-    if (!getSubplane3Info(support, &info) ||
-        !getDirection(info.plane, &MKFunctionTable::MKGetPolarPointAtInfinity3, normal))
-        return 0;
-    return moveAlong(normal, *record);
+    std::copy_n(&direction.x, 3, record->direction);
+    record->kind = DEMoveAlongLine;
+    return 1;
 }
 
 int limitToPlane(sMKPlane3* plane, DEQueryFreeTranslate* record)

@@ -58,7 +58,7 @@ Objects carriersOf(sDEObject* object)
     sDEObject* relation = DEGetControllingRelation(object);
     Objects carriers;
     DEObjectStreamToVector stream(carriers);
-    DEFreeTranslateRoots request{stream, nullptr};
+    DEFreeTranslateRoots request{stream};
     if (DEProcessMessage(relation, get_free_translate_roots, &request) == 1) return carriers;
     carriers = inputsOf(relation);
     std::erase_if(carriers, [](sDEObject* one) { return !isA(one, gobject) || marksCut(one); });

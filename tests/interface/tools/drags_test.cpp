@@ -598,6 +598,27 @@ TEST_F(Drags, AParallelSlidesAlongTheRayOnWhichItsPointLies)
     EXPECT_NEAR(length(cross(went, A - S)), 0, 0.1);
 }
 
+// Also where an edge passes in front of it.
+TEST_F(Drags, ADotThatShinesThroughItsSolidIsDragged)
+{
+    const Vec back{-2, 1, 0};
+    sDEObject* dot = pointAt(back);
+    click(back);
+    const Vec sight = de::vec(rep().lastPickVector.direction), onEdge = back - 1.5 / -sight.z * sight;
+    const Vec left{onEdge.x + 1, onEdge.y - 3, 0}, right{onEdge.x + 0.5, onEdge.y + 1, 0}, top = 2 * onEdge - right;
+    useTool(L"tetrahedron_by_four_points3");
+    for (const Vec& corner : {back, left, right}) click(corner);
+    lift(top);
+    click(top, DE_MODIFIER_SHIFT);
+    ASSERT_EQ(all(polynet3).size(), 1u);
+    sDEObject* other = all(point3).back();
+    const Vec before = placeOf(other);
+    useTool(L"arrow_tool");
+    drag(back, back + way);
+    EXPECT_TRUE(isAt(dot, back + way, 0.1));
+    EXPECT_TRUE(isNear(placeOf(other), before));
+}
+
 // A triangle comes along with its median, and with the segment from a corner to a point of a side.
 TEST_F(Drags, ALineInATriangleTakesThatAlong)
 {
