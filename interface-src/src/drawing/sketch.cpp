@@ -15,7 +15,7 @@ namespace {
 // The convex outline of the places, counter-clockwise: a sphere, cone or cylinder seen from anywhere.
 std::vector<Vec> outlineOf(std::vector<Vec> places)
 {
-    std::ranges::sort(places, {}, [](const Vec& place) { return std::pair(place.x, place.y); });
+    std::ranges::stable_sort(places, {}, [](const Vec& place) { return std::pair(place.x, place.y); });
     std::vector<Vec> outline;
     for (int side = 0; side < 2; ++side) { // below, and back above
         const size_t start = outline.size();
@@ -154,7 +154,7 @@ void Sketch::read(sDEObject* object, std::vector<Line>& lines, std::vector<Facet
         }
         open.push_back(next);
         if (kind == MK_TRIANGLES && open.size() == 3) {
-            facets->push_back({open[0], open[1], open[2]});
+            if (facets) facets->push_back({open[0], open[1], open[2]}); // some objects send what wasn't asked for
             open.clear();
         } else if ((kind == MK_SEGMENTS || kind == MK_POLYLINE || kind == MK_CUBICS) && open.size() == 2) {
             lines.push_back(lineBetween(open[0], open[1], isAxis));
@@ -163,7 +163,7 @@ void Sketch::read(sDEObject* object, std::vector<Line>& lines, std::vector<Facet
     };
     object = DEDereference(object);
     readDrawing(object, volume_, MK_DEVICE_POINTS | MK_DEVICE_CURVES | (facets ? MK_DEVICE_SURFACES : 0), take, view);
-    if (!facets || !isA(object, quadric3)) return;
+    if (!facets || !isA(object, quadric3) || round.empty()) return;
     const std::vector<Vec> outline = outlineOf(round);
     Vec middle;
     for (const Vec& place : outline) middle = middle + 1. / outline.size() * place;
