@@ -270,16 +270,16 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
         std::erase_if(all,
                       [](const Hit& hit) { return hit.dimension == DETextPrimitive && hit.atPointer == HUGE_VAL; });
     // Through a plane one looks at the figure, but of what has no hidden parts nothing is seen there either.
-    const auto isBehind = [&](const Hit& hit, bool aPlane) {
-        return std::ranges::any_of(all, [&](const Hit& one) {
-            return hit.zmin > one.wall && isA(one.object, plane3) == aPlane && covers(one);
-        });
-    };
+    std::uint32_t wall = UINT32_MAX, plane = UINT32_MAX;
+    for (const Hit& hit : all) {
+        if (!covers(hit)) continue;
+        std::uint32_t& nearest = isA(hit.object, plane3) ? plane : wall;
+        nearest = std::min(nearest, hit.wall);
+    }
     std::vector<Hit> hits;
     for (Hit& hit : all) {
-        hit.isHidden = isBehind(hit, false);
-        const bool isSeen = !(looksOf(hit.object).state & DENoHiddenParts) || !(hit.isHidden || isBehind(hit, true));
-        if (isSeen) hits.push_back(hit);
+        hit.isHidden = hit.zmin > wall;
+        if (hit.zmin <= std::min(wall, plane) || !(looksOf(hit.object).state & DENoHiddenParts)) hits.push_back(hit);
     }
 
     const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));
