@@ -245,6 +245,7 @@ struct DE_EXPORT Document : Uncopied {
     int processManipulatorInputEvent(DEInputEvent& event, const EventTarget& target); // manipulators.cpp
     int clearManipulationData(); // manipulators.cpp; the answer to the end of the drag, 0 when none ran
     int processConstructorInputEvent(DEInputEvent& event, const EventTarget& target); // offers.cpp
+    std::optional<int> processConstructorKey(const DEKeyEvent& key); // construction-keys.cpp; nothing when it is Return
 
     // Makes the objects that a reading stands for.
     bool createImplicitObjects(DEPickVector& picks, int index); // implicit-objects.cpp

@@ -5,7 +5,6 @@
 #include "construction.h"
 
 #include "editing/copy-paste.h"
-#include "editing/faces.h"
 #include "tools/tool.h"
 
 #include "zyvde-tools.h"
@@ -21,47 +20,6 @@ bool isOneOf(int value, std::initializer_list<int> values)
 {
     return std::ranges::count(values, value) > 0;
 }
-
-// ---------------------------------------------------------------------------------------------- keys
-
-// The status of a key that went into a name, or 0.
-int typeName(Document& document, const DEKeyEvent& key)
-{
-    sDEObject* named = document.namedBy(key);
-    if (!named) return DEInputNotTaken;
-    const bool isInProgress = std::ranges::count(document.created, named);
-    const bool hadName = getNameLabel(named);
-    if (!document.processLabelInputEvent(named, key, isInProgress)) return DEInputNotTaken;
-    document.endLifting(); // Shift was pressed for a capital letter, not to lift the next point
-    if (key.kind == DEReturnKey) document.send(request_mouse_move_event); // shows what the next one does
-    // A corner of a solid on which something is built was hidden there. With a name it can be seen and dragged.
-    if (isA(named, point3) && getNameLabel(named)) setState(named, DENoDisplay, false);
-    if (!isInProgress) return DEInputEdited;
-    // A new name is a step of the construction, and goes with it.
-    if (sDEObject* name = hadName ? nullptr : getNameLabel(named)) {
-        for (sDEObject* made : {name, DEGetControllingRelation(name)}) {
-            setState(made, DENoSerialize);
-            document.created.push_back(made);
-        }
-        document.pushToolState();
-    }
-    return DEInputTaken;
-}
-
-// Gives up the lifting of a point, or else the construction, or else the tool.
-void escape(Document& document)
-{
-    if (document.isLifting()) {
-        document.endLifting();
-    } else {
-        const bool wasIdle = document.inputs.empty();
-        document.putClicksAside();
-        if (wasIdle) document.send(activate_tool);
-    }
-    document.send(request_mouse_move_event);
-}
-
-// ---------------------------------------------------------------------------------------------- one event
 
 class Turn {
   public:
@@ -352,27 +310,8 @@ class Turn {
 int Document::processConstructorInputEvent(DEInputEvent& event, const EventTarget& target)
 {
     if (event.kind == DEKeyInputEvent) {
-        if (event.key.kind == DEEscapeKey) {
-            escape(*this);
-            return DEInputTaken;
-        }
-        if (const int status = typeName(*this, event.key)) return status;
-        switch (event.key.kind) {
-        case DEBackspaceKey:
-            takeBackClick();
-            expectNameOfClicked();
-            return DEInputTaken;
-        case DEReturnKey: event.kind = DECommitEvent; break;
-        case DEDeleteKey:
-            // Whoever has selected something meanwhile sees it selected.
-            if (!selection().empty()) {
-                DEMenuActivated command{DEGetMemberByID(object, edit_delete_menu), nullptr};
-                send(notify_menu_activated, &command);
-            }
-            return DEInputTaken;
-        // The window would choose another tool with an arrow key.
-        default: return toolStates.empty() ? DEInputNotTaken : DEInputTaken;
-        }
+        if (const std::optional<int> status = processConstructorKey(event.key)) return *status;
+        event.kind = DECommitEvent;
     }
     return Turn(*this, event, target).run();
 }
