@@ -234,7 +234,7 @@ TEST_F(DocumentLesson, ASecondDocumentPicturesToolsAndTheNextStart)
     move(free + QPoint(0, 50));
     click(free);
     click(free + QPoint(200, 0));
-    click(free);
+    click(free + QPoint(8, 0)); // the button begins where it was put down
     EXPECT_EQ(activeTool(), named(L"cube_tool"));
 
     answerDialog([](QWidget* dialog) {
