@@ -197,7 +197,10 @@ int Document::processInputEvent(DEInputEvent& event)
     if (event.kind == DELeaveEvent) returnPlaced(*this);
     event.serial = ++eventSerial;
     followShift(event);
-    if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
+    if (event.kind == DEKeyInputEvent) {
+        turnToPage(pageInSight());
+        if (!labelTarget || !isOnPage(*this, activePage, {labelTarget})) expectNameOf(onlySelected());
+    }
     if (event.kind != DEMoveEvent) {
         setActiveLayout(event.box);
         // A name that is typed stands where the last click was, however the view has been turned since then.
@@ -212,7 +215,6 @@ int Document::processInputEvent(DEInputEvent& event)
     destroyHints();
     clearDocumentSet(DEHintSet);
     applyToolState();
-    if (event.kind == DEClickEvent) nameEdit = {}; // another letter begins another name
     const bool hadClicks = !toolStates.empty();
 
     const EventTarget target = getEventTarget(*this, event);
@@ -223,14 +225,14 @@ int Document::processInputEvent(DEInputEvent& event)
         clearToolState(true);
     }
     if (target.isConstructor && event.kind == DEClickEvent && hasLostClicks()) markRecoveryState(false);
-    if (!labelTarget || !isOnPage(*this, activePage, {labelTarget})) expectNameOf(onlySelected());
     const int status = handOver(*this, event, target); // which may destroy the target
     if (status < 0) return -1;
+    if (event.kind == DEClickEvent) nameEdit = {}; // another letter begins another name
     const bool isName = event.kind == DEKeyInputEvent && isTyping(labelTarget);
     const int steps = getUndoStackSize();
     recordEdit(status, manipulatorOwner == target.object ? manipulatorOwner : nullptr);
     // A name is one step, however many letters it has, unless something came between them.
-    if (isName && getUndoStackSize() > steps && std::exchange(nameEdit.hasStep, true))
+    if (isName && getUndoStackSize() > steps && std::exchange(nameEdit.hasStep, true) && steps)
         undoList[steps - 1].chained = true;
     const bool isClick =
         event.kind == DEClickEvent || event.kind == DEDoubleClickEvent || event.kind == DEKeyInputEvent;

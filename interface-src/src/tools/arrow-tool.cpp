@@ -193,6 +193,8 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
     sDEObject* view = viewPointedAt(event);
     const bool selectsView = view && !selectsNothing(tool) && selectsViews(tool);
     if (selectsView && !withShift) clearDocumentSet(input.document, DESelectionSet);
+    // Such a click is the first on its number, over which the next digit is typed.
+    const bool endsCaption = document.isTyping(document.onlySelected());
     document.expectNameOf(document.onlySelected()); // and no longer of what was dragged
     if (selectsView) {
         select(input.document, DELayoutSelectionSet, view, withShift);
@@ -215,7 +217,8 @@ int click(sDEObject* tool, DEProcessManipulatorInput& input)
         return DEInputEdited;
     else if (selectsNothing(tool))
         return DEInputTaken;
-    else if (!withShift && isText(clicked.object, event) && isOnlySelected(input.document, clicked.object))
+    else if (!withShift && !endsCaption && isText(clicked.object, event) &&
+             isOnlySelected(input.document, clicked.object))
         return startEditing(tool, clicked, event);
     else
         select(input.document, DESelectionSet, clicked.object, withShift);

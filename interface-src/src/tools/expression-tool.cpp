@@ -24,58 +24,26 @@ namespace de {
 
 namespace {
 
-// An object that undo may bring back. It is another one then, with the same number and built in the same way; in the
-// meantime that number may belong to something else.
-struct Used {
+struct Input {
     WeakObject object;
-    int id = 0;
-    std::wstring built{}; // when the formula was put away
-
-    Used() = default;
-    explicit Used(sDEObject* used) : object(used), id(used ? DEGetID(used) : 0) {}
-
-    static std::wstring storedText(sDEObject* object)
-    {
-        sDEObject* relation = DEGetControllingRelation(object);
-        std::wstring text;
-        DESerializeTreeRep(OwnedTree(DESerializeObject(relation ? relation : object)).get(), DEOutStreamToString(text));
-        return text;
-    }
-    void putAway()
-    {
-        if (object) built = storedText(object);
-    }
-    void findAgain(sDEObject* document)
-    {
-        sDEObject* found = object || !id ? nullptr : DEGetMemberByID(document, id);
-        if (found && storedText(found) == built) object = found;
-    }
-};
-
-struct Input : Used {
     std::wstring name; // in this formula
 };
 
-// What somebody types, for a new result or over the formula of one that is there. It waits in its document while other
-// tools are in use.
+// What somebody types, for a new result or over the formula of one that is there. It waits while other tools are in
+// use.
 struct Formula {
     WeakObject document;
-    Used edited{};       // the result that it changes, if any
+    WeakObject edited{}; // the result that it changes, if any
     std::wstring text{}; // as the user sees it
     int cursor = 0;
     int marked = 0; // characters from the cursor on, or before it below 0
     std::vector<Input> inputs{};
     std::wstring opened{}; // the text before the user changed it
-    struct {
-        int input = -1;
-        std::wstring before, after;
-        int cursor = 0; // before it
-    } lastClick{};
 
     Objects inputObjects() const
     {
         Objects objects;
-        for (const Used& input : inputs) objects.push_back(input.object);
+        for (const Input& input : inputs) objects.push_back(input.object);
         return objects;
     }
     std::vector<std::wstring> names() const
@@ -100,23 +68,15 @@ struct Formula {
     std::wstring kernelText() const { return de::kernelText(formula(), names()); }
     int placeOf(const sDEObject* object) const // the count for one that is no input
     {
-        const auto isIt = [=](const Used& input) { return input.object == object; };
+        const auto isIt = [=](const Input& input) { return input.object == object; };
         return static_cast<int>(std::ranges::find_if(inputs, isIt) - inputs.begin());
-    }
-    template <class Function> void forEachUsed(Function function)
-    {
-        function(edited);
-        for (Used& input : inputs) function(input);
     }
 };
 
 struct ExpressionTool : Uncopied {
-    std::vector<Formula> formulas = std::vector<Formula>(1); // the window shows the last one
+    Formula shown;
     TemporaryObject result, formula, relation;
     std::optional<DELabelOffset> dropped; // where the result belongs
-
-    Formula& shown() { return formulas.back(); }
-    const Formula& shown() const { return formulas.back(); }
 };
 
 // ---------------------------------------------------------------------------------------------- the palette
@@ -127,7 +87,7 @@ constexpr int all_fields = typed_fields | DEExpressionEditMode;
 // Why the formula has no result; nothing when it has one.
 std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
 {
-    const Formula& shown = rep.shown();
+    const Formula& shown = rep.shown;
     const auto fault = findFault(shown.kernelText(), shown.inputObjects(), shown.names());
     if (fault) return fault;
     if (hasState(rep.result, DEDefined)) return findMissingUnit(getMKExpression(rep.result));
@@ -137,7 +97,7 @@ std::optional<FormulaFault> faultOf(const ExpressionTool& rep)
 std::wstring faultText(sDEObject* tool, const ExpressionTool& rep, const FormulaFault& fault)
 {
     std::wstring text;
-    if (rep.shown().text.find_first_not_of(L' ') == text.npos) return text; // nothing was typed yet
+    if (rep.shown.text.find_first_not_of(L' ') == text.npos) return text; // nothing was typed yet
     appendStringValue(tool, fault.text, text);
     setStringArg(text, 0, fault.subject.c_str());
     return text;
@@ -173,11 +133,11 @@ std::wstring resultText(sDEObject* tool, const ExpressionTool& rep)
 
 void updatePalette(sDEObject* tool, const ExpressionTool& rep, int mask)
 {
-    const Formula& shown = rep.shown();
+    const Formula& shown = rep.shown;
     const auto fault = faultOf(rep);
     const std::wstring result = fault ? faultText(tool, rep, *fault) : resultText(tool, rep);
     DEUpdateExpressionWindowState state{mask,           shown.cursor, shown.text.c_str(),
-                                        result.c_str(), !fault,       shown.edited.object != nullptr};
+                                        result.c_str(), !fault,       shown.edited != nullptr};
     DEProcessMessage(DEGetOwner(tool), update_expression_window_state, &state);
 }
 
@@ -256,7 +216,7 @@ std::wstring nameFor(const Formula& formula, sDEObject* object)
 
 void addInput(Formula& formula, sDEObject* object, const std::wstring& name)
 {
-    formula.inputs.push_back({Used(object), name});
+    formula.inputs.push_back({object, name});
     invalidateLabels({object});
 }
 
@@ -272,7 +232,7 @@ int takeIn(Formula& formula, sDEObject* object)
 // A name that is typed means the value which is called so in the figure.
 void takeTypedNames(Formula& formula)
 {
-    const ObjectSet later = withOutputs(Objects{formula.edited.object});
+    const ObjectSet later = withOutputs(Objects{formula.edited});
     for (const auto& [name, values] : valuesWithNames(formula.document))
         if (formula.isFree(name) && values.size() == 1 && !later.contains(values[0]) &&
             kernelText(formula.formula(), {&name, 1}) != formula.formula())
@@ -305,7 +265,7 @@ void updateExpression(sDEObject* tool, ExpressionTool& rep)
         setElement(rep.relation, in_expression, rep.formula);
         setElement(rep.relation, out_expression, rep.result);
     }
-    defineRelation(rep.relation, rep.shown());
+    defineRelation(rep.relation, rep.shown);
     DERegisterObserverInSubject(tool, rep.result, DEValueChanged, DESendMessage);
 }
 
@@ -330,7 +290,7 @@ Formula formulaOf(sDEObject* document, sDEObject* result)
     if (sMKExpression* handle = source ? getMKExpression(source) : nullptr) {
         std::wstring kernel;
         mk().MKGetExpression(handle, MKOutStreamToString(kernel));
-        formula.edited = Used(result);
+        formula.edited = result;
         takeText(formula, typedFormula(kernel), elementsOf(relation, in_objects));
         formula.opened = formula.text;
     }
@@ -341,20 +301,19 @@ Formula formulaOf(sDEObject* document, sDEObject* result)
 
 void close(ExpressionTool& rep)
 {
-    Formula& shown = rep.shown();
-    shown.forEachUsed([](Used& used) { used.putAway(); });
+    const Formula& shown = rep.shown;
     for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
     rep.dropped.reset();
-    if (shown.edited.object) clearDocumentSet(shown.document, DESelectionSet);
+    if (shown.edited) clearDocumentSet(shown.document, DESelectionSet);
     invalidateLabels(shown.inputObjects());
 }
 
 void show(sDEObject* tool, ExpressionTool& rep)
 {
-    Formula& shown = rep.shown();
+    Formula& shown = rep.shown;
     takeTypedNames(shown); // a value may have got its name meanwhile
     invalidateLabels(shown.inputObjects());
-    if (sDEObject* edited = shown.edited.object) {
+    if (sDEObject* edited = shown.edited) {
         clearDocumentSet(shown.document, DESelectionSet);
         insertInDocumentSet(shown.document, DESelectionSet, edited);
     }
@@ -362,26 +321,13 @@ void show(sDEObject* tool, ExpressionTool& rep)
     updatePalette(tool, rep, all_fields);
 }
 
-// Where nothing was typed, nothing waits.
-bool isWaiting(const Formula& formula)
+// Goes on with what waits in the document. Where nothing was typed, nothing waits.
+void resume(sDEObject* tool, ExpressionTool& rep)
 {
-    return formula.document && !formula.text.empty() && formula.text != formula.opened;
-}
-
-// Goes on with what waits for this result, or with whatever waits in the document when none is given.
-void resume(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
-{
-    sDEObject* document = result ? DEGetOwner(result) : askObject(DEGetOwner(tool), get_active_document);
-    std::vector<Formula>& all = rep.formulas;
-    for (Formula& formula : all) formula.forEachUsed([&](Used& used) { used.findAgain(formula.document); });
-    std::erase_if(all, [](const Formula& formula) { return !isWaiting(formula); });
-    const auto waiting = std::find_if(all.rbegin(), all.rend(), [&](const Formula& formula) {
-        return formula.document == document && (!result || formula.edited.object == result);
-    });
-    if (waiting == all.rend())
-        all.push_back(formulaOf(document, result));
-    else
-        std::rotate(std::prev(waiting.base()), waiting.base(), all.end());
+    Formula& shown = rep.shown;
+    sDEObject* document = askObject(DEGetOwner(tool), get_active_document);
+    if (shown.document != document || shown.text == shown.opened) shown = {document};
+    std::erase_if(shown.inputs, [](const Input& input) { return !input.object; });
     show(tool, rep);
 }
 
@@ -389,19 +335,18 @@ void resume(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
 void edit(sDEObject* tool, ExpressionTool& rep, sDEObject* result)
 {
     close(rep);
-    if (result) return resume(tool, rep, result);
-    rep.formulas.push_back(formulaOf(rep.shown().document, nullptr));
+    rep.shown = formulaOf(result ? DEGetOwner(result) : static_cast<sDEObject*>(rep.shown.document), result);
     show(tool, rep);
 }
 
 int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWindowInput& input)
 {
     if (input.action != DEExpressionTextChanged && input.action != DEExpressionCursorMoved) return 0;
-    rep.shown().cursor = input.cursorPosition;
-    rep.shown().marked = input.marked;
+    rep.shown.cursor = input.cursorPosition;
+    rep.shown.marked = input.marked;
     if (input.action == DEExpressionTextChanged) {
-        rep.shown().text = input.text ? input.text : L"";
-        takeTypedNames(rep.shown());
+        rep.shown.text = input.text ? input.text : L"";
+        takeTypedNames(rep.shown);
         updateExpression(tool, rep);
         updatePalette(tool, rep, typed_fields);
     }
@@ -452,62 +397,34 @@ int tipFor(sDEObject* object, sDEObject* document)
     return id;
 }
 
-// Letters last for one formula after the other, until there is none left.
-void freeLetters(Formula& formula)
-{
-    const Objects inputs = formula.inputObjects();
-    const int cursor = formula.cursor;
-    const std::wstring caption(formula.caption());
-    takeText(formula, formula.kernelText(), inputs);
-    formula.text.insert(0, caption);
-    formula.cursor = cursor;
-    invalidateLabels(inputs);
-}
-
 // The name whose value the palette asks for, if any.
 std::wstring unknownName(const Formula& formula)
 {
     const auto fault = findFault(formula.kernelText(), formula.inputObjects(), formula.names());
-    return fault && fault->text == unknown_name_fault ? fault->subject : std::wstring{};
+    return fault && fault->text == unknown_name_fault ? nameInCaption(fault->subject) : std::wstring{};
 }
 
 bool insert(sDEObject* tool, ExpressionTool& rep, const Operand& operand)
 {
-    Formula& shown = rep.shown();
-    const std::wstring asked = shown.marked ? std::wstring{} : unknownName(shown);
-    int place = takeIn(shown, operand.object);
-    if (place == shown.inputCount()) {
-        freeLetters(shown);
-        place = takeIn(shown, operand.object);
-    }
-    if (place == shown.inputCount()) return false;
-    shown.lastClick = {place, shown.text, {}, shown.cursor};
-    const int size = static_cast<int>(shown.text.size()),
-              caret = shown.cursor < 0 ? size : std::min(shown.cursor, size);
+    Formula& shown = rep.shown;
+    const std::wstring asked = shown.marked || !operand.field.empty() ? std::wstring{} : unknownName(shown);
     if (!asked.empty()) {
-        shown.cursor = static_cast<int>(findName(shown.text, asked));
-        shown.marked = static_cast<int>(asked.size());
+        addInput(shown, operand.object, asked);
+    } else {
+        const int place = takeIn(shown, operand.object);
+        if (place == shown.inputCount()) return false;
+        const int size = static_cast<int>(shown.text.size());
+        if (shown.cursor < 0) shown.cursor = size;
+        // What is marked gives way, as it does for a sign that is typed.
+        if (const int marked = std::exchange(shown.marked, 0)) {
+            shown.cursor = std::clamp(shown.cursor + std::min(marked, 0), 0, size);
+            shown.text.erase(shown.cursor, std::abs(marked));
+        }
+        shown.cursor = insertInput(shown.text, shown.cursor, shown.inputs[place].name, operand.field);
     }
-    // What is marked gives way, as it does for a sign that is typed. So does the name that was asked for.
-    if (const int marked = std::exchange(shown.marked, 0)) {
-        shown.cursor = std::clamp(shown.cursor + std::min(marked, 0), 0, static_cast<int>(shown.text.size()));
-        shown.text.erase(shown.cursor, std::abs(marked));
-    }
-    shown.cursor = insertInput(shown.text, shown.cursor, shown.inputs[place].name, operand.field);
-    if (!asked.empty()) shown.cursor = std::max(shown.cursor, static_cast<int>(shown.text.size()) - (size - caret));
-    shown.lastClick.after = shown.text;
     updateExpression(tool, rep);
     updatePalette(tool, rep, typed_fields);
     return true;
-}
-
-// The first click of two has put the result into the formula in hand, unless that couldn't use it.
-void takeBack(Formula& formula, const sDEObject* result)
-{
-    const auto& click = formula.lastClick;
-    if (click.input != formula.placeOf(result) || click.after != formula.text) return;
-    formula.text = click.before;
-    formula.cursor = click.cursor;
 }
 
 // ---------------------------------------------------------------------------------------------- the result
@@ -535,12 +452,12 @@ bool commit(sDEObject* tool, ExpressionTool& rep, const DEProcessConstructorInpu
     updateExpression(tool, rep);
     sDEObject* view = faultOf(rep) ? nullptr : documentOf(input.owner)->turnToSpaceView();
     if (!view) return false;
-    Formula& shown = rep.shown();
+    Formula& shown = rep.shown;
     DEUnregisterObserverInSubject(tool, rep.result);
 
-    if (sDEObject* relation = DEGetControllingRelation(shown.edited.object)) {
+    if (sDEObject* relation = DEGetControllingRelation(shown.edited)) {
         defineRelation(relation, shown);
-        setCaption(getFirstContainingLabel(shown.edited.object), shown.caption());
+        setCaption(getFirstContainingLabel(shown.edited), shown.caption());
     } else {
         for (sDEObject* object : Objects{rep.relation, rep.result, rep.formula}) DESetOwner(object, input.owner);
         const auto label = makeResultLabel(rep, view);
@@ -566,15 +483,13 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
     const DEPickInfo* pick = input.count > 0 ? offeredPick(input) : nullptr;
     sDEObject* candidate = pick ? input.objects[input.count - 1] : nullptr;
     if (kind == DEDoubleClickEvent && (!pick || isA(DEGetControllingRelation(candidate), expression_instance))) {
-        if (candidate) takeBack(rep.shown(), candidate);
         edit(tool, rep, candidate);
         return candidate ? DEConstructionComplete : DEEntryRefused;
     }
 
     const Operand operand = pick ? operandOf(candidate, *pick) : Operand{};
     // A formula can't be computed from itself.
-    if (!operand.object || withOutputs(Objects{rep.shown().edited.object}).contains(operand.object))
-        return DEEntryRefused;
+    if (!operand.object || withOutputs(Objects{rep.shown.edited}).contains(operand.object)) return DEEntryRefused;
     if (kind != DEMoveEvent) {
         input.flags |= 1; // it stands in the formula now, since the first click of a double click
         return kind == DEDoubleClickEvent || insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
@@ -605,7 +520,7 @@ int takeDrop(sDEObject* tool, ExpressionTool& rep, DEProcessManipulatorInput& in
 int nameInput(const ExpressionTool& rep, const DEInputVariableName& request)
 {
     if (!request.object || !request.out) return -1;
-    const Formula& shown = rep.shown();
+    const Formula& shown = rep.shown;
     const int place = shown.placeOf(request.object);
     if (place == shown.inputCount()) return 0;
     const std::wstring& name = shown.inputs[place].name;
@@ -636,7 +551,7 @@ const Class<ExpressionTool> expression_tool_class{
              }},
             {notify_tool_activated,
              [](sDEObject* tool, ExpressionTool& rep) {
-                 resume(tool, rep, nullptr);
+                 resume(tool, rep);
                  showPalette(tool, true);
                  return 0;
              }},

@@ -144,14 +144,6 @@ std::wstring renumberInputs(std::wstring_view kernel, std::span<const int> numbe
     return replaceReferences(kernel, static_cast<int>(numbers.size()), write);
 }
 
-size_t findName(std::wstring_view user, std::wstring_view name)
-{
-    size_t place = user.find(name);
-    while (place != user.npos && (isInName(at(user, place - 1)) || isInName(at(user, place + name.size()))))
-        place = user.find(name, place + 1);
-    return place;
-}
-
 int insertInput(std::wstring& user, int cursor, std::wstring_view input, std::wstring_view field)
 {
     const size_t place = std::min(static_cast<size_t>(cursor), user.size());

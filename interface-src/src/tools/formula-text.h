@@ -24,9 +24,6 @@ DE_EXPORT std::vector<int> compactInputs(std::wstring& kernel, int inputs);
 // Gives the inputs 0, 1, 2 and so on these numbers.
 DE_EXPORT std::wstring renumberInputs(std::wstring_view kernel, std::span<const int> numbers);
 
-// Where the name stands as a whole word, or nowhere.
-DE_EXPORT size_t findName(std::wstring_view user, std::wstring_view name);
-
 // Puts an input in at the cursor, multiplied with what it would touch. Returns the place behind it.
 DE_EXPORT int insertInput(std::wstring& user, int cursor, std::wstring_view input, std::wstring_view field);
 

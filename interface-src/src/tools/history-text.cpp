@@ -172,8 +172,8 @@ class Writer {
         return inElement(L"b", font.style > 0 && font.style & DEItalicStyle ? inElement(L"i", name) : name);
     }
 
-    // An object without a name goes by a letter and its place among those with this letter. Where somebody has called
-    // another object so, it gets the first free number, and all others keep theirs.
+    // An object without a name goes by a letter and its place among those with this letter, unless somebody has called
+    // another object so.
     void giveNames()
     {
         std::unordered_set<std::wstring> taken;
@@ -181,14 +181,7 @@ class Writer {
             const Name& known = names_[object] = {typeOf(object, true), givenName(object), true};
             taken.insert(nameInCaption(withoutTags(known.name)));
         }
-        const auto give = [&](Name& nameless, const std::wstring& letter, int number) {
-            const std::wstring index = std::to_wstring(number);
-            const bool isFree = taken.insert(letter + index).second;
-            if (isFree) nameless.name = inElement(L"i", letter + inElement(L"zvsind", index));
-            return isFree;
-        };
         std::unordered_map<std::wstring, int> counts;
-        std::vector<std::pair<Name*, std::wstring>> left;
         for (sDEObject* object : list_.objects) {
             Name& known = names_[object];
             if (known.name.empty() && isFixture(object)) {
@@ -197,11 +190,11 @@ class Writer {
             }
             std::wstring letter;
             appendStringValue(document_, (L"auto_label_" + groupOf(object) + L"_string").c_str(), letter);
-            const int number = ++counts[letter];
-            if (known.name.empty() && !give(known, letter, number)) left.emplace_back(&known, letter);
+            int& number = ++counts[letter];
+            if (!known.name.empty()) continue;
+            while (taken.contains(letter + std::to_wstring(number))) ++number;
+            known.name = inElement(L"i", letter + inElement(L"zvsind", std::to_wstring(number)));
         }
-        for (const auto& [nameless, letter] : left)
-            for (int number = 1; !give(*nameless, letter, number);) ++number;
     }
 
     // "point A", or with an article "the point A". A role stands for a grammatical case.

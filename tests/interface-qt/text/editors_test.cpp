@@ -1456,7 +1456,7 @@ TEST_F(Editors, ASelectedTextBoxIsWrittenOn)
     EXPECT_EQ(undoSteps(), steps + 1);
 }
 
-// A value that is clicked is one edit of the formula, which belongs to its document and finds its values again.
+// A value that is clicked is one edit of the formula.
 TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
 {
     sDEObject* distance = buildDistance();
@@ -1481,23 +1481,6 @@ TEST_F(Editors, AFormulaIsUndoneStepByStepAndWaitsForWhoeverLooksSomethingUp)
     EXPECT_EQ(undoSteps(), steps);
 
     useTool(L"arrow_tool");
-    click(inLabel(distance));
-    command(L"edit_delete_menu");
-    EXPECT_EQ(formula(), "2*a");
-    key(Qt::Key_Return);
-    EXPECT_TRUE(all(expression_instance).empty());
-    useTool(L"arrow_tool");
-    command(L"edit_undo_menu");
-    sDEObject* written = document();
-    command(L"file_new_menu");
-    ASSERT_NE(document(), written);
-    EXPECT_EQ(formula(), "");
-    type("7");
-    key(Qt::Key_Return);
-    makeClean();
-    command(L"file_close_menu");
-    ASSERT_EQ(document(), written);
-    EXPECT_FALSE(mainWindow()->findChild<QWidget*>("expressionEdit")->isVisible());
     EXPECT_EQ(formula(), "2*a");
     key(Qt::Key_Return);
     ASSERT_EQ(all(expression_instance).size(), 1);

@@ -637,4 +637,29 @@ TEST_F(Drags, ALineInATriangleTakesThatAlong)
     }
 }
 
+TEST_F(Drags, ATraceBoundToAMeasureGrowsOnlyWhileThatIsNearZero)
+{
+    const Vec lifted{3, -2, 2};
+    sDEObject* flying = pointAt(lifted);
+    sDEObject* height = build(L"distance_between_two_objects3", {lifted, C}, glabel);
+    sDEObject* b = pointAt(B);
+    sDEObject* trace = build(L"trace_of_object3", {spotOfLabel(height), B}, trace3);
+    ASSERT_TRUE(trace);
+    EXPECT_TRUE(isInWords(historyLines().back()));
+    const auto dragLeavesTrace = [&] {
+        const auto stored = [&] {
+            std::wstring text;
+            DESerializeTreeRep(de::OwnedTree(DESerializeObject(trace)).get(), DEOutStreamToString(text));
+            return text;
+        };
+        const std::wstring before = stored();
+        drag(placeOf(b), placeOf(b) + way);
+        return stored() != before;
+    };
+    useTool(L"arrow_tool");
+    EXPECT_FALSE(dragLeavesTrace());
+    drag(placeOf(flying), placeOf(flying) - Vec{0, 0, 2}, DE_MODIFIER_SHIFT | DE_MODIFIER_ALT);
+    EXPECT_TRUE(dragLeavesTrace()) << placeOf(flying).z;
+}
+
 } // namespace

@@ -7,6 +7,8 @@ using de::Vec;
 
 namespace {
 
+const Vec A{3, -2, 0}, B{3, 2.5, 0}, C{-2, 3, 0}, middle{3, 0.25, 0}, way{-1, 0.5, 0};
+
 class Names : public ToolTest {};
 
 // The side stays, and so does what was built on it.
@@ -160,6 +162,81 @@ TEST_F(Names, OfTwoCrossingsEachTakesTheNameThatIsTypedThere)
         EXPECT_TRUE(isFirst || isAt(point, crossings[1], 0.2));
         EXPECT_EQ(textOf(de::getNameLabel(point)), isFirst ? L"P" : L"Q");
     }
+}
+
+TEST_F(Names, WhatWasDraggedLastTakesTheLettersButNotDelete)
+{
+    sDEObject *a = pointAt(A), *b = pointAt(B);
+    sDEObject* label = build(L"distance_between_two_objects3", {A, B}, glabel);
+    useTool(L"arrow_tool");
+    drag(spotOfLabel(label), Spot{300, 150});
+    type(L"+d = ");
+    EXPECT_EQ(textOf(label).find(L"d = <"), 0u) << "the first sign changes the decimals";
+    drag(B, B + way);
+    type(L"B");
+    EXPECT_EQ(textOf(de::getNameLabel(b)), L"B");
+    click(Spot{200, 100});
+    type(L"x");
+    EXPECT_EQ(textOf(de::getNameLabel(b)), L"B");
+
+    // Nor does that take any longer what was selected before.
+    sDEObject* c = build(L"free_point_in_space3", {C}, point3);
+    useTool(L"arrow_tool");
+    click(C);
+    drag(C, C + way);
+    EXPECT_EQ(selection(), de::Objects{c});
+    drag(A, A + way);
+    type(L"A");
+    key(DEDeleteKey);
+    EXPECT_EQ(textOf(de::getNameLabel(a)), L"A");
+    EXPECT_EQ(all(free_point_in_space3).size() + all(free_point_on_plane3).size(), 3u);
+}
+
+TEST_F(Names, WhoDeletesANameTypesAnother)
+{
+    sDEObject* point = pointAt(A);
+    type(L"C");
+    useTool(L"arrow_tool");
+    for (const auto& [keys, name] : {std::pair{std::vector{DEDeleteKey, DEDeleteKey}, L"D"},
+                                     {std::vector{DELeftKey, DERightKey, DEBackspaceKey, DEBackspaceKey}, L"E"}}) {
+        click(spotOfLabel(de::getNameLabel(point)));
+        ASSERT_EQ(selection(), de::Objects{de::getNameLabel(point)});
+        for (const int pressed : keys) key(pressed);
+        EXPECT_FALSE(de::getNameLabel(point));
+        type(name);
+        EXPECT_EQ(textOf(de::getNameLabel(point)), name);
+    }
+}
+
+TEST_F(Names, ANameThatWasJustTypedLeavesRoomForTheNextPoint)
+{
+    useTool(L"segment_by_two_points3");
+    click(A);
+    type(L"A");
+    const Spot onName = spotOfLabel(newest(glabel));
+    move(onName);
+    click(onName);
+    type(L"B");
+    EXPECT_TRUE(newest(subline3));
+    EXPECT_EQ(textOf(newest(glabel)), L"B");
+}
+
+TEST_F(Names, ASideThatWasPickedOutOfANetFoldsItAndTakesTheNextLetter)
+{
+    build(L"cube_tool", {Vec{3, 3, 0}, Vec{0, 0, 0}, Vec{1.6, -0.3, 0}});
+    sDEObject* net = build(L"polynet_free_folding_from_polynet3", {Vec{1.5, -0.5, 1}}, polynet3);
+    const Vec onFace{0.5, -0.2, 2.3};
+    sDEObject* side = build(L"edges_and_faces_tool", {onFace}, subplane3);
+    useTool(L"arrow_tool");
+    const std::wstring folded = drawingOf(net);
+    click(onFace, DE_MODIFIER_SHIFT);
+    EXPECT_TRUE(selection().empty());
+    EXPECT_NE(drawingOf(net), folded);
+    undo();
+    drag(onFace, 1.3 * onFace);
+    EXPECT_NE(drawingOf(net), folded);
+    type(L"s");
+    EXPECT_EQ(textOf(de::getNameLabel(side)), L"s");
 }
 
 } // namespace
