@@ -445,6 +445,7 @@ TEST_F(Editors, WordsAreTakenAlsoOnTheEdgeOfTheView)
          {std::tuple(15, DESelectionSet, box()), {300, DELayoutSelectionSet, activeView()}}) {
         click(edge + QPoint(beside, 4));
         EXPECT_EQ(de::documentSet(document(), set), de::Objects{taken}) << beside;
+        if (beside == 15) key(Qt::Key_Escape); // a selected text is edited all over its box
     }
     click(edge + QPoint(15, 4)); // the selected view is moved by its edge
     EXPECT_EQ(de::documentSet(document(), DELayoutSelectionSet), de::Objects{activeView()});
@@ -493,7 +494,7 @@ TEST_F(Editors, OnlyTheWordsOfATextStayOnItsPage)
     command(L"edit_copy_menu");
     command(L"edit_paste_menu");
     click(border - QPoint(50, 30));
-    EXPECT_NEAR(leftOfBorder(), 62, 4) << "their middle is at the pointer";
+    EXPECT_NEAR(leftOfBorder(), 50, 4) << "they begin at the pointer";
 
     click(boxOf(box()).topLeft().toPoint() + QPoint(6, 6));
     ASSERT_TRUE(editor());
