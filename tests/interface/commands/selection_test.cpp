@@ -272,6 +272,9 @@ TEST_F(Selection, ColouredFacesAreHiddenWithTheirSolidButNotWhatWasDrawnOnIt)
     choose({cube, front});
     run(L"edit_hide_show");
     expectHidden({cube, front, top, edge, name});
+    choose({cube, front, name});
+    run(L"edit_hide_show");
+    expectHidden({});
 }
 
 TEST_F(Selection, WhatWasMeasuredOfAnObjectIsHiddenWithIt)
