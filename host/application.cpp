@@ -565,11 +565,8 @@ void Application::animate()
     bool goesOn = false;
     for (sDEObject* document : documentsInSight()) {
         bool moved = false;
-        for (int message : {perform_animation, perform_auto_rotate, hilite_free_points}) {
-            const int answer = DEProcessMessage(document, message, nullptr);
-            moved |= answer == 1;
-            goesOn |= answer > 1;
-        }
+        for (int message : {perform_animation, perform_auto_rotate, hilite_free_points})
+            moved |= DEProcessMessage(document, message, nullptr) == 1;
         if (moved) DEProcessMessage(document, refresh_window, nullptr);
         DEDocumentAnimationData animation{DEAnimationStopped};
         DEProcessMessage(document, get_document_animation_data, &animation);

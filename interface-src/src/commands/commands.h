@@ -70,8 +70,6 @@ inline sDEObject* addMember(const Document& document, int classId)
 // Objects that have just come into the document hang at the pointer until a click puts them down. An empty text box is
 // written in then.
 void startPlacing(Document& document, const Objects& objects, bool isForWriting = false);
-// Takes away what hangs at the pointer, as if it had never been there. False when nothing does.
-bool withdrawPlaced(Document& document);
 // The pointer has left the pages, for a menu or another tool. A figure goes back to its own place.
 void returnPlaced(Document& document);
 // The tool belongs to the application, and must let go of a document that is being closed.

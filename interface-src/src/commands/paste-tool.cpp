@@ -183,7 +183,12 @@ int takeInput(PasteTool& rep, DEProcessManipulatorInput& input)
     const bool isWriting = rep.isForWriting && real.key.kind == DECharacterKey; // nobody has to click first
     if (isKey && !isWriting && real.key.kind != DEReturnKey && real.key.kind != DEEscapeKey) return DEInputNotTaken;
     Document& document = *documentOf(input.document);
-    if (isKey && real.key.kind == DEEscapeKey && withdrawPlaced(document)) return DEInputTaken;
+    if (isKey && real.key.kind == DEEscapeKey && rep.document) {
+        destroyHanging(rep);
+        rep = {};
+        document.setActiveTool(nullptr);
+        return DEInputTaken;
+    }
 
     const bool goesOn = real.kind == DEMoveEvent || real.kind == DEDragStartEvent || real.kind == DEDragMoveEvent;
     if (rep.document && follow(rep, input) && goesOn) {
@@ -235,16 +240,6 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
     *rep = {nullptr, &document, isForWriting, document.getActivePage()};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
-}
-
-bool withdrawPlaced(Document& document)
-{
-    PasteTool* rep = repOfTool(DEGetMemberByID(document.object, paste_tool));
-    if (!rep || rep->document != &document) return false;
-    destroyHanging(*rep);
-    *rep = {};
-    document.setActiveTool(nullptr);
-    return true;
 }
 
 void returnPlaced(Document& document)

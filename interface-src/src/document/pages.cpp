@@ -148,12 +148,6 @@ sDEObject* Document::turnToSpaceView()
     return wanted;
 }
 
-void Document::arrange()
-{
-    DEProcessTasks(0);
-    placeLabels(membersOf(object, glabel), !undoSnapshot); // all of what was just read
-}
-
 void Document::setActiveLayout(const DEBoxHierarchy* box)
 {
     sDEObject* clickedView = nullptr;

@@ -1,7 +1,7 @@
 // Objects that exist but can't be seen: they were hidden, deleted while others still need their construction, or given
 // no style. Who builds such an object again, or builds on it, wants to see it.
 
-#include "construction.h"
+#include "document.h"
 
 #include "editing/faces.h"
 
@@ -42,14 +42,6 @@ bool Document::isInSight(sDEObject* member)
     const Objects shown = elementsOf(getActiveView(), layers);
     return !hasState(member, DENoDisplay) &&
            std::ranges::count(shown, DEGetAttributeElement(member, graphic_layers, 0)) && !hasNoStyle(member);
-}
-
-bool Document::isOutsideView(sDEObject* point) const
-{
-    const std::optional<Vec> place = placeOfPoint(point);
-    if (!place) return false;
-    DEProjectLabelAnchor shown{{place->x, place->y, place->z, 1}, {}};
-    return DEProcessMessage(activeView, calculate_label_offset, &shown) == 1 && !shown.isInView;
 }
 
 Objects Document::bringIntoSight(sDEObject* member)

@@ -425,7 +425,8 @@ void Document::beginStepHere()
 
 int Document::markRecoveryState(bool setDirty, bool stopPoint, bool holdsTraces)
 {
-    arrange();
+    DEProcessTasks(0);
+    placeLabels(membersOf(object, glabel), !undoSnapshot); // those of a file stay
     OwnedTree snapshot = takeSnapshot(*this, holdsTraces);
     if (!snapshot) return -1;
     if (!undoSnapshot) {

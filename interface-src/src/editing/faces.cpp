@@ -6,16 +6,13 @@
 #include "faces.h"
 
 #include "copy-paste.h"
-#include "document/document.h"
-#include "drawing/matrix.h"
 #include "tools/tool.h"
 
 #include "zyvde-drawing.h"
-#include "zyvde-geometry3.h"
 #include "zyvde-kernel.h"
-#include "zyvde-vectors.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 using namespace names;

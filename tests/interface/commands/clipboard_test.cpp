@@ -45,19 +45,6 @@ class Clipboard : public CommandTest {
         std::erase_if(objects, [&](sDEObject* one) { return !isA(one, classId); });
         return objects;
     }
-    Objects addPointsInSpace(std::span<const Vec> places)
-    {
-        Objects points;
-        for (const Vec& place : places) {
-            useTool(L"free_point_in_space3");
-            click(Spot{500, 100}); // in the air
-            points.push_back(newest(point3));
-            EXPECT_TRUE(isA(DEGetControllingRelation(points.back()), free_point_in_space3));
-            DEProcessMessage(points.back(), set_affine_double_coordinates, place.homogeneous().data());
-            DEProcessTasks(0);
-        }
-        return points;
-    }
     // All distances between the points of a figure and of what it is built on, and all that is measured.
     std::vector<double> sizesOf(const Objects& figure) const
     {

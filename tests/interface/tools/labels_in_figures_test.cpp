@@ -1049,7 +1049,7 @@ TEST_F(LabelsInFigures, ANumberThatGetsACaptionHasItsPlaceWhenThatIsWritten)
     type(L"side = ");
     key(DEEscapeKey);
     const Spot written = spotOfLabel(number);
-    rep().arrange();
+    rep().placeLabels(all(glabel));
     EXPECT_EQ(spotOfLabel(number).x, written.x);
     EXPECT_EQ(spotOfLabel(number).y, written.y);
 }
