@@ -1,9 +1,9 @@
 // What keys do while a tool builds: letters name what was clicked last, Backspace takes back a click, Escape the whole
 // construction and then the tool, and Return finishes what can be finished.
 
-#include "construction.h"
+#include "document.h"
 
-#include "commands/commands.h"
+#include "zyvde-commands.h"
 
 using namespace names;
 

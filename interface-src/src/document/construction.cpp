@@ -5,9 +5,6 @@
 
 #include "construction.h"
 
-#include "drawing/matrix.h"
-#include "editing/copy-paste.h"
-
 #include "zyvde-tools.h"
 
 #include <sstream>

@@ -140,7 +140,7 @@ Grab grabObject(ArrowDrag& drag, DEProcessManipulatorInput& input)
         // Beside a point that can't be moved, nobody means its name.
         if (!object || (drag.refused && isA(object, glabel))) continue;
         // What has no use for a drag of its corner goes along as a whole.
-        sDEObject* figure = candidate.corner.empty() ? object : input.event->pickVector->entries[index].objects[0];
+        sDEObject* figure = candidate.figure;
         const auto refuse = [&](const wchar_t* reason) {
             drag.refused = figure;
             if (!belongsToPage(figure))

@@ -11,7 +11,6 @@
 #include "zyvde-views.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cwchar>
 #include <optional>
 
@@ -54,6 +53,7 @@ ArrowCandidate::ArrowCandidate(const DEProcessManipulatorInput& input, int index
         if (!place || isDot || !isAt(*place, picks, viewAt(*input.event))) object = nullptr;
     }
     if (isA(object, real) || isA(object, expression)) object = nullptr;
+    figure = object && !corner.empty() ? pick.objects[0] : object;
 }
 
 namespace {
@@ -95,9 +95,8 @@ Pointed findPointed(const DEProcessManipulatorInput& input, bool withButtons)
     const auto picks = entriesOf(input.event);
     for (const DEPickInfo& pick : picks) {
         ArrowCandidate candidate(input, static_cast<int>(&pick - picks.data()));
-        sDEObject* object = candidate.object && !candidate.corner.empty() ? pick.objects[0] : candidate.object;
-        if (isA(object, names::tool) && (!withButtons || hasState(pick.objects[1], DESelected))) continue;
-        if (object) return {object, &pick, std::move(candidate.corner)};
+        if (isA(candidate.figure, names::tool) && (!withButtons || hasState(pick.objects[1], DESelected))) continue;
+        if (candidate.figure) return {candidate.figure, &pick, std::move(candidate.corner)};
     }
     return {};
 }

@@ -10,6 +10,7 @@ namespace de {
 // here, and lasts as long as this record.
 struct ArrowCandidate {
     sDEObject* object = nullptr; // null for what the tool passes over
+    sDEObject* figure = nullptr; // the same, or what the corner belongs to
     std::vector<TemporaryObject> corner;
 
     ArrowCandidate(const DEProcessManipulatorInput& input, int index);

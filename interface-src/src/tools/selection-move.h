@@ -23,7 +23,7 @@ struct Grip {
 };
 
 // One move, from the first event to the last.
-class DE_EXPORT SelectionMove {
+class SelectionMove {
   public:
     using Selection = std::span<sDEObject* const>;
 
