@@ -8,7 +8,6 @@
 #include "weak-object.h"
 
 #include "document/document.h"
-#include "views/elements.h"
 #include "zyvde-commands.h"
 #include "zyvde-geometry3-names.h"
 
@@ -76,7 +75,7 @@ struct Formula {
 struct ExpressionTool : Uncopied {
     Formula shown;
     TemporaryObject result, formula, relation;
-    std::optional<DELabelOffset> dropped; // where the result belongs
+    DELabelOffset dropped{}; // where the result belongs; nowhere for one that finds its own place
 };
 
 // ---------------------------------------------------------------------------------------------- the palette
@@ -303,7 +302,7 @@ void close(ExpressionTool& rep)
 {
     const Formula& shown = rep.shown;
     for (TemporaryObject* object : {&rep.relation, &rep.formula, &rep.result}) object->destroyObject();
-    rep.dropped.reset();
+    rep.dropped = {};
     if (shown.edited) clearDocumentSet(shown.document, DESelectionSet);
     invalidateLabels(shown.inputObjects());
 }
@@ -434,7 +433,7 @@ std::array<sDEObject*, 2> makeResultLabel(const ExpressionTool& rep, sDEObject* 
     std::wstring markup;
     appendStringValue(view, L"prefix_expression_label_string", markup);
     markup += valueMarkup(rep.result);
-    return makeFreeLabel(view, rep.result, rep.dropped.value_or(DELabelOffset{}), markup);
+    return makeFreeLabel(view, rep.result, rep.dropped, markup);
 }
 
 // In place of the words before its number.
