@@ -6,6 +6,8 @@
 #include "editing/copy-paste.h"
 #include "zyvde-geometry3.h"
 
+#include <ranges>
+
 using namespace names;
 
 namespace de {
@@ -52,16 +54,18 @@ Objects objectsOf(sDEObject* shownIn, const DEViewAttributes& attributes, const 
         std::ranges::copy(usersOf(shown), std::back_inserter(all));
     std::ranges::copy(replayed, std::back_inserter(all));
 
-    std::erase_if(all, [&](sDEObject* object) { return !belongsInView(object, shownIn); });
-    std::ranges::stable_sort(all, {}, [](sDEObject* object) {
+    ObjectSet seen;
+    std::vector<std::pair<int, sDEObject*>> byAge;
+    for (sDEObject* object : all) {
+        if (!belongsInView(object, shownIn) || !seen.insert(object)) continue;
         // The part or net of a solid lies under what was drawn on that.
         sDEObject* solid = solidReplacedBy(DEGetControllingRelation(object));
-        const auto id = DEGetID(solid ? solid : object);
-        return id ? id : INT_MIN; // what isn't in the document yet is the newest
-    });
-    ObjectSet seen;
-    std::erase_if(all, [&](sDEObject* object) { return !seen.insert(object); });
-    return all;
+        const int id = DEGetID(solid ? solid : object);
+        byAge.emplace_back(id ? id : INT_MIN, object); // what isn't in the document yet is the newest
+    }
+    std::ranges::stable_sort(byAge, {}, &std::pair<int, sDEObject*>::first);
+    const auto sorted = byAge | std::views::values;
+    return {sorted.begin(), sorted.end()};
 }
 
 // The label of a number shares its state.
