@@ -118,6 +118,7 @@ void forget(Document& document, sDEObject* member)
         if (*known == member) *known = nullptr;
     for (Document::Set& set : document.sets)
         if (set.size > 0 && set.members.remove(member)) --set.size;
+    document.surroundings.erase(member);
     document.forgetInConstruction(member);
     for (sDEObject* part : membersOf(member)) forget(document, part);
 }
