@@ -71,7 +71,8 @@ class Turn {
         if (!existing_.empty()) showExisting(document_, existing_, madeNothing);
         document_.pushToolState();
         document_.expectNameOfClicked(existing_);
-        if (!keepsInput_) document_.clickedPart = DEPickVertex; // the click has given a cube its corner, but no point
+        // A cube has only got its corner from the click. A letter makes the point there.
+        if (!keepsInput_) document_.clickedPart = DEPickVertex;
         document_.clearToolState(false);
         return DEInputEdited;
     }
@@ -299,7 +300,7 @@ class Turn {
     int refusal_ = 0;                   // why the tool refuses what it was offered last
     int reason_ = 0;                    // why it refuses what is meant
     int awaited_ = 0;                   // what it waits for, when nothing under the pointer is that
-    sDEObject* clickedAgain_ = nullptr; // an earlier point, for its forgotten name
+    sDEObject* clickedAgain_ = nullptr; // an earlier point, whose letter was forgotten
     Tooltip tip_;
     DEPickInfo* entry_ = nullptr;    // that became an input
     sDEObject* successor_ = nullptr; // of a point that was redefined

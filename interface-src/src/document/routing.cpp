@@ -13,9 +13,6 @@
 #include "editing/copy-paste.h"
 #include "tools/selection-move.h"
 #include "tools/tool.h"
-#include "tools/weak-object.h"
-
-#include <ranges>
 
 using namespace names;
 

@@ -19,7 +19,6 @@
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
-#include <cstdlib>
 #include <ranges>
 #include <tuple>
 
