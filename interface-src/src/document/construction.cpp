@@ -13,12 +13,6 @@ using namespace names;
 
 namespace de {
 
-bool isPairOfPoints(const Objects& created, size_t place)
-{
-    return place > 1 && DEGetAttributeSize(created[place], out_points) == 2 && isA(created[place - 1], point3) &&
-           isA(created[place - 2], point3);
-}
-
 void resume(sDEObject* relation)
 {
     setState(relation, DENoOperate, false);

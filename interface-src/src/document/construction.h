@@ -8,10 +8,6 @@
 
 namespace de {
 
-// Whether the object at this place is an intersection that the two points before it stand for. The user picked the
-// first of them.
-bool isPairOfPoints(const Objects& created, size_t place);
-
 // Lets a relation that a redefinition has switched off compute again.
 void resume(sDEObject* relation);
 
@@ -48,10 +44,9 @@ Vec aside(const DEPickVector& ray, const Vec& place);
 // Moves the ray aside until it goes through the place.
 void aimAt(const Vec& place, DEPickVector& ray);
 
-// How far the pointer is to the right of the place, and above it, as the view shows them.
-std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view);
-// Whether the pointer is at the place, and not only near it.
-bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius = 0.11); // as far as a dot
+// Whether a dot at the place would lie under the pointer.
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view);
+
 // Its label, still without text. Null where it can't have one.
 sDEObject* makeName(Document& document, sDEObject* named);
 // Two points have become one, which is called by the names of both.

@@ -22,7 +22,7 @@ struct Tooltip {
     int text = 0, secondText = 0; // names of string members
     std::span<sDEObject* const> objects = {};
     int x = 0, y = 0;
-    bool alignRight = false, alignBottom = false;
+    bool alignBottom = false;
     bool lastIsNew = false;
     int pickType = 0;
     bool ellipsisAfter = false, ellipsisBefore = false;

@@ -93,7 +93,7 @@ void Document::setTooltip(const Tooltip& tip)
     if (TKSetToolTipText(handle, markup.c_str()) < 0) return;
     if (!markup.empty()) {
         if (!measure(view, handle, box)) return;
-        box.x = tip.alignRight ? tip.x - box.width : tip.x;
+        box.x = tip.x;
         box.y = tip.alignBottom ? tip.y - box.height : tip.y;
     }
     DEProcessMessage(view, set_widget_values, &box);

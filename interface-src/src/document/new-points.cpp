@@ -110,8 +110,9 @@ std::optional<BuildingPlane> Document::planeOfInputs() const
     if (inputs.empty()) return {};
     if (double h[4];
         isA(inputs[0], plane3) && mk().MKGetPlaneDoubleCoordinates3(handleOf<sMKPlane3>(inputs[0]), h) >= 0) {
-        const Vec normal = vec(h);
-        return BuildingPlane{-h[3] / dot(normal, normal) * normal, *direction(normal), inputs[0], {}};
+        const std::optional<Vec> normal = direction(vec(h));
+        if (!normal) return {}; // it is undefined for a moment
+        return BuildingPlane{-h[3] / length(vec(h)) * *normal, *normal, inputs[0], {}};
     }
     if (inputs.size() < 3 || !std::ranges::all_of(inputs, [](sDEObject* one) { return placeOfPoint(one).has_value(); }))
         return {};

@@ -64,20 +64,14 @@ void aimAt(const Vec& place, DEPickVector& ray)
     std::copy_n(&origin.x, 3, ray.origin);
 }
 
-std::optional<DELabelOffset> wayToPointer(const Vec& place, const DEPickVector& picks, sDEObject* view)
+bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view)
 {
+    constexpr double radius = 0.11; // of a dot, in centimetres
     const Vec pointed = place - aside(picks, place);
     DEProjectLabelAnchor dot{{place.x, place.y, place.z, 1}, {}}, pointer{{pointed.x, pointed.y, pointed.z, 1}, {}};
-    if (DEProcessMessage(view, calculate_label_offset, &dot) != 1 ||
-        DEProcessMessage(view, calculate_label_offset, &pointer) != 1)
-        return std::nullopt;
-    return DELabelOffset{pointer.position.x - dot.position.x, pointer.position.y - dot.position.y};
-}
-
-bool isAt(const Vec& place, const DEPickVector& picks, sDEObject* view, double radius)
-{
-    const auto way = wayToPointer(place, picks, view);
-    return way && std::hypot(way->x, way->y) < radius;
+    return DEProcessMessage(view, calculate_label_offset, &dot) == 1 &&
+           DEProcessMessage(view, calculate_label_offset, &pointer) == 1 &&
+           std::hypot(pointer.position.x - dot.position.x, pointer.position.y - dot.position.y) < radius;
 }
 
 std::optional<Vec> middleOf(sDEObject* figure)

@@ -11,6 +11,14 @@ namespace de {
 
 namespace {
 
+// Whether the object at this place is an intersection that the two points before it stand for. The user picked the
+// first of them.
+bool isPairOfPoints(const Objects& created, size_t place)
+{
+    return place > 1 && DEGetAttributeSize(created[place], out_points) == 2 && isA(created[place - 1], point3) &&
+           isA(created[place - 2], point3);
+}
+
 void inheritLooks(sDEObject* solid, sDEObject* relation)
 {
     DEGraphicAttributesInfo looks;
