@@ -3,8 +3,6 @@
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
 
-#include "zyvde-faces.h"
-
 using namespace names;
 
 namespace de {
