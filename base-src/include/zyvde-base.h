@@ -262,7 +262,7 @@ struct DEGraphicDevice {
     const double* clipMatrix2;
     const double* clipMatrix;
     sMKTransfo3* clipTransfo;
-    sMKTransfo3* clipTransfo2; // null when nothing beyond the first one is wanted
+    sMKTransfo3* clipTransfo2;
     double zoom;
     sDEObject* view; // null for a picture without one
 };

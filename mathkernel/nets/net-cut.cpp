@@ -8,7 +8,6 @@
 // The height of a corner is its distance from the plane times some factor, positive on the side that stays.
 #include "nets/handles.h"
 #include <algorithm>
-#include <optional>
 
 namespace mk::Nets {
 

@@ -80,8 +80,7 @@ double sideOfPart(sDEObject* line, const Vec& along, Vec& vertex)
     sDEObject* relation = DEGetControllingRelation(line);
     if (!isA<line_of_subline3, line_of_vector3>(relation)) return 0;
     sDEObject* source = inputOf(relation, {isA<line_of_vector3>(relation) ? in_vector : in_subline, 0});
-    if (!getSubline3Info(source, &part) ||
-        mk().MKGetEndpointsOfSubline3(part.line, part.subset, start, end) <= 0)
+    if (!getSubline3Info(source, &part) || mk().MKGetEndpointsOfSubline3(part.line, part.subset, start, end) <= 0)
         return 0;
     const auto from = placeOf(start), to = placeOf(end);
     if (!from || !to) return 0;
@@ -207,9 +206,7 @@ const Construction angles[] = {
      .in = {{in_line, isA<line3>}, {in_plane, isA<plane3>}},
      .out = {{out_real, real}, {.attribute = out_angle_mark, .classId = angle_mark3, .optional = true}},
      .compute = betweenLineAndPlane,
-     .tool = {.help = {"angle_by_x", "angle_by_x"},
-              .then = {"and_x", "and_x"},
-              .label = "angle_by_line_and_plane"},
+     .tool = {.help = {"angle_by_x", "angle_by_x"}, .then = {"and_x", "and_x"}, .label = "angle_by_line_and_plane"},
      .belongs = {sameInputs},
      .type = L"angle3"},
 

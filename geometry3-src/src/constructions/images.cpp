@@ -1,9 +1,7 @@
 // Images by reflections, translations, dilations, rotations and inversions. The construction finds the mapping; the
 // object writes its own image, since only it knows what it consists of.
 
-#include "constructions/orientation.h"
 #include "frame/construction.h"
-#include "places/places.h"
 
 #include "zyvde-vectors.h"
 

@@ -2,8 +2,6 @@
 
 #include "constructions/radius.h"
 
-#include <algorithm>
-
 using namespace names;
 
 namespace de {

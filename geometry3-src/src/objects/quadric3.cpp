@@ -3,6 +3,7 @@
 
 #include "objects/implicit-objects.h"
 #include "objects/value-object.h"
+
 using namespace names;
 
 namespace de {

@@ -31,7 +31,8 @@ Objects marksBeside(sDEObject* object, int markClass)
     const auto layerOf = [](sDEObject* one) { return DEGetAttributeElement(one, graphic_layers, 0); };
     Objects marks = membersOf(DEGetOwner(object), markClass);
     std::erase_if(marks, [&](sDEObject* other) {
-        return other == object || !isDefined(other) || hasState(other, DENoDisplay) || layerOf(other) != layerOf(object);
+        return other == object || !isDefined(other) || hasState(other, DENoDisplay) ||
+               layerOf(other) != layerOf(object);
     });
     return marks;
 }
