@@ -133,6 +133,7 @@
     NAME(2123, query_delegate_manipulator_accepted_events)                                                             \
     NAME(2124, query_free_relation)                                                                                    \
     NAME(2125, query_free_translate)                                                                                   \
+    NAME(2126, query_free_translate_constraints)                                                                       \
     NAME(2127, query_manipulator_accepted_events)                                                                      \
     NAME(2128, query_text_facets)                                                                                      \
     NAME(2129, real)                                                                                                   \
