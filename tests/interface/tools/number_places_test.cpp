@@ -9,8 +9,6 @@ using de::Vec;
 
 namespace {
 
-const Vec A{3, -2, 0}, B{3, 2.5, 0}, C{-2, 3, 0}, middle{3, 0.25, 0}, way{-1, 0.5, 0};
-
 using NumberPlaces = ToolTest;
 
 TEST_F(NumberPlaces, TheNumberOfADistanceStandsInItsMiddle)

@@ -9,7 +9,7 @@ using de::Vec;
 
 namespace {
 
-const Vec A{3, -2, 0}, B{3, 2.5, 0}, C{-2, 3, 0}, middle{3, 0.25, 0}, way{-1, 0.5, 0};
+const Vec A{3, -2, 0}, B{3, 2.5, 0}, C{-2, 3, 0}, middle{3, 0.25, 0};
 
 using Texts = ToolTest;
 
