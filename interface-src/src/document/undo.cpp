@@ -142,11 +142,6 @@ bool applyChanges(Document& document, const OwnedTree& changes)
     Objects touched;
     if (DEParseObjectForUndo(changes.get(), document.object, DEObjectStreamToVector(touched)) < 0) return false;
     const RestingTraces traces(document); // the step holds them as they were
-    // Until its relation has computed it, a plane that was read has another frame. Its labels would seem to be out of
-    // view, and move.
-    Objects labels = membersOf(document.object, label_of_plane3);
-    std::ranges::copy(membersOf(document.object, label_of_subplane3), std::back_inserter(labels));
-    for (sDEObject* relation : labels) setState(relation, DENoOperate);
     for (sDEObject* member : touched) DEScheduleUpdateLinks(member);
     for (sDEObject* member : touched) DEScheduleUpdateActivity(member);
     DEProcessTasks(0);
@@ -154,8 +149,6 @@ bool applyChanges(Document& document, const OwnedTree& changes)
         if (sDEObject* relation = DEGetControllingRelation(member)) DEScheduleOperate(relation);
         DEScheduleOperate(member);
     }
-    DEProcessTasks(0);
-    for (sDEObject* relation : labels) resume(relation);
     DEProcessTasks(0);
     return true;
 }
