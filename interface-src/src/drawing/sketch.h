@@ -64,7 +64,7 @@ class Sketch {
 
     Transfo3 volume_;
     Matrix toView_;
-    Vec right_, up_;
+    Vec right_, up_; // in space, as the view shows it
 };
 
 } // namespace de

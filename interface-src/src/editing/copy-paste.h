@@ -54,6 +54,8 @@ template <class Handle> Handle* handleOf(sDEObject* object)
     return isDefined(object) && DEProcessMessage(object, names::get_mk_handle, &handle) > 0 ? handle : nullptr;
 }
 
+// ---------------------------------------------------------------------------------------------- members.cpp
+
 // For two points or two planes.
 bool areEqual(sDEObject* a, sDEObject* b);
 

@@ -244,57 +244,6 @@ void mergeGround(Objects& created, const Objects& former, const DEPageInfo& pape
 
 } // namespace
 
-bool areEqual(sDEObject* a, sDEObject* b)
-{
-    return isA(a, point3) ? mk().MKArePointsEqual3(handleOf<sMKPoint3>(a), handleOf<sMKPoint3>(b)) == 1
-                          : mk().MKArePlanesEqual3(handleOf<sMKPlane3>(a), handleOf<sMKPlane3>(b)) == 1;
-}
-
-bool canBeSeen(sDEObject* object)
-{
-    return isA(object, widget) || (isA(object, gobject) && !isA(object, gstyle) && !hasState(object, DENoDisplay));
-}
-
-bool canBeSelected(sDEObject* object)
-{
-    return isA(object, widget) || (canBeSeen(object) && !hasState(object, DENoPicking) &&
-                                   !isHiddenLayer(DEGetAttributeElement(object, graphic_layers, 0)));
-}
-
-bool marksCut(sDEObject* point)
-{
-    return hasState(point, DENoDisplay) && !DEGetControllingRelation(point) &&
-           std::ranges::any_of(usersOf(point), [&](sDEObject* user) {
-               return isA(user, polynet_intersection_with_visible_half_space3) &&
-                      DEGetAttributeElement(user, in_point, 0) == point;
-           });
-}
-
-bool belongsToPage(sDEObject* object)
-{
-    sDEObject* relation = DEGetControllingRelation(object);
-    if (!relation) return (isA(object, point3) && !marksCut(object)) || isA(object, plane3);
-    // Nobody can move the tips of the axes.
-    return isA(object, vector3) && std::ranges::any_of(inputsOf(relation), [](sDEObject* tip) {
-               return hasState(tip, DENoDisplay) && !DEGetControllingRelation(tip);
-           });
-}
-
-bool isAxis(sDEObject* object)
-{
-    return isA(object, vector3) && belongsToPage(object);
-}
-
-void numberPages(const Objects& pages)
-{
-    int count = 0;
-    for (sDEObject* one : pages) {
-        DEPageInfo info = pageInfoOf(one);
-        info.number = ++count;
-        DEProcessMessage(one, set_page_info, &info);
-    }
-}
-
 void queueTasksOf(const Objects& members)
 {
     for (sDEObject* member : members)

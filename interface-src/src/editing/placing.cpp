@@ -1,4 +1,4 @@
-// Moving a view or a widget to a place on a page, which may be another one than before.
+// The order of the pages, and moving a view or a widget to a place on one, which may be another one than before.
 
 #include "copy-paste.h"
 
@@ -41,6 +41,16 @@ template <class Values> void snapToGrid(sDEObject* document, Values& values, dou
 }
 
 } // namespace
+
+void numberPages(const Objects& pages)
+{
+    int count = 0;
+    for (sDEObject* one : pages) {
+        DEPageInfo info = pageInfoOf(one);
+        info.number = ++count;
+        DEProcessMessage(one, set_page_info, &info);
+    }
+}
 
 int moveViewInPage(sDEObject* document, sDEObject* moved, sDEObject* target, double left, double top, bool snap)
 {
