@@ -1,8 +1,9 @@
 // The data of a document, and what the rest of the module does with it. Pages, views and the figure are members of the
-// engine's object; here is what the document knows about them.
+// engine's object; here is what the document knows about them. Beside the functions stand the files that have them, in
+// document/, events/ and labels/.
 #pragma once
 
-#include "name-edit.h"
+#include "labels/name-edit.h"
 
 #include "zyvde-class.h"
 #include "zyvde-document.h"

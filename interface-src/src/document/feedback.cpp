@@ -1,6 +1,6 @@
 // What the document shows without being asked: the tip beside the pointer, and the pulse of objects that are new.
 
-#include "construction.h"
+#include "events/construction.h"
 
 #include "zyvde-views.h"
 

@@ -8,7 +8,7 @@
 // The clicks of a construction are steps as well, until it is complete. Whether they have changed the document is not
 // counted but seen: it has changed when a file would hold other points than it does.
 
-#include "construction.h"
+#include "events/construction.h"
 
 #include "commands/commands.h"
 

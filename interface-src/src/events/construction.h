@@ -1,7 +1,7 @@
 // What the parts of the document that deal with a construction in progress have in common.
 #pragma once
 
-#include "document.h"
+#include "document/document.h"
 
 #include "zyvde-class.h"
 #include "zyvde-vectors.h"

@@ -1,7 +1,7 @@
 // What keys do while a tool builds: letters name what was clicked last, Backspace takes back a click, Escape the whole
 // construction and then the tool, and Return finishes what can be finished.
 
-#include "document.h"
+#include "document/document.h"
 
 #include "zyvde-commands.h"
 

@@ -1,7 +1,7 @@
 // Typing names an object, which the last click has chosen. The keys edit the plain beginning of its label and leave the
 // live items behind it alone. An object without a label gets one with the first key.
 
-#include "construction.h"
+#include "events/construction.h"
 
 #include "editing/copy-paste.h"
 #include "tools/tool.h"

@@ -6,10 +6,10 @@
 // leave between itself and its home. The cheapest is taken. This happens after each edit, to labels around which
 // something has changed. What somebody has put elsewhere stays.
 
-#include "document.h"
+#include "document/document.h"
 
-#include "drawing/sketch.h"
 #include "editing/copy-paste.h"
+#include "sketch.h"
 #include "views/elements.h"
 
 #include <bit>

@@ -2,7 +2,7 @@
 // to be the name of that, and who builds a figure clicks its points. Then it belongs to the middle, or to the other
 // side of a circle; and of an endless plane, which has no middle, to the highest corner of what is drawn.
 
-#include "construction.h"
+#include "events/construction.h"
 
 #include "drawing/pick.h"
 #include "editing/copy-paste.h"
