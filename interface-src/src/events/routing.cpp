@@ -259,7 +259,7 @@ static void keepWhatIsDone(Document& document)
     document.applyToolState();
     document.forgetClicks();
     document.clearToolState(false);
-    document.markRecoveryState(false);
+    document.markRecoveryState();
 }
 
 DocumentAnswers inputAnswers()
