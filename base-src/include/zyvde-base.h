@@ -194,7 +194,6 @@ struct DELabelAnchor {
     double x, y, z, w;
 };
 
-// The data of get_view_values and set_view_values.
 struct DEViewValues {
     double width, height, x, y;
     int showLocked; // locked points get a padlock
@@ -494,7 +493,6 @@ struct DEQueryDelegateManipulator {
     sDEObject* delegate; // written: an object, whose relation is asked next
 };
 
-// The data of create_implicit_objects.
 struct DECreateImplicitObjects {
     DEPickVector* pickVector;
     int index;

@@ -30,7 +30,6 @@ struct DEMenuValue {
     unsigned state;
 };
 
-// The data of notify_menu_activated, notify_menu_highlighted and notify_menu_dehighlighted.
 struct DEMenuActivated {
     sDEObject* menu;
     sDEObject* value; // what was chosen with the entry: a colour, or a string
@@ -52,7 +51,6 @@ struct DEToolbarInfo {
     sDEObject* activeTool;
 };
 
-// The data of get_toolset_info.
 struct DEToolsetInfo {
     sDEObject* text;
     sDEObject* image;
@@ -84,7 +82,6 @@ enum DEClipboardDataType {
     DEClipboardInterObject // what one object of a document hands to another in a drag
 };
 
-// The data of get_clipboard_data, set_clipboard_data and has_clipboard_data.
 struct DEClipboardItem {
     int type;          // a DEClipboardDataType
     const char* mData; // UTF-8; in an answer good until the clipboard changes
@@ -115,7 +112,6 @@ struct DEPrintInit {
 
 enum DEPrintProgress { DEPrintFailed = -1, DEPrintRunning, DEPrintDone };
 
-// The data of get_print_state.
 struct DEPrintState {
     int tileCount;
     int tilesDone;

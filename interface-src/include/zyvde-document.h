@@ -43,7 +43,6 @@ struct DEToolbarsInfo {
     sDEObject *defaultToolbar, *embeddedToolbar, *documentToolbar;
 };
 
-// The data of update_workspace_layout.
 struct DEUpdateWorkspaceLayout {
     bool repaint, scroll;
     int x, y; // where to scroll
@@ -66,7 +65,6 @@ enum DEScrollLayoutMode {
     DEScrollToNewObject = 6
 };
 
-// The data of scroll_to_layout_object.
 struct DEScrollToLayoutObject {
     sDEObject* object;
     int mode; // a DEScrollLayoutMode
@@ -77,7 +75,6 @@ struct DEChangeViewDefinition {
     sDEObject *view, *source;
 };
 
-// The data of popup_context_menu.
 struct DEPopupContextMenu {
     int x, y;
     sDEObject* menu;
@@ -128,7 +125,6 @@ enum DEReplayConstructionAction {
     DE_DOC_REPLAY_CONSTRUCTION_ACTION_COUNT
 };
 
-// The data of replay_construction_process_action.
 struct DEReplayConstructionActionData {
     int action; // a DEReplayConstructionAction
     int index = 0;
@@ -142,13 +138,11 @@ struct DEProcessLabelInputEvent {
     const DEKeyEvent* key;
 };
 
-// The data of detect_existing_double.
 struct DEDetectExistingDouble {
     sDEObject* object;
     sDEObject* found = nullptr; // written
 };
 
-// The data of get_edition_coordinates and set_edition_coordinates.
 struct DEEditionCoordinates {
     int isNewPoint;
     double x, y, z;
@@ -156,7 +150,6 @@ struct DEEditionCoordinates {
 
 enum DEAnimationState { DEAnimationStopped, DEAnimationStarting, DEAnimationRunning };
 
-// The data of get_document_animation_data and set_document_animation_data.
 struct DEDocumentAnimationData {
     int state; // a DEAnimationState
 };

@@ -13,7 +13,6 @@ struct DEToolInfo {
     int keepSelection; // choosing the tool leaves the selection alone
 };
 
-// The data of get_tool_help.
 struct DEToolHelp {
     sDEObject* bitmapObject; // written
     sDEObject* stringObject; // written
@@ -25,7 +24,6 @@ struct DEToolHelp {
 // Where an editor starts when no element of the text was picked.
 inline constexpr int DE_NO_TEXT_VIEW_ELEMENT = -1, DE_NO_LABEL_ELEMENT = -2;
 
-// The data of open_text_editor.
 struct DEOpenTextEditor {
     sDEObject* object; // whose place in the window the editor covers: the view of a label, or the text view
     int element;
@@ -78,7 +76,6 @@ struct DEUpdateExpressionWindowState {
 
 enum DEExpressionWindowAction { DEExpressionTextChanged, DEExpressionCursorMoved };
 
-// The data of process_expression_window_input.
 struct DEExpressionWindowInput {
     int action; // a DEExpressionWindowAction
     const wchar_t* text;

@@ -8,7 +8,6 @@
 
 // ---------------------------------------------------------------------------------------------- pages
 
-// The data of get_page_info and set_page_info.
 struct DEPageInfo {
     double width, height;
     int number; // -1: none yet
@@ -45,7 +44,6 @@ struct DEViewAttributeValues {
     DEColor background_color;
 };
 
-// The data of get_view_info.
 struct DEViewInfo {
     DEViewValues values;
     DEViewAttributes attributes;
@@ -59,7 +57,6 @@ struct DEGView3Info {
     double projectionMatrix[16], clippingMatrix[16], surfaceClippingMatrix[16], lensMatrix[16];
 };
 
-// The data of get_tview_info.
 struct DETViewInfo {
     DEWidgetValues values;
     sDEObject *text, *backgroundColor, *frameColor;
@@ -67,7 +64,6 @@ struct DETViewInfo {
     DEColor backgroundColorValue, frameColorValue;
 };
 
-// The data of get_light_value and set_light_value.
 struct DELightValues {
     float position[4], ambient[4], diffuse[4], specular[4];
 };
@@ -92,7 +88,6 @@ enum DELayoutFlags : unsigned {
 // Among a document's "doc_settings": the flags of what filled its window when it was saved, or 0.
 inline constexpr wchar_t DEWindowFitKey[] = L"doc_settings/window_fit";
 
-// The data of get_document_workspace_layout.
 struct DEDocumentWorkspaceLayout {
     unsigned flags;
     double resolutionX, resolutionY; // pixels per centimetre
@@ -139,7 +134,6 @@ struct DERectRef {
     bool operator==(const DERectRef&) const = default;
 };
 
-// The data of glrender_view.
 struct DEGLRenderView {
     DEBoxHierarchy* node; // the box of the view; for a widget that of its page
     double scaleX, scaleY, zoom;

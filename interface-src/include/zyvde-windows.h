@@ -71,7 +71,6 @@ class QWidget;
 
 // ---------------------------------------------------------------------------------------------- all windows
 
-// The data of get_child_window_creation_data and get_screen_window.
 struct DEWindowCreationData {
     int reserved;
     QWidget* parent; // written
@@ -95,7 +94,6 @@ struct DEWindowInfo {
     int dockinfo; // bits 1 to 15: the place among the palettes of its side
 };
 
-// The data of layout_workspace.
 enum DEWorkspaceArrangement { DECascadeWindows = 1, DETileWindows, DETileWindowsHorizontally };
 
 // ---------------------------------------------------------------------------------------------- document window

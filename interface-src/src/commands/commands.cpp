@@ -50,7 +50,7 @@ int menuHighlighted(Document& document, const DEMenuActivated& chosen, bool high
     if (!readStyleEntry(chosen, style) && !looks.background_color) return 0;
     if (highlighted) document.settle(); // what is in hand belongs to the state that comes back
     if (!highlighted)
-        document.recoverLastState();
+        document.steps.withdraw();
     else if (looks.background_color)
         document.send(set_view_attributes, &looks);
     else

@@ -4,6 +4,7 @@
 
 #include "drawing/workspace.h"
 #include "editing/copy-paste.h"
+#include "editing/placing.h"
 
 #include "zyvde-views.h"
 #include "zyvde-windows.h"

@@ -1,6 +1,6 @@
 #include "device.h"
 
-#include "editing/copy-paste.h"
+#include "editing/members.h"
 #include "zyvde-document.h"
 #include "zyvde-geometry3.h"
 

@@ -2,8 +2,8 @@
 // its true size without light or depth.
 
 #include "device.h"
-#include "editing/copy-paste.h"
 #include "editing/faces.h"
+#include "editing/members.h"
 #include "gl.h"
 #include "pick.h"
 #include "shapes/shapes.h"

@@ -14,8 +14,9 @@
 
 #include "looks.h"
 
-#include "editing/copy-paste.h"
-#include "events/construction.h"
+#include "document/document.h"
+#include "editing/members.h"
+#include "events/readings.h"
 #include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 

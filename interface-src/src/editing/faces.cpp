@@ -4,8 +4,8 @@
 // So does what was drawn in space.
 
 #include "faces.h"
+#include "members.h"
 
-#include "copy-paste.h"
 #include "tools/tool.h"
 
 #include "zyvde-drawing.h"
@@ -206,6 +206,14 @@ class FaceCopier {
 };
 
 } // namespace
+
+sDEObject* solidReplacedBy(sDEObject* relation)
+{
+    const bool replaces = isA(relation, polynet_intersection_with_half_space3) ||
+                          isA(relation, polynet_intersection_with_visible_half_space3) ||
+                          isA(relation, polynet_free_folding_from_polynet3);
+    return replaces ? DELookupAttributeElement(relation, in_polynet, 0, 0, polynet3) : nullptr;
+}
 
 bool isNet(sDEObject* solid)
 {

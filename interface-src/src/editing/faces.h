@@ -10,6 +10,8 @@
 
 namespace de {
 
+// The solid that is hidden while the relation shows a part of it, or its net; null for all other relations.
+sDEObject* solidReplacedBy(sDEObject* relation);
 // Whether it is unfolded from another solid.
 bool isNet(sDEObject* solid);
 // None while it is undefined.

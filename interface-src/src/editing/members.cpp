@@ -1,6 +1,6 @@
 // What somebody finds on a page, and what every page has.
 
-#include "copy-paste.h"
+#include "members.h"
 
 #include "zyvde-geometry3.h"
 #include "zyvde-interface-names.h"

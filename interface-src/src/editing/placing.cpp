@@ -1,8 +1,9 @@
 // The order of the pages, and moving a view or a widget to a place on one, which may be another one than before.
 
-#include "copy-paste.h"
+#include "placing.h"
 
 #include "drawing/workspace.h"
+
 #include "zyvde-document.h"
 #include "zyvde-views.h"
 

@@ -1,9 +1,9 @@
 // A point gets another definition: one that is clicked takes its place in the figure, with its name, its looks and all
 // that was built on it.
 
-#include "construction.h"
+#include "redefinition.h"
 
-#include "editing/copy-paste.h"
+#include "document/document.h"
 
 using namespace names;
 
@@ -86,6 +86,12 @@ bool isKnownTo(sDEObject* relation, sDEObject* point)
 }
 
 } // namespace
+
+void resume(sDEObject* relation)
+{
+    setState(relation, DENoOperate, false);
+    DEScheduleOperate(relation);
+}
 
 void leaveOutFollowers(sDEObject* point, DEPickVector& picks)
 {

@@ -8,7 +8,6 @@
 
 #include "document/document.h"
 
-#include "editing/copy-paste.h"
 #include "sketch.h"
 #include "views/elements.h"
 

@@ -2,10 +2,10 @@
 // to be the name of that, and who builds a figure clicks its points. Then it belongs to the middle, or to the other
 // side of a circle; and of an endless plane, which has no middle, to the highest corner of what is drawn.
 
-#include "events/construction.h"
+#include "document/document.h"
+#include "events/places.h"
 
 #include "drawing/pick.h"
-#include "editing/copy-paste.h"
 #include "zyvde-drawing.h"
 #include "zyvde-views.h"
 

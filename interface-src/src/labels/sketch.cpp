@@ -1,7 +1,7 @@
 #include "sketch.h"
 
 #include "drawing/looks.h"
-#include "editing/copy-paste.h"
+#include "editing/members.h"
 #include "zyvde-drawing.h"
 
 #include <numbers>

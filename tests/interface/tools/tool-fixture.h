@@ -3,7 +3,8 @@
 
 #include "interface/document-fixture.h"
 
-#include "editing/copy-paste.h"
+#include "editing/delete.h"
+#include "editing/members.h"
 
 #include "zyvde-commands.h"
 #include "zyvde-tools.h"
