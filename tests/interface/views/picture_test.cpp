@@ -340,6 +340,27 @@ TEST_F(PictureTest, OfSurfacesInOnePlaceTheNewestShows)
     }
 }
 
+TEST_F(PictureTest, AColouredFaceKeepsItsColour)
+{
+    make(L"box_by_two_points3", {{0, -2, 0}, {2, 2, 2}});
+    const Vec middle{2, 0, 1};
+    dress(build(L"edges_and_faces_tool", {middle}, subplane3), surface_color1, L"red");
+    const auto expectRed = [&](const char* when) {
+        const Picture shown = picture();
+        for (double y = -1.5; y < 1.6; y += 0.1) {
+            const Pixel pixel = at(shown, middle + Vec{0, y, 0.5});
+            EXPECT_GT(pixel.red, pixel.green + 60) << when;
+        }
+    };
+    expectRed("alone");
+    useTool(L"segment_by_two_points3");
+    move({4, 6.5, 0}); // beside the ground
+    expectRed("while a point is offered");
+    leave();
+    make(L"box_by_two_points3", {{-7, -8, 0}, {-2, -3, 3}});
+    expectRed("beside a larger solid");
+}
+
 // Water in a can and in a cone, which may be tilted.
 TEST_F(PictureTest, OfRoundWallsInOnePlaceTheSmallerShowsAndIsClicked)
 {
