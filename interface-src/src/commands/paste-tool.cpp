@@ -25,11 +25,13 @@ namespace de {
 namespace {
 
 struct PasteTool {
-    std::unique_ptr<SelectionMove> move;
+    std::unique_ptr<SelectionMove> move = {};
     Document* document = nullptr; // while something is being placed
     bool isForWriting = false;    // an empty text box
     sDEObject* page = nullptr;    // where it is
     std::vector<WeakObject> added = {};
+    std::pair<int, int> pointer{}; // as long as it rests, each copy hangs a little further beside it
+    int aside = 0;                 // pixels
 };
 
 Objects addedObjects(const PasteTool& rep)
@@ -81,7 +83,7 @@ Objects putDown(PasteTool& rep)
         for (sDEObject* one : placed) // a text beside the figure may have gone out of sight
             if (isA(one, widget)) rep.document->scrollLayout(one, DEScrollToNewObject);
     }
-    rep = {};
+    rep = {.pointer = rep.pointer, .aside = rep.aside + 20};
     return placed;
 }
 
@@ -167,6 +169,10 @@ bool follow(PasteTool& rep, const DEProcessManipulatorInput& input)
     ray.entries = nullptr;
     if (!shownIn) ray.rayValid = 0;
     event.pickVector = &ray;
+    if (std::exchange(rep.pointer, {real.x, real.y}) != std::pair(real.x, real.y)) rep.aside = 0;
+    event.x += rep.aside;
+    event.layoutX += rep.aside;
+    for (int i = 0; i < 3; ++i) ray.origin[i] += rep.aside * real.unitsPerPixelX * ray.screenX[i];
     DEProcessManipulatorInput own = input;
     own.event = &event;
     if (!rep.move) {
@@ -240,7 +246,11 @@ void startPlacing(Document& document, const Objects& objects, bool isForWriting)
     }
     document.setActiveTool(placing);
     clearDocumentSet(document.object, DELayoutSelectionSet); // a selected view has no places in space
-    *rep = {nullptr, &document, isForWriting, document.getActivePage()};
+    *rep = {.document = &document,
+            .isForWriting = isForWriting,
+            .page = document.getActivePage(),
+            .pointer = rep->pointer,
+            .aside = rep->aside};
     hang(*rep, objects);
     document.send(request_mouse_move_event);
 }

@@ -742,6 +742,28 @@ TEST_F(Clipboard, WhatIsPastedFollowsThePointerUntilAClick)
     EXPECT_TRUE(isNear(end() - before, {0, 3, 0}, 0.2)) << "also in a selected view";
 }
 
+TEST_F(Clipboard, CopiesStandSideBySideWhereThePointerRests)
+{
+    choose({addSegment(a, b), textView({2, 1, 3, 3}, L"words")});
+    run(L"edit_copy");
+    for (int i = 0; i < 3; ++i) {
+        run(L"edit_paste");
+        move(middle);
+    }
+    const Objects points = all(point3), boxes = all(tview);
+    const auto leftOf = [](sDEObject* box) {
+        DEWidgetValues place{};
+        DEProcessMessage(box, get_widget_values, &place);
+        return place.x;
+    };
+    for (int i = 1; i < 3; ++i) {
+        EXPECT_NEAR(length(placeOf(points.end()[-2 * i]) - placeOf(points.end()[-2 * i - 2])), 0.5, 0.2) << i;
+        EXPECT_NEAR(leftOf(boxes.end()[-i]) - leftOf(boxes.end()[-i - 1]), 0.5, 0.1) << i;
+    }
+    move({-2, 1, 0});
+    EXPECT_TRUE(isNear(0.5 * (placeOf(points.end()[-1]) + placeOf(points.end()[-2])), {-2, 1, 0}, 0.2));
+}
+
 TEST_F(Clipboard, TheRightButtonTurnsTheViewAndLeavesWhatIsPlacedAtThePointer)
 {
     texts.answers[tk_edit_text] = [](void*) { return 1; };
