@@ -5,16 +5,19 @@
 #include "zyvde-document.h"
 #include "zyvde-views.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace de {
 
-// A stored length, to the hundredth of a millimetre.
+// A stored length, to the hundredth of a millimetre. It ends at a kilometre, so that its pixels can always be counted.
 template <class Rep, double Rep::*member> Stored<Rep, NoFamily> storedLength(int name)
 {
     return {name, [](const Rep& rep, std::wstring& text) { text = numberText(rep.*member, 3); },
             [](sDEObject* object, Rep& rep, const wchar_t* text) {
+                constexpr double longest = 1e5;
                 const bool read = readText(text, rep.*member);
+                rep.*member = std::clamp(rep.*member, -longest, longest);
                 notifyValueChanged(object);
                 return read;
             }};

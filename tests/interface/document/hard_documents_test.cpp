@@ -138,6 +138,16 @@ TEST_F(HardDocuments, APageHoldsViewsAndLayersAndEachOnce)
     EXPECT_TRUE(isReadBackWhole());
 }
 
+TEST_F(HardDocuments, NothingOnAPageIsLongerThanAKilometre)
+{
+    for (const std::string name : {"page", "gview3", "tview"}) {
+        read("<" + name + "><height>65536</height><width>1e9</width></" + name + ">");
+        const std::string text = saved();
+        EXPECT_NE(text.find("<height>65536.000</height>"), std::string::npos) << text;
+        EXPECT_NE(text.find("<width>100000.000</width>"), std::string::npos) << text;
+    }
+}
+
 TEST_F(HardDocuments, ReferencesShareTheStepsOfTheOutermostQuestion)
 {
     const std::string middle = "<point3><id>M</id></point3><point_middle_of_two_points3><in_points>e40 e40</in_points>"
