@@ -9,7 +9,8 @@ namespace de {
 
 namespace {
 
-// Whether an element of a step or a snapshot is about an object that was made for these clicks.
+// Whether an element of a step or a snapshot is about an object that was made for these clicks. The id of a corner that
+// was taken back may have gone to something else since, so that each step is asked for its own.
 bool isMadeFor(const Clicks& clicks, const sDETreeRep& element)
 {
     int id = element.objectId;
@@ -18,18 +19,16 @@ bool isMadeFor(const Clicks& clicks, const sDETreeRep& element)
     return std::ranges::count(clicks.created, id);
 }
 
-// In the changes of this step. The id of a corner that was taken back may have gone to something else since.
-auto isOfClicks(const Step& step)
+void dropClicks(const OwnedTree& tree, const Clicks& clicks)
 {
-    return [&](const sDETreeRep& change) {
-        return isMadeFor(step.clicksBefore, change) || isMadeFor(step.clicksAfter, change);
-    };
+    dropElements(tree.get(), [&](const sDETreeRep& element) { return isMadeFor(clicks, element); });
 }
 
 bool hasOnlyClicks(const Step& step)
 {
     const sDETreeRep* change = step.undoTree->child;
-    while (change && isOfClicks(step)(*change)) change = change->next;
+    while (change && (isMadeFor(step.clicksBefore, *change) || isMadeFor(step.clicksAfter, *change)))
+        change = change->next;
     return !change;
 }
 
@@ -48,11 +47,13 @@ void Steps::forgetClicks()
     const auto idle =
         std::find_if(done_.rbegin(), done_.rend(), [](const Step& one) { return !one.clicksAfter.count(); });
     for (auto step = idle.base(); step != done_.end(); step = dropIfEmpty(step)) {
-        for (const OwnedTree* tree : {&step->undoTree, &step->redoTree}) dropElements(tree->get(), isOfClicks(*step));
-        step->clicksBefore = step->clicksAfter = {};
+        for (Clicks* clicks : {&step->clicksBefore, &step->clicksAfter}) {
+            dropClicks(step->undoTree, *clicks);
+            dropClicks(step->redoTree, *clicks);
+            *clicks = {};
+        }
     }
-    dropElements(snapshot_.get(), [&](const sDETreeRep& element) { return isMadeFor(clicks_, element); });
-    clicks_ = {};
+    dropClicks(snapshot_, std::exchange(clicks_, {}));
 }
 
 // The last steps, back to where only so many clicks were in hand. 0 when something else was done since.
@@ -82,8 +83,7 @@ void Steps::putClicksAside()
     const int steps = countClickSteps(0);
     if (steps) {
         if (document_.construction.holdsWork()) escaped_ = {revision_, steps};
-        dropElements(snapshot_.get(), [&](const sDETreeRep& element) { return isMadeFor(clicks_, element); });
-        clicks_ = {};
+        dropClicks(snapshot_, std::exchange(clicks_, {}));
         std::move(done_.rbegin(), done_.rbegin() + steps, std::back_inserter(undone_));
         done_.resize(done_.size() - steps);
     }

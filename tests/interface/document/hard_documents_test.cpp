@@ -298,6 +298,7 @@ TEST_F(HardDocuments, WhateverIsWrittenCanBeRead)
 TEST_F(HardDocuments, AFileHasNoClicksInHand)
 {
     read("<construction_clicks>1 1 1 0 1 0 1</construction_clicks>" + three_points);
+    EXPECT_EQ(console, L"");
     const size_t points = all(point3).size();
     DEDestroyObject(all(point3).back());
     send(mark_document_recovery_state);
