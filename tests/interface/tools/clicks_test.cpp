@@ -74,7 +74,7 @@ TEST_F(Clicks, InASphereADotIsMeantBeforeTheNameOfAnotherOne)
     DEProcessMessage(name, get_label_offset, &offset);
     offset.x += (onDot.x - there.x) / resolution;
     offset.y -= (onDot.y - there.y) / resolution;
-    DEProcessMessage(name, set_label_offset, &offset);
+    de::giveRoom(name, activeView(), offset, true);
     for (const bool isInside : {false, true}) {
         if (isInside) build(L"sphere_by_center_and_point3", {Vec{0, 0.5, 0}, Vec{0, 1.7, 0}});
         useTool(L"arrow_tool");

@@ -699,7 +699,7 @@ TEST_F(LabelsInFigures, TheNumberOfASphereComesBackToIt)
     DELabelOffset offset{};
     DEProcessMessage(volume, get_label_offset, &offset);
     offset.x += 4;
-    DEProcessMessage(volume, set_label_offset, &offset);
+    de::giveRoom(volume, activeView(), offset, true);
     useTool(L"arrow_tool");
     drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
     EXPECT_LT(distanceToLine(volume, centre, centre), length(radius) * resolution);
@@ -758,7 +758,7 @@ TEST_F(LabelsInFigures, NumbersOfASheetDontStandAtItsParts)
     DELabelOffset offset{};
     DEProcessMessage(ofHalf, get_label_offset, &offset);
     offset.y += (free.y - inQuarter.y) / resolution;
-    DEProcessMessage(ofHalf, set_label_offset, &offset);
+    de::giveRoom(ofHalf, activeView(), offset, true);
     EXPECT_GT(spotOfLabel(ofHalf).y, spotOf(A + 0.5 * up).y);
     useTool(L"arrow_tool");
     drag(Spot{100, 100}, Spot{103, 100}, DE_MODIFIER_SECONDARY);
@@ -842,7 +842,7 @@ TEST_F(LabelsInFigures, TheAreaOfASquareStandsOutsideTheCircleInIt)
     DEProcessMessage(area, get_label_offset, &offset);
     offset.x += (middle.x - before.x) / resolution;
     offset.y -= (middle.y - before.y) / resolution;
-    DEProcessMessage(area, set_label_offset, &offset);
+    de::giveRoom(area, activeView(), offset, true);
     useTool(L"arrow_tool");
     drag(A, A + Vec{0.1, 0.1, 0});
     EXPECT_TRUE(isOutside(spotOfLabel(area)));
@@ -1049,7 +1049,7 @@ TEST_F(LabelsInFigures, ANumberThatGetsACaptionHasItsPlaceWhenThatIsWritten)
     type(L"side = ");
     key(DEEscapeKey);
     const Spot written = spotOfLabel(number);
-    rep().placeLabels(all(glabel));
+    rep().labelPlaces.findRoom(all(glabel));
     EXPECT_EQ(spotOfLabel(number).x, written.x);
     EXPECT_EQ(spotOfLabel(number).y, written.y);
 }
@@ -1237,7 +1237,7 @@ TEST_F(LabelsInFigures, CoordinatesDontFollowTheNameOfAnotherPoint)
     DEProcessMessage(number, get_label_offset, &offset);
     offset.x += (afterName.x - spotOfLabel(number).x) / resolution;
     offset.y -= (afterName.y - spotOfLabel(number).y) / resolution;
-    DEProcessMessage(number, set_label_offset, &offset);
+    de::giveRoom(number, activeView(), offset, true);
     pointAt({-3, 3, 0});
     EXPECT_GT(std::hypot(spotOfLabel(number).x - afterName.x, spotOfLabel(number).y - afterName.y), 10);
 }

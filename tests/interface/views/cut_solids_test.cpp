@@ -17,7 +17,6 @@ class CutSolidsTest : public StudioTest {
     sDEObject* measure(const std::wstring& tool, const Vec& place)
     {
         sDEObject* number = build(tool, {place}, glabel);
-        read(number, finds_room, L"false");
         DELabelOffset beside{0.5, 0};
         DEProcessMessage(number, set_label_offset, &beside);
         return number;
