@@ -71,7 +71,7 @@ void Document::turnToPage(sDEObject* page)
 {
     if (!page || page == getActivePage() || setActivePage(page, true) != 1) return;
     ensureActiveView();
-    labelPlaces.keep();
+    labelPlaces.findRoom(membersOf(object, glabel), LabelPlaces::Return);
     steps.beginHere();
 }
 

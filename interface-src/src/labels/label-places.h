@@ -13,21 +13,22 @@ struct Document;
 
 class DE_EXPORT LabelPlaces : Uncopied {
   public:
+    enum Occasion { // and which of them move
+        Edit,       // those around which something has changed
+        Drag,       // numbers that lie on another text
+        Return      // to what a file or a step holds: none in the first view
+    };
     explicit LabelPlaces(Document& document) : document_(document) {}
 
-    void findRoom(const Objects& labels); // after an edit: those around which something has changed
-    void makeWay();                       // in the middle of a drag: numbers that lie on another text
-    void keep(); // after opening, undo and the like: in the first view all stay where the file or the step has them
+    void findRoom(Objects labels, Occasion occasion = Edit);
     void isGone(const sDEObject* object);
 
   private:
-    enum Occasion { Edit, Drag, Return };
-    void place(Objects labels, Occasion occasion);
-    void placeIn(sDEObject* view, bool isFirst, const Objects& labels, Occasion occasion);
+    void findRoomIn(sDEObject* view, bool isFirst, const Objects& labels, Occasion occasion);
 
     Document& document_;
-    using LabelInView = std::pair<const sDEObject*, const sDEObject*>;
-    std::map<LabelInView, std::pair<size_t, DELabelOffset>> surroundings_; // when it found room, and where
+    // Of a label in a view, the last time that something had changed, and where it was put.
+    std::map<std::pair<const sDEObject*, const sDEObject*>, std::pair<size_t, DELabelOffset>> surroundings_;
 };
 
 } // namespace de
