@@ -14,7 +14,7 @@
 //         .stored = {{value, field<&Int::value>, Value}},
 //         .messages = {{get_int_value, [](const Int& rep, int& out) { out = rep.value; }}, {set_int_value, setValue}},
 //     };
-//     int registerIntClass() { return registerClass(int_class); }
+//     DE_REGISTRATION(Int, int_class)
 //
 // A function takes what it needs, in this order, and leaves out the rest: the object (sDEObject*), the class's data
 // (Rep&), the row of the family table (const Family&), the message (int), and the data of the message, by reference
@@ -373,6 +373,12 @@ template <class Rep, class Family> int registerClass(const Class<Rep, Family>& d
 {
     return registerClass(describeClass(description));
 }
+// The function for the list of classes in module.cpp.
+#define DE_REGISTRATION(Name, description)                                                                             \
+    int register##Name##Class()                                                                                        \
+    {                                                                                                                  \
+        return registerClass(description);                                                                             \
+    }
 
 // Puts an element in front of the others of a stored object.
 DE_EXPORT bool addElement(sDETreeRep* node, int name, const std::wstring& text);

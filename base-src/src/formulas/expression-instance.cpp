@@ -183,9 +183,6 @@ const Class<> expression_instance_class{
 
 } // namespace
 
-int registerExpressionInstanceClass()
-{
-    return registerClass(expression_instance_class);
-}
+DE_REGISTRATION(ExpressionInstance, expression_instance_class)
 
 } // namespace de

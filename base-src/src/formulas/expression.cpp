@@ -241,9 +241,6 @@ const Class<Formula> expression_class{
 
 } // namespace
 
-int registerExpressionClass()
-{
-    return registerClass(expression_class);
-}
+DE_REGISTRATION(Expression, expression_class)
 
 } // namespace de

@@ -102,17 +102,8 @@ const Class<> int_lt_class{
 
 } // namespace
 
-int registerIntSumClass()
-{
-    return registerClass(int_sum_class);
-}
-int registerIntProductClass()
-{
-    return registerClass(int_product_class);
-}
-int registerIntLtClass()
-{
-    return registerClass(int_lt_class);
-}
+DE_REGISTRATION(IntSum, int_sum_class)
+DE_REGISTRATION(IntProduct, int_product_class)
+DE_REGISTRATION(IntLt, int_lt_class)
 
 } // namespace de

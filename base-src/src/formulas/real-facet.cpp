@@ -77,9 +77,6 @@ const Class<RealFacet> real_facet_class{
 
 } // namespace
 
-int registerRealFacetOfObjectClass()
-{
-    return registerClass(real_facet_class);
-}
+DE_REGISTRATION(RealFacetOfObject, real_facet_class)
 
 } // namespace de

@@ -286,9 +286,6 @@ DELabelOffset getLabelOffset(sDEObject* label, sDEObject* view)
     return rep->findsRoom && found != rep->offsetInOthers.end() ? found->second : rep->offset;
 }
 
-int registerGlabelClass()
-{
-    return registerClass(glabel_class);
-}
+DE_REGISTRATION(Glabel, glabel_class)
 
 } // namespace de

@@ -54,9 +54,6 @@ const Class<> gstyle_class{
 
 } // namespace
 
-int registerGstyleClass()
-{
-    return registerClass(gstyle_class);
-}
+DE_REGISTRATION(Gstyle, gstyle_class)
 
 } // namespace de

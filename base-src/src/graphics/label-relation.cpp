@@ -319,13 +319,7 @@ bool findLabelAnchor(sDEObject* relation, sDEObject* view, DELabelAnchor& anchor
     return DEProcessMessage(relation, get_spare_label_anchor, &anchor) == 1 || isKnown;
 }
 
-int registerLabelRelationClass()
-{
-    return registerClass(label_relation_class);
-}
-int registerFreeLabelClass()
-{
-    return registerClass(free_label_class);
-}
+DE_REGISTRATION(LabelRelation, label_relation_class)
+DE_REGISTRATION(FreeLabel, free_label_class)
 
 } // namespace de

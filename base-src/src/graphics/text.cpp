@@ -80,9 +80,6 @@ const Class<Text> text_class{
 
 } // namespace
 
-int registerTextClass()
-{
-    return registerClass(text_class);
-}
+DE_REGISTRATION(Text, text_class)
 
 } // namespace de

@@ -233,9 +233,6 @@ const Class<Settings> settings_class{
 
 } // namespace
 
-int registerSettingsClass()
-{
-    return registerClass(settings_class);
-}
+DE_REGISTRATION(Settings, settings_class)
 
 } // namespace de

@@ -124,21 +124,9 @@ const Class<> if_class{
 
 } // namespace
 
-int registerRefClass()
-{
-    return registerClass(ref_class);
-}
-int registerSeqClass()
-{
-    return registerClass(seq_class);
-}
-int registerSeqElementClass()
-{
-    return registerClass(seq_element_class);
-}
-int registerIfClass()
-{
-    return registerClass(if_class);
-}
+DE_REGISTRATION(Ref, ref_class)
+DE_REGISTRATION(Seq, seq_class)
+DE_REGISTRATION(SeqElement, seq_element_class)
+DE_REGISTRATION(If, if_class)
 
 } // namespace de

@@ -154,13 +154,7 @@ const Class<Instance> macro_instance_class{
 
 } // namespace
 
-int registerMacroClass()
-{
-    return registerClass(macro_class);
-}
-int registerMacroInstanceClass()
-{
-    return registerClass(macro_instance_class);
-}
+DE_REGISTRATION(Macro, macro_class)
+DE_REGISTRATION(MacroInstance, macro_instance_class)
 
 } // namespace de

@@ -52,9 +52,6 @@ const Class<> object_copy_class{
 
 } // namespace
 
-int registerObjectCopyOfObjectClass()
-{
-    return registerClass(object_copy_class);
-}
+DE_REGISTRATION(ObjectCopyOfObject, object_copy_class)
 
 } // namespace de

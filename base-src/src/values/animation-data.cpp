@@ -72,9 +72,6 @@ const Class<Animation> animation_data_class{
 
 } // namespace
 
-int registerAnimationDataClass()
-{
-    return registerClass(animation_data_class);
-}
+DE_REGISTRATION(AnimationData, animation_data_class)
 
 } // namespace de

@@ -103,9 +103,6 @@ const Class<Bitmap> bitmap_class{
 
 } // namespace
 
-int registerBitmapClass()
-{
-    return registerClass(bitmap_class);
-}
+DE_REGISTRATION(Bitmap, bitmap_class)
 
 } // namespace de

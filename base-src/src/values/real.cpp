@@ -162,9 +162,6 @@ const Class<Number> real_class{
 
 } // namespace
 
-int registerRealClass()
-{
-    return registerClass(real_class);
-}
+DE_REGISTRATION(Real, real_class)
 
 } // namespace de

@@ -136,25 +136,10 @@ const Class<Color> color_class{
 
 } // namespace
 
-int registerBoolClass()
-{
-    return registerClass(bool_class);
-}
-int registerIntClass()
-{
-    return registerClass(int_class);
-}
-int registerLayerClass()
-{
-    return registerClass(layer_class);
-}
-int registerStringClass()
-{
-    return registerClass(string_class);
-}
-int registerColorClass()
-{
-    return registerClass(color_class);
-}
+DE_REGISTRATION(Bool, bool_class)
+DE_REGISTRATION(Int, int_class)
+DE_REGISTRATION(Layer, layer_class)
+DE_REGISTRATION(String, string_class)
+DE_REGISTRATION(Color, color_class)
 
 } // namespace de

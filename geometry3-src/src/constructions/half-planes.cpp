@@ -92,9 +92,6 @@ const Construction half_planes[] = {
 
 } // namespace
 
-int registerHalfPlaneConstructions()
-{
-    return registerConstructions(half_planes);
-}
+DE_CONSTRUCTIONS(HalfPlane, half_planes)
 
 } // namespace de

@@ -357,9 +357,6 @@ const Construction intersections[] = {
 
 } // namespace
 
-int registerIntersectionConstructions()
-{
-    return registerConstructions(intersections);
-}
+DE_CONSTRUCTIONS(Intersection, intersections)
 
 } // namespace de

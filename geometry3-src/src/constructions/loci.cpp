@@ -58,9 +58,6 @@ const Construction loci[] = {
 
 } // namespace
 
-int registerLocusConstructions()
-{
-    return registerConstructions(loci);
-}
+DE_CONSTRUCTIONS(Locus, loci)
 
 } // namespace de

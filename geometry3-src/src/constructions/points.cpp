@@ -146,9 +146,6 @@ const Construction points[] = {
 
 } // namespace
 
-int registerPointConstructions()
-{
-    return registerConstructions(points);
-}
+DE_CONSTRUCTIONS(Point, points)
 
 } // namespace de

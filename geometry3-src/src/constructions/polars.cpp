@@ -80,9 +80,6 @@ const Construction polars[] = {
 
 } // namespace
 
-int registerPolarConstructions()
-{
-    return registerConstructions(polars);
-}
+DE_CONSTRUCTIONS(Polar, polars)
 
 } // namespace de

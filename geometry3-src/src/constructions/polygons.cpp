@@ -130,9 +130,6 @@ const Construction polygons[] = {
 
 } // namespace
 
-int registerPolygonConstructions()
-{
-    return registerConstructions(polygons);
-}
+DE_CONSTRUCTIONS(Polygon, polygons)
 
 } // namespace de

@@ -250,9 +250,6 @@ const Construction polyhedra[] = {
 
 } // namespace
 
-int registerPolyhedronConstructions()
-{
-    return registerConstructions(polyhedra);
-}
+DE_CONSTRUCTIONS(Polyhedron, polyhedra)
 
 } // namespace de

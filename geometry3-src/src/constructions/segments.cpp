@@ -135,9 +135,6 @@ const Construction segments[] = {
 
 } // namespace
 
-int registerSegmentConstructions()
-{
-    return registerConstructions(segments);
-}
+DE_CONSTRUCTIONS(Segment, segments)
 
 } // namespace de

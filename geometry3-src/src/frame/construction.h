@@ -13,7 +13,7 @@
 //          .belongs = {followsInputs<line3, plane3>},
 //          .moves = {0, 1}},
 //     };
-//     int registerLineConstructions() { return registerConstructions(lines); }
+//     DE_CONSTRUCTIONS(Line, lines)
 //
 // The family's registration function stands in the list in module.cpp. Inputs are counted from 0 in the order of `in`,
 // each element of an attribute by itself; wherever a row says "input 2", it means this number.
@@ -193,5 +193,11 @@ int registerConstruction(const Construction& row, const Class<Rep, Construction>
 }
 
 int registerConstructions(std::span<const Construction> rows);
+// The function for the list of families in module.cpp.
+#define DE_CONSTRUCTIONS(Family, rows)                                                                                 \
+    int register##Family##Constructions()                                                                              \
+    {                                                                                                                  \
+        return registerConstructions(rows);                                                                            \
+    }
 
 } // namespace de

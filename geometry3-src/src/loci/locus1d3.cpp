@@ -50,9 +50,6 @@ int getLocus1D3Info(sDEObject* object, DELocus1D3Info* info)
            DEProcessMessage(object, get_locus1d3_info, info) > 0;
 }
 
-int registerLocus1d3Class()
-{
-    return registerClass(locus1d3_class);
-}
+DE_REGISTRATION(Locus1d3, locus1d3_class)
 
 } // namespace de

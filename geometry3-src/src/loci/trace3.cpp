@@ -477,9 +477,6 @@ const Class<Trace> trace3_class{
 
 } // namespace
 
-int registerTrace3Class()
-{
-    return registerClass(trace3_class);
-}
+DE_REGISTRATION(Trace3, trace3_class)
 
 } // namespace de

@@ -142,9 +142,6 @@ const Class<Conic> conic3_class{
 
 } // namespace
 
-int registerConic3Class()
-{
-    return registerClass(conic3_class);
-}
+DE_REGISTRATION(Conic3, conic3_class)
 
 } // namespace de

@@ -76,9 +76,6 @@ const Class<Line> line3_class{
 
 } // namespace
 
-int registerLine3Class()
-{
-    return registerClass(line3_class);
-}
+DE_REGISTRATION(Line3, line3_class)
 
 } // namespace de

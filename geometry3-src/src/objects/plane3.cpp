@@ -135,9 +135,6 @@ long long birthOfPlane(sDEObject* plane)
     return repOf<Plane>(plane, plane3)->birth.value;
 }
 
-int registerPlane3Class()
-{
-    return registerClass(plane3_class);
-}
+DE_REGISTRATION(Plane3, plane3_class)
 
 } // namespace de

@@ -162,9 +162,6 @@ sMKPoint3* pointToFill(sDEObject* point)
     return rep ? static_cast<sMKPoint3*>(rep->handle) : nullptr;
 }
 
-int registerPoint3Class()
-{
-    return registerClass(point3_class);
-}
+DE_REGISTRATION(Point3, point3_class)
 
 } // namespace de

@@ -153,9 +153,6 @@ const Class<Polynet> polynet3_class{
 
 } // namespace
 
-int registerPolynet3Class()
-{
-    return registerClass(polynet3_class);
-}
+DE_REGISTRATION(Polynet3, polynet3_class)
 
 } // namespace de

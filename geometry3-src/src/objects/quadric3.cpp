@@ -192,9 +192,6 @@ const Class<Quadric> quadric3_class{
 
 } // namespace
 
-int registerQuadric3Class()
-{
-    return registerClass(quadric3_class);
-}
+DE_REGISTRATION(Quadric3, quadric3_class)
 
 } // namespace de

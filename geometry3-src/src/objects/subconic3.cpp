@@ -116,9 +116,6 @@ const Class<Subconic> subconic3_class{
 
 } // namespace
 
-int registerSubconic3Class()
-{
-    return registerClass(subconic3_class);
-}
+DE_REGISTRATION(Subconic3, subconic3_class)
 
 } // namespace de

@@ -136,9 +136,6 @@ const Class<Subline> subline3_class{
 
 } // namespace
 
-int registerSubline3Class()
-{
-    return registerClass(subline3_class);
-}
+DE_REGISTRATION(Subline3, subline3_class)
 
 } // namespace de

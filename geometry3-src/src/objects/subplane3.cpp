@@ -170,9 +170,6 @@ const Class<Subplane> subplane3_class{
 
 } // namespace
 
-int registerSubplane3Class()
-{
-    return registerClass(subplane3_class);
-}
+DE_REGISTRATION(Subplane3, subplane3_class)
 
 } // namespace de

@@ -186,9 +186,6 @@ const Class<Vector> vector3_class{
 
 } // namespace
 
-int registerVector3Class()
-{
-    return registerClass(vector3_class);
-}
+DE_REGISTRATION(Vector3, vector3_class)
 
 } // namespace de

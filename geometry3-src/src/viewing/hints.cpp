@@ -100,13 +100,7 @@ const Class<DEArrowHint3Info> arrowhint3_class{
 
 } // namespace
 
-int registerPointhint3Class()
-{
-    return registerClass(pointhint3_class);
-}
-int registerArrowhint3Class()
-{
-    return registerClass(arrowhint3_class);
-}
+DE_REGISTRATION(Pointhint3, pointhint3_class)
+DE_REGISTRATION(Arrowhint3, arrowhint3_class)
 
 } // namespace de

@@ -101,17 +101,8 @@ const Class<PhotoLens> photo_lens_class{
 
 } // namespace
 
-int registerLensClass()
-{
-    return registerClass(lens_class);
-}
-int registerParallelLensClass()
-{
-    return registerClass(parallel_lens_class);
-}
-int registerPhotoLensClass()
-{
-    return registerClass(photo_lens_class);
-}
+DE_REGISTRATION(Lens, lens_class)
+DE_REGISTRATION(ParallelLens, parallel_lens_class)
+DE_REGISTRATION(PhotoLens, photo_lens_class)
 
 } // namespace de

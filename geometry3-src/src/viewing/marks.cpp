@@ -215,13 +215,7 @@ const Class<AngleMark> angle_mark3_class{
 
 } // namespace
 
-int registerDistanceMark3Class()
-{
-    return registerClass(distance_mark3_class);
-}
-int registerAngleMark3Class()
-{
-    return registerClass(angle_mark3_class);
-}
+DE_REGISTRATION(DistanceMark3, distance_mark3_class)
+DE_REGISTRATION(AngleMark3, angle_mark3_class)
 
 } // namespace de

@@ -41,9 +41,6 @@ const Class<Transfo> transfo3_class{
 
 } // namespace
 
-int registerTransfo3Class()
-{
-    return registerClass(transfo3_class);
-}
+DE_REGISTRATION(Transfo3, transfo3_class)
 
 } // namespace de

@@ -156,9 +156,6 @@ std::optional<int> numberChosen(const DEMenuActivated& chosen)
     return read;
 }
 
-int registerMenuClass()
-{
-    return registerClass(menu_class);
-}
+DE_REGISTRATION(Menu, menu_class)
 
 } // namespace de

@@ -80,9 +80,6 @@ const Class<Palette> palette_class{
 
 } // namespace
 
-int registerPaletteClass()
-{
-    return registerClass(palette_class);
-}
+DE_REGISTRATION(Palette, palette_class)
 
 } // namespace de

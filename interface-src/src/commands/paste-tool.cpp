@@ -267,9 +267,6 @@ void abandonPlacing(const Document& document)
     if (rep && rep->document == &document) *rep = {};
 }
 
-int registerPasteToolClass()
-{
-    return registerClass(paste_tool_class);
-}
+DE_REGISTRATION(PasteTool, paste_tool_class)
 
 } // namespace de

@@ -220,9 +220,6 @@ const Class<DEPrintContext> print_class{
 
 } // namespace
 
-int registerPrintClass()
-{
-    return registerClass(print_class);
-}
+DE_REGISTRATION(Print, print_class)
 
 } // namespace de

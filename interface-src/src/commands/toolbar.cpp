@@ -64,14 +64,7 @@ const Class<> toolset_class{
 
 } // namespace
 
-int registerToolbarClass()
-{
-    return registerClass(toolbar_class);
-}
-
-int registerToolsetClass()
-{
-    return registerClass(toolset_class);
-}
+DE_REGISTRATION(Toolbar, toolbar_class)
+DE_REGISTRATION(Toolset, toolset_class)
 
 } // namespace de

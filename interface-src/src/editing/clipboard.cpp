@@ -80,9 +80,6 @@ const Class<Clipboard> clipboard_class{
 
 } // namespace
 
-int registerClipboardClass()
-{
-    return registerClass(clipboard_class);
-}
+DE_REGISTRATION(Clipboard, clipboard_class)
 
 } // namespace de

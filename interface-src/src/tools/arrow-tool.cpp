@@ -438,9 +438,6 @@ const Class<> arrow_tool_class{
 
 } // namespace
 
-int registerArrowToolClass()
-{
-    return registerClass(arrow_tool_class);
-}
+DE_REGISTRATION(ArrowTool, arrow_tool_class)
 
 } // namespace de

@@ -230,17 +230,8 @@ const Class<> redefinition_tool_class{
 
 } // namespace
 
-int registerConstructionToolClass()
-{
-    return registerClass(construction_tool_class);
-}
-int registerImplicitToolClass()
-{
-    return registerClass(implicit_tool_class);
-}
-int registerRedefinitionToolClass()
-{
-    return registerClass(redefinition_tool_class);
-}
+DE_REGISTRATION(ConstructionTool, construction_tool_class)
+DE_REGISTRATION(ImplicitTool, implicit_tool_class)
+DE_REGISTRATION(RedefinitionTool, redefinition_tool_class)
 
 } // namespace de

@@ -565,9 +565,6 @@ const Class<ExpressionTool> expression_tool_class{
 
 } // namespace
 
-int registerExpressionToolClass()
-{
-    return registerClass(expression_tool_class);
-}
+DE_REGISTRATION(ExpressionTool, expression_tool_class)
 
 } // namespace de

@@ -144,9 +144,6 @@ const Class<History> history_class{
 
 } // namespace
 
-int registerHistoryClass()
-{
-    return registerClass(history_class);
-}
+DE_REGISTRATION(History, history_class)
 
 } // namespace de

@@ -253,13 +253,7 @@ const Class<> coordinates_tool_class{
 
 } // namespace
 
-int registerFreeExpressionToolClass()
-{
-    return registerClass(free_expression_tool_class);
-}
-int registerCoordinatesToolClass()
-{
-    return registerClass(coordinates_tool_class);
-}
+DE_REGISTRATION(FreeExpressionTool, free_expression_tool_class)
+DE_REGISTRATION(CoordinatesTool, coordinates_tool_class)
 
 } // namespace de

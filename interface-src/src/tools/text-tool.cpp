@@ -345,10 +345,7 @@ const Class<TextTool> text_tool_class{
 
 } // namespace
 
-int registerTextToolClass()
-{
-    return registerClass(text_tool_class);
-}
+DE_REGISTRATION(TextTool, text_tool_class)
 
 namespace {
 

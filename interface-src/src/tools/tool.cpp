@@ -65,10 +65,7 @@ const Class<> tool_class{
 
 } // namespace
 
-int registerToolClass()
-{
-    return registerClass(tool_class);
-}
+DE_REGISTRATION(Tool, tool_class)
 
 void startRelation(sDEObject* relation)
 {

@@ -43,9 +43,6 @@ const Class<Light> light_class{
 
 } // namespace
 
-int registerLightClass()
-{
-    return registerClass(light_class);
-}
+DE_REGISTRATION(Light, light_class)
 
 } // namespace de

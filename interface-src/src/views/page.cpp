@@ -201,9 +201,6 @@ const Class<Page> page_class{
 
 } // namespace
 
-int registerPageClass()
-{
-    return registerClass(page_class);
-}
+DE_REGISTRATION(Page, page_class)
 
 } // namespace de

@@ -151,9 +151,6 @@ const Class<SizeHandle> size_handle_class{
 
 } // namespace
 
-int registerSizeHandleClass()
-{
-    return registerClass(size_handle_class);
-}
+DE_REGISTRATION(SizeHandle, size_handle_class)
 
 } // namespace de

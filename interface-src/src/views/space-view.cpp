@@ -396,13 +396,7 @@ const Class<NetView> gnetview3_class{
 
 } // namespace
 
-int registerGview3Class()
-{
-    return registerClass(gview3_class);
-}
-int registerGnetview3Class()
-{
-    return registerClass(gnetview3_class);
-}
+DE_REGISTRATION(Gview3, gview3_class)
+DE_REGISTRATION(Gnetview3, gnetview3_class)
 
 } // namespace de

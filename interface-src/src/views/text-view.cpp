@@ -149,9 +149,6 @@ const Class<TextView> tview_class{
 
 } // namespace
 
-int registerTviewClass()
-{
-    return registerClass(tview_class);
-}
+DE_REGISTRATION(Tview, tview_class)
 
 } // namespace de

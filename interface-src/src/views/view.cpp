@@ -241,13 +241,7 @@ const Class<Rectangle> widget_class{
 
 } // namespace
 
-int registerViewClass()
-{
-    return registerClass(view_class);
-}
-int registerWidgetClass()
-{
-    return registerClass(widget_class);
-}
+DE_REGISTRATION(View, view_class)
+DE_REGISTRATION(Widget, widget_class)
 
 } // namespace de
