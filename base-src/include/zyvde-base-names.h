@@ -218,7 +218,12 @@ template <class Value> struct DESettingsRequest;
     MESSAGE(2207, get_spare_label_anchor, struct DELabelAnchor)                                                        \
     MESSAGE(2209, get_shown_ends, struct DEShownEnds)                                                                  \
     NAME(2213, finds_room)                                                                                             \
-    NAME(2214, is_led)
+    NAME(2214, is_led)                                                                                                 \
+    /* What labels know of the interface module */                                                                     \
+    MESSAGE(6191, get_view_values, struct DEViewValues)                                                                \
+    NAME(6198, gview3)                                                                                                 \
+    NAME(6225, layers)                                                                                                 \
+    NAME(6442, view)
 
 #define DE_KEYWORD_CONSTANT(id, name) inline constexpr int name##_ = id;
 

@@ -14,7 +14,6 @@ static void PrintTo(const DELabelOffset& offset, std::ostream* out)
 
 namespace {
 
-const int view = 9010, layers = 9011;
 const int thing = 9012; // can be labelled
 const int pin = 9013;   // labels a thing at (1, 2, 0)
 
@@ -23,8 +22,6 @@ class LabelTest : public ModuleTest {
     void SetUp() override
     {
         ModuleTest::SetUp();
-        DESetStringIndex(L"view", view);
-        DESetStringIndex(L"layers", layers);
         DESetStringIndex(L"thing", thing);
         DESetStringIndex(L"pin", pin);
         const auto project = [](DEProjectLabelAnchor& request) {

@@ -23,12 +23,10 @@ class ConstructionTest : public FigureTest {
     // The tools of measures put labels into a view.
     void openView()
     {
-        const int view = 9200, get_view_values = 9201;
-        DESetStringIndex(L"gview3", view);
-        DESetStringIndex(L"get_view_values", get_view_values);
         const auto answerSize = [](DEViewValues& values) { values.width = 50, values.height = 30; };
-        ASSERT_EQ(de::registerClass(de::Class<>{.id = view, .messages = {{get_view_values, answerSize}}}), 1);
-        view_ = {0, 0, 100, 60, DECreateObject(view, nullptr, nullptr), nullptr, nullptr, nullptr};
+        ASSERT_EQ(
+            de::registerClass(de::Class<>{.id = names::gview3, .messages = {{names::get_view_values, answerSize}}}), 1);
+        view_ = {0, 0, 100, 60, DECreateObject(names::gview3, nullptr, nullptr), nullptr, nullptr, nullptr};
     }
     void TearDown() override
     {

@@ -68,12 +68,9 @@ TEST_F(ImplicitTest, ChainsKeepWhatTheyNeed)
 
 TEST_F(ImplicitTest, MeasuresGetALabel)
 {
-    const int view = 9200, get_view_values = 9201;
-    DESetStringIndex(L"gview3", view);
-    DESetStringIndex(L"get_view_values", get_view_values);
     const auto answerSize = [](DEViewValues& values) { values.width = 50, values.height = 30; };
-    ASSERT_EQ(de::registerClass(de::Class<>{.id = view, .messages = {{get_view_values, answerSize}}}), 1);
-    DEBoxHierarchy box{0, 0, 100, 60, create(view), nullptr, nullptr, nullptr};
+    ASSERT_EQ(de::registerClass(de::Class<>{.id = gview3, .messages = {{get_view_values, answerSize}}}), 1);
+    DEBoxHierarchy box{0, 0, 100, 60, create(gview3), nullptr, nullptr, nullptr};
     DEPickVector ray{};
     DEInputEvent event{};
     event.box = &box;

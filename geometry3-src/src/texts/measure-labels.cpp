@@ -55,7 +55,7 @@ int instanciateRealLabel(DEProcessConstructorInput* input, sDEObject* relation, 
 {
     DEInputEvent* event = input ? input->event : nullptr;
     sDEObject* view = event && event->box ? event->box->object : nullptr;
-    if (!view || !event->pickVector || !isA(view, DEGetStringIndex(L"gview3", 0))) return 0;
+    if (!view || !event->pickVector || !isA(view, gview3)) return 0;
     const int labelClass =
         object ? DEProcessMessage(DEDereference(object), get_label_relation_class, nullptr) : free_label;
     if (labelClass <= 0) return 0;

@@ -1206,7 +1206,7 @@ TEST_F(Clipboard, ALetterIsWrittenInTheNewTextBoxWhereverThePointerIs)
 {
     texts.answers[tk_edit_text] = texts.answers[tk_keep_edit] = [](void*) { return 1; };
     DEViewValues view{};
-    DEProcessMessage(activeView(), DEGetStringIndex(L"get_view_values", 0), &view);
+    DEProcessMessage(activeView(), get_view_values, &view);
     EXPECT_EQ(run(L"normal_text_view"), 1);
     type(L"H");
     EXPECT_EQ(activeTool(), named(L"text_tool"));
