@@ -84,9 +84,6 @@ template <class Value> struct DESettingsRequest {
     const wchar_t* key;
     Value value;
 };
-using DESettingsIntRequest = DESettingsRequest<int>;
-using DESettingsDoubleRequest = DESettingsRequest<double>;
-using DESettingsStringRequest = DESettingsRequest<const wchar_t*>;
 
 // The data of io_settings: a file to read into the settings, or to write them to.
 struct DESettingsFile {
@@ -441,7 +438,6 @@ struct DEInputEvent {
     sDEObject* dragData;
     sDEObject* dragSource;
     DERenderDocumentWorkspace* renderRequest;
-    unsigned long long serial;
 };
 
 namespace de {

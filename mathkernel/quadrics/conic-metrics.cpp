@@ -115,13 +115,6 @@ std::optional<Point3> getCenterOfConic3(const Conic3& conic)
     return Point3(form.center);
 }
 
-std::optional<SemiAxes> getConicMetrics3(const Conic3& conic)
-{
-    const Form form = analyse(conic);
-    if (form.kind != Ellipse && form.kind != Circle) return {};
-    return SemiAxes{form.major, form.minor};
-}
-
 std::optional<CircleData> getCircle(const Conic3& conic)
 {
     return circleOf(conic, analyse(conic));

@@ -163,11 +163,6 @@ enum AffineKind { // the numbers are known to callers of the kernel
 AffineKind affineKindOfConic3(const Conic3& conic);
 std::optional<Point3> getCenterOfConic3(const Conic3& conic); // of a parabola: the direction of its axis
 
-struct SemiAxes {
-    double major, minor;
-};
-std::optional<SemiAxes> getConicMetrics3(const Conic3& conic); // of ellipses and circles
-
 struct CircleData {
     Vec3 center;
     double radius;

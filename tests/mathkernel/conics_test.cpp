@@ -164,8 +164,6 @@ TEST_F(ConicTest, ConicsThroughFivePointsAndTouchingFiveLines)
             expectNear(affine(*center), s.origin, 1e-9);
         }
         if (kind == Ellipse) {
-            EXPECT_NEAR(getConicMetrics3(*conic)->major, a, 1e-9);
-            EXPECT_NEAR(getConicMetrics3(*conic)->minor, b, 1e-9);
             EXPECT_NEAR(*getAreaOfConic(*conic), PI * a * b, 1e-8);
             // Half of the circumference in small steps.
             double way = 0;

@@ -4,8 +4,6 @@
 
 #include "zyvde-base.h"
 
-#include <memory>
-
 using namespace names;
 
 namespace de {

@@ -117,7 +117,7 @@ template <class Value, class Kept = Value> int setValue(sDEObject* object, const
 
 bool checkBool(sDEObject* object, const wchar_t& path)
 {
-    DESettingsIntRequest request{&path, 0};
+    DESettingsRequest<int> request{&path, 0};
     return DEProcessMessage(object, get_settings_int_value, &request) > 0 && request.value;
 }
 

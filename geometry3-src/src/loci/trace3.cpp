@@ -4,7 +4,6 @@
 #include "objects/value-object.h"
 
 #include <deque>
-#include <memory>
 
 using namespace names;
 

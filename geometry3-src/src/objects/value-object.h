@@ -178,9 +178,6 @@ int drawVisible(const DEGraphicDevice& device, Shape* shape, std::type_identity_
     return (mk().*Drawn<Shape>::draw)(visible, shape, &device.kernel) < 0 ? -1 : 0;
 }
 
-// The flag of the last vertex of a polyline.
-inline constexpr int end_of_polyline = 1;
-
 // A primitive that an object sends to the device itself: begins here, ends with its scope.
 class Primitive {
   public:

@@ -16,8 +16,6 @@
 
 #include <optional>
 
-class QMenu;
-
 namespace deqt {
 
 // The object deletes the widget at its own end, after the derived class has had notify_destruction, unless Qt has done

@@ -74,7 +74,6 @@ bool tick(Document& document)
     // A figure that is still being computed leaves out a tick.
     const bool isReady =
         std::ranges::all_of(points, [](sDEObject* point) { return DECheckPrimitiveSynchronized(point, true) > 0; });
-    document.eventSerial += isReady;
     const bool moved = isReady && sendToAll(points, perform_animation);
     if (moved) setState(document.object, DEInMotion);
     document.setAnimationState(DEAnimationRunning);

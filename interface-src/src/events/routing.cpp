@@ -197,7 +197,6 @@ int Document::processInputEvent(DEInputEvent& event)
 {
     openSelectedView(*this, event);
     if (event.kind == DELeaveEvent) returnPlaced(*this);
-    event.serial = ++eventSerial;
     newPoints.followShift(event);
     if (event.kind == DEKeyInputEvent) turnToPage(pageInSight());
     if (event.kind != DEMoveEvent) {
