@@ -54,9 +54,8 @@ class Resources : public FormsTest {
 TEST_F(Resources, EveryKeyThatTheCodeSpellsOutIsThere)
 {
     const QRegularExpression key(R"re("([a-z]\w*_(string|bitmap))")re");
-    // Those that a language may leave out, one that is made while the program runs, and the end of a longer key.
-    const QStringList optional{"prefix_expression_label_string", "hacked_expression_insert_x_string",
-                               "view_menu_string"};
+    // One that a language may leave out, and the end of a longer key.
+    const QStringList optional{"prefix_expression_label_string", "view_menu_string"};
     int count = 0;
     for (const QString folder : {"base-src", "geometry3-src", "interface-src", "interface-qt-src", "host"})
         for (QDirIterator files(ZYV_SOURCE_DIR "/" + folder, {"*.cpp", "*.h"}, QDir::Files,

@@ -376,24 +376,16 @@ Operand operandOf(sDEObject* candidate, const DEPickInfo& pick)
     return {};
 }
 
-// A tip is the name of a text, and this one has to be put together first.
-int tipFor(sDEObject* object, sDEObject* document)
+void setTip(sDEObject* object, DEProcessConstructorInput& input)
 {
-    if (isA(object, point3) || isA(object, vector3)) return resourceID(L"expression_insert_this_coordinate_string");
-    std::wstring type, name, tip;
-    appendTextFacet(object, L"type", type);
-    appendStringValue(document, (L"this_" + type + L"_string").c_str(), name);
-    appendStringValue(document, L"expression_insert_x_string", tip);
-    if (!name.empty()) setStringArg(tip, -1, name.c_str());
-
-    const int id = DEGetStringIndex(L"hacked_expression_insert_x_string", 1);
-    sDEObject* holder = DEGetMemberByID(document, id);
-    if (!holder && (holder = DECreateObject(names::string, DEGetTopOwner(document), nullptr))) {
-        setState(holder, DENoSerialize);
-        DEAssignSpecificID(holder, id);
+    if (isA(object, point3) || isA(object, vector3)) {
+        input.help = resourceID(L"expression_insert_this_coordinate_string");
+        return;
     }
-    DEProcessMessage(holder, set_string_value, tip.data());
-    return id;
+    std::wstring type;
+    appendTextFacet(object, L"type", type);
+    input.help = resourceID(L"expression_insert_x_string");
+    input.helpArg = resourceID(L"this_" + type + L"_string");
 }
 
 // The name whose value the palette asks for, if any.
@@ -493,7 +485,7 @@ int takePick(sDEObject* tool, ExpressionTool& rep, DEProcessConstructorInput& in
         input.flags |= 1; // it stands in the formula now, since the first click of a double click
         return kind == DEDoubleClickEvent || insert(tool, rep, operand) ? DEEntryTaken : DEEntryRefused;
     }
-    input.help = tipFor(operand.object, input.owner);
+    setTip(operand.object, input);
     return DEEntryTaken;
 }
 

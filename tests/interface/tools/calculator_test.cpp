@@ -161,7 +161,7 @@ TEST_F(Calculator, TheCalculatorUsesAClickedMeasureAndFollowsIt)
     useTool(L"expression_tool");
     typeFormula(L"2");
     move(spotOfLabel(measure));
-    EXPECT_TRUE(isInWords(tip()));
+    EXPECT_EQ(tip(), "Use this length in the formula...");
     click(spotOfLabel(measure));
     key(DEReturnKey);
     EXPECT_EQ(undoSteps(), steps + 1);
