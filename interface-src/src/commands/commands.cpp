@@ -6,7 +6,6 @@
 #include "editing/copy-paste.h"
 #include "tools/arrow-tool.h"
 
-#include "zyvde-views.h"
 #include "zyvde-windows.h"
 
 #include <algorithm>

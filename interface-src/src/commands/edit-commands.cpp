@@ -3,12 +3,10 @@
 #include "commands.h"
 
 #include "editing/copy-paste.h"
-#include "editing/delete.h"
 #include "editing/faces.h"
 #include "editing/members.h"
 #include "tools/weak-object.h"
 
-#include "zyvde-views.h"
 #include "zyvde-windows.h"
 
 #include <algorithm>

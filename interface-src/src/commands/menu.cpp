@@ -1,10 +1,7 @@
 // An entry of a menu, which may have entries of its own. Its id says which command it stands for; its text, shortcut
 // and pictures are attributes, or resources that are named after it.
 
-#include "menu.h"
-
-#include "zyvde-class.h"
-#include "zyvde-interface-names.h"
+#include "commands.h"
 
 using namespace names;
 

@@ -4,9 +4,8 @@
 
 #include "drawing/workspace.h"
 #include "editing/copy-paste.h"
-#include "editing/placing.h"
+#include "views/elements.h"
 
-#include "zyvde-views.h"
 #include "zyvde-windows.h"
 
 #include <algorithm>

@@ -9,10 +9,7 @@
 #include "../tools/tool.h"
 #include "editing/copy-paste.h"
 #include "editing/members.h"
-#include "editing/placing.h"
 #include "views/elements.h"
-
-#include "zyvde-tools.h"
 
 #include <algorithm>
 #include <functional>

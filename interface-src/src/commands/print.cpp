@@ -4,10 +4,7 @@
 #include "document/document.h"
 #include "drawing/gl.h"
 #include "drawing/workspace.h"
-#include "zyvde-class.h"
 #include "zyvde-commands.h"
-#include "zyvde-document.h"
-#include "zyvde-views.h"
 
 #include <cmath>
 

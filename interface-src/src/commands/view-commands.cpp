@@ -3,11 +3,9 @@
 #include "commands.h"
 
 #include "editing/copy-paste.h"
-#include "editing/placing.h"
 #include "views/elements.h"
 
 #include "zyvde-tools.h"
-#include "zyvde-views.h"
 #include "zyvde-windows.h"
 
 #include <algorithm>

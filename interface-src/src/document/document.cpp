@@ -7,8 +7,6 @@
 #include "commands/commands.h"
 #include "editing/copy-paste.h"
 
-#include "zyvde-views.h"
-
 using namespace names;
 
 namespace de {

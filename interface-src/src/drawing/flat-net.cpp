@@ -8,9 +8,6 @@
 #include "pick.h"
 #include "shapes/shapes.h"
 #include "workspace.h"
-#include "zyvde-geometry3.h"
-#include "zyvde-interface-names.h"
-#include "zyvde-kernel.h"
 
 #include <list>
 #include <map>

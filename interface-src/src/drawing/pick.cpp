@@ -14,11 +14,8 @@
 
 #include "looks.h"
 
-#include "document/document.h"
 #include "editing/members.h"
 #include "events/readings.h"
-#include "zyvde-interface-names.h"
-#include "zyvde-objects.h"
 
 #include <ranges>
 #include <tuple>

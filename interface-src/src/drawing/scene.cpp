@@ -5,7 +5,6 @@
 //    come last. Each is faded as a whole or not at all.
 // 3. A pick hands the triangles near the pointer to the selection buffer, object by object.
 
-#include "device.h"
 #include "document/document.h"
 #include "events/places.h"
 #include "gl.h"

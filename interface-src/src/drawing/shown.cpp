@@ -4,7 +4,6 @@
 
 #include "document/document.h"
 #include "editing/faces.h"
-#include "zyvde-geometry3.h"
 
 #include <ranges>
 

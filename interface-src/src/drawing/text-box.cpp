@@ -5,7 +5,6 @@
 #include "sheet.h"
 #include "views/elements.h"
 #include "workspace.h"
-#include "zyvde-document.h"
 
 using namespace names;
 

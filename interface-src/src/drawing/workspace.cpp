@@ -7,7 +7,6 @@
 #include "workspace.h"
 
 #include "gl.h"
-#include "zyvde-interface-names.h"
 #include "zyvde-objects.h"
 
 #include <utility>

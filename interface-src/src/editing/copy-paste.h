@@ -47,4 +47,13 @@ template <class Test> void removeElement(sDETreeRep& tree, Test fits)
 // Has objects that were just read linked and computed.
 void queueTasksOf(const Objects& members);
 
+// ---------------------------------------------------------------------------------------------- live-values.cpp
+
+// A text keeps what it shows of objects that are lost or about to go, as plain words. The second does this for all
+// texts that stay.
+void writeOutLostValues(sDEObject* words, const ObjectSet& going);
+void writeOutLostValues(const ObjectSet& going);
+// The element of a copied text gets the words of its live items.
+void addShownValues(sDEObject* words, sDETreeRep& element);
+
 } // namespace de

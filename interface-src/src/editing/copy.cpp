@@ -10,12 +10,9 @@
 // what lies on other pages. The clipboard lists these objects.
 
 #include "copy-paste.h"
-#include "live-values.h"
 #include "members.h"
 
-#include "zyvde-class.h"
 #include "zyvde-geometry3.h"
-#include "zyvde-interface-names.h"
 #include "zyvde-views.h"
 
 #include <algorithm>

@@ -12,18 +12,12 @@
 // with any point. A solid that gave way to its parts or its net shows again when the last of these goes, with all that
 // hid with it.
 
-#include "delete.h"
+#include "copy-paste.h"
 #include "faces.h"
-#include "live-values.h"
 #include "members.h"
-#include "placing.h"
+#include "views/elements.h"
 
 #include "document/document.h"
-
-#include "zyvde-document.h"
-#include "zyvde-geometry3.h"
-#include "zyvde-kernel.h"
-#include "zyvde-views.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,7 +1,6 @@
 // Texts show values of the figure in live items. When such a value goes, or doesn't come along with a copy, the text
 // keeps what it showed last, as plain words. So a copy takes along what its items show.
 
-#include "live-values.h"
 #include "copy-paste.h"
 
 #include <algorithm>

@@ -1,15 +1,8 @@
 // Clipboard data becomes objects of a document: pages are numbered in, views are put on a page, figures on its layers.
 
 #include "copy-paste.h"
-#include "live-values.h"
 #include "members.h"
-#include "placing.h"
-
 #include "views/elements.h"
-
-#include "zyvde-class.h"
-#include "zyvde-document.h"
-#include "zyvde-views.h"
 
 #include <algorithm>
 #include <cmath>

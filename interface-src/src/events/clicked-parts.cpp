@@ -3,7 +3,6 @@
 
 #include "readings.h"
 
-#include "document/document.h"
 #include "editing/faces.h"
 
 using namespace names;

@@ -3,8 +3,6 @@
 
 #include "offers.h"
 
-#include "document/document.h"
-
 #include "zyvde-commands.h"
 
 using namespace names;

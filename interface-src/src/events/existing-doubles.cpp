@@ -4,7 +4,6 @@
 #include "places.h"
 #include "readings.h"
 
-#include "document/document.h"
 #include "editing/members.h"
 #include "tools/tool.h"
 

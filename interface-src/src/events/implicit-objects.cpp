@@ -5,13 +5,9 @@
 #include "places.h"
 #include "readings.h"
 
-#include "document/document.h"
-#include "drawing/matrix.h"
 #include "drawing/pick.h"
 #include "editing/faces.h"
 #include "tools/tool.h"
-
-#include "zyvde-views.h"
 
 using namespace names;
 

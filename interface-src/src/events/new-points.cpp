@@ -2,7 +2,6 @@
 #include "places.h"
 #include "readings.h"
 
-#include "document/document.h"
 #include "editing/members.h"
 
 using namespace names;

@@ -5,9 +5,6 @@
 #include "document/document.h"
 #include "drawing/matrix.h"
 
-#include "zyvde-geometry3.h"
-#include "zyvde-views.h"
-
 using namespace names;
 
 namespace de {

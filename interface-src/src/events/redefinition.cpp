@@ -1,9 +1,7 @@
 // A point gets another definition: one that is clicked takes its place in the figure, with its name, its looks and all
 // that was built on it.
 
-#include "redefinition.h"
-
-#include "document/document.h"
+#include "offers.h"
 
 using namespace names;
 

@@ -1,8 +1,7 @@
 // What a construction makes takes its place in the figure.
 
-#include "results.h"
+#include "offers.h"
 
-#include "document/document.h"
 #include "editing/faces.h"
 
 using namespace names;

@@ -9,10 +9,8 @@
 #include "offers.h"
 #include "places.h"
 #include "readings.h"
-#include "redefinition.h"
 
 #include "commands/commands.h"
-#include "document/document.h"
 #include "drawing/pick.h"
 #include "editing/members.h"
 #include "tools/selection-move.h"

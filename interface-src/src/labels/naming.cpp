@@ -1,11 +1,9 @@
 // Typing names an object, which the last click has chosen. The keys edit the plain beginning of its label and leave the
 // live items behind it alone. An object without a label gets one with the first key.
 
-#include "document/document.h"
 #include "events/places.h"
 #include "events/readings.h"
 
-#include "editing/delete.h"
 #include "editing/members.h"
 #include "tools/tool.h"
 
@@ -18,6 +16,11 @@ namespace de {
 // ---------------------------------------------------------------------------------------------- keys
 
 namespace {
+
+bool beginsName(const DEKeyEvent& key)
+{
+    return key.kind == DECompositionStartKey || (key.kind == DECharacterKey && !std::iswspace(key.character));
+}
 
 // No white space at the start, and never two in a row.
 void tidy(std::wstring& name, int& caret)

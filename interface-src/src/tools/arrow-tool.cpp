@@ -3,13 +3,10 @@
 
 #include "arrow-tool.h"
 
-#include "document/document.h"
 #include "editing/members.h"
 #include "events/places.h"
 #include "events/readings.h"
 #include "zyvde-commands.h"
-#include "zyvde-geometry3-names.h"
-#include "zyvde-views.h"
 
 #include <algorithm>
 #include <cwchar>

@@ -3,11 +3,9 @@
 
 #include "tool.h"
 
-#include "document/document.h"
 #include "drawing/matrix.h"
 #include "editing/members.h"
 #include "events/readings.h"
-#include "zyvde-geometry3-names.h"
 
 #include <algorithm>
 #include <ranges>

@@ -2,14 +2,12 @@
 // are called a, b, c, or as the figure says. Meanwhile a relation outside the document computes it; Return moves that
 // into the document, with a label for the result, or changes the formula that was opened for editing.
 
-#include "formula-fault.h"
 #include "formula-text.h"
 #include "tool.h"
 #include "weak-object.h"
 
 #include "document/document.h"
 #include "zyvde-commands.h"
-#include "zyvde-geometry3-names.h"
 
 #include <algorithm>
 #include <array>

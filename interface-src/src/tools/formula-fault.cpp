@@ -2,11 +2,9 @@
 // numbers, and is asked about each of them; it is more patient with signs: it takes a++b, where a value got lost
 // between the two, for a+b.
 
-#include "formula-fault.h"
-
 #include "formula-text.h"
+
 #include "zyvde-base.h"
-#include "zyvde-kernel.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,12 +1,12 @@
 // The two forms of a formula. The user reads and writes its inputs by their names, "2*a+b_x" or "V1/h"; the kernel has
-// numbers for them, "2*$0+$1.x".
+// numbers for them, "2*$0+$1.x". And why one that somebody types can't be computed, or would be computed as what nobody
+// meant.
 #pragma once
 
-#include "zyvde.h"
+#include "zyvde-kernel.h"
+#include "zyvde-objects.h"
 
-#include <span>
-#include <string>
-#include <string_view>
+#include <optional>
 
 namespace de {
 
@@ -26,5 +26,28 @@ DE_EXPORT std::wstring renumberInputs(std::wstring_view kernel, std::span<const 
 
 // Puts an input in at the cursor, multiplied with what it would touch. Returns the place behind it.
 DE_EXPORT int insertInput(std::wstring& user, int cursor, std::wstring_view input, std::wstring_view field);
+
+// ---------------------------------------------------------------------------------------------- formula-fault.cpp
+
+struct FormulaFault {
+    const wchar_t* text;    // the name of the text that says it
+    std::wstring subject{}; // what stands in that text
+};
+
+// Its subject is a name that means nothing.
+inline constexpr std::wstring_view unknown_name_fault = L"formula_name_fault_string";
+
+// The formula is in the kernel's form. Nothing when no fault is seen, which is no promise that the kernel takes it.
+std::optional<FormulaFault> findFault(const std::wstring& formula, const Objects& inputs, InputNames names);
+
+// Such as pi, sin or cm, which can't be the name of an input.
+bool isOfFormulas(const std::wstring& word);
+
+// The kernel adds 3 to a length, but then forgets that it is one. A coordinate has no unit, and may be added to both.
+std::optional<FormulaFault> findMissingUnit(sMKExpression* result);
+
+// For the kernel an angle times a length is the length of an arc, and 360°*a/b has no unit. What is meant is
+// 360°*(a/b), and this is how such a formula is to be typed; nothing when the formula is right as it is.
+std::optional<std::wstring> keepAngles(sMKExpression* result);
 
 } // namespace de

@@ -3,8 +3,6 @@
 #include "history.h"
 
 #include "zyvde-class.h"
-#include "zyvde-document.h"
-#include "zyvde-geometry3-names.h"
 #include "zyvde-vectors.h"
 #include "zyvde-views.h"
 

@@ -8,7 +8,6 @@
 
 #include "zyvde-class.h"
 #include "zyvde-geometry3.h"
-#include "zyvde-interface-names.h"
 
 #include <unordered_map>
 #include <unordered_set>

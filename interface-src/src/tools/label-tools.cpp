@@ -5,8 +5,6 @@
 #include "weak-object.h"
 
 #include "document/document.h"
-#include "zyvde-geometry3-names.h"
-#include "zyvde-views.h"
 
 using namespace names;
 

@@ -5,9 +5,8 @@
 #include "weak-object.h"
 
 #include "document/document.h"
-#include "editing/delete.h"
+#include "editing/members.h"
 
-#include "zyvde-views.h"
 #include "zyvde-windows.h"
 
 using namespace names;

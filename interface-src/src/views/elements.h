@@ -1,4 +1,4 @@
-// What pages, views and widgets have in common: stored sizes, and how the pointer moves them about.
+// What pages, views and widgets have in common: stored sizes, how the pointer moves them about, and where they stand.
 #pragma once
 
 #include "zyvde-class.h"
@@ -77,5 +77,25 @@ struct MoveDrag : Drag {
     double x(const DEInputEvent& event) const { return start.x + (event.x - pointerX) * event.unitsPerPixelX; }
     double y(const DEInputEvent& event) const { return start.y + (event.y - pointerY) * event.unitsPerPixelY; }
 };
+
+// ---------------------------------------------------------------------------------------------- layout.cpp
+
+// The tree of boxes that stands for pages, views and their handles in a window. This is the answer to
+// get_document_workspace_layout. False when there is nothing to show.
+DE_EXPORT bool getWorkspaceLayout(sDEObject* document, DEDocumentWorkspaceLayout& layout);
+
+// Lays out the views that stand on no page. False when there is none.
+DE_EXPORT bool layoutOrphelinViews(sDEObject* document, DEElementsLayout& layout);
+
+// Adds a box behind the other children of `parent`.
+DEBoxHierarchy* appendBox(DEBoxHierarchy* parent, double x, double y, double width, double height, sDEObject* object);
+
+// ---------------------------------------------------------------------------------------------- placing.cpp
+
+// Gives the pages the numbers 1, 2, 3 ... in this order.
+void numberPages(const Objects& pages);
+// To a place in centimetres of the page, which may be null, and on top of what is there.
+DE_EXPORT int moveViewInPage(sDEObject* document, sDEObject* view, sDEObject* page, double x, double y, bool snap);
+DE_EXPORT int moveWidgetInPage(sDEObject* document, sDEObject* widget, sDEObject* page, double x, double y, bool snap);
 
 } // namespace de

@@ -1,7 +1,7 @@
 // Pages fill a grid row by row, each centred in its cell, with a margin around and between them. A page adds the boxes
 // of its views, and a selected view those of its handles.
 
-#include "layout.h"
+#include "elements.h"
 
 #include "document/document.h"
 

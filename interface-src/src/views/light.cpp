@@ -1,7 +1,6 @@
 // light: where a light of the 3D views stands, and its colours.
 
 #include "zyvde-class.h"
-#include "zyvde-interface-names.h"
 #include "zyvde-vectors.h"
 #include "zyvde-views.h"
 

@@ -2,9 +2,7 @@
 // number, which keeps the figures of different pages apart.
 
 #include "editing/copy-paste.h"
-#include "editing/placing.h"
 #include "elements.h"
-#include "layout.h"
 
 #include <algorithm>
 #include <unordered_set>

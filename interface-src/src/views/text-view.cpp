@@ -1,7 +1,6 @@
 // tview: a box on a page that shows a rich text. Dragging moves it; while a text is edited, its sides set its width.
 
 #include "drawing/workspace.h"
-#include "editing/placing.h"
 #include "size-handle.h"
 
 using namespace names;

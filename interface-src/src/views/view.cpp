@@ -1,9 +1,6 @@
 // The two kinds of rectangles on a page. A view shows the objects of some layers and has a box of its own in the
 // layout, with eight handles while it is selected. A widget is only a rectangle, which its page draws over the views.
 
-#include "editing/placing.h"
-#include "elements.h"
-#include "layout.h"
 #include "size-handle.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 
 #include "interface/document-fixture.h"
 
-#include "commands/menu.h"
+#include "commands/commands.h"
 #include "editing/copy-paste.h"
-#include "editing/delete.h"
+#include "editing/members.h"
 
 class CommandTest : public DocumentTest {
   protected:

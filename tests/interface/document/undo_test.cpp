@@ -2,7 +2,7 @@
 
 #include "interface/document-fixture.h"
 
-#include "editing/delete.h"
+#include "editing/members.h"
 #include "zyvde-commands.h"
 
 #include <map>

@@ -3,7 +3,6 @@
 
 #include "interface/document-fixture.h"
 
-#include "editing/delete.h"
 #include "editing/members.h"
 
 #include "zyvde-commands.h"

@@ -1,7 +1,6 @@
 // What was measured and drawn on a solid, when that is cut or unfolded.
 #include "studio-fixture.h"
 
-#include "editing/delete.h"
 #include "editing/members.h"
 
 using namespace names;

@@ -1,7 +1,7 @@
 // What 3D views and net views show.
 #include "studio-fixture.h"
 
-#include "editing/delete.h"
+#include "editing/members.h"
 
 using namespace names;
 using de::Vec;

@@ -1,11 +1,8 @@
 // The order of the pages, and moving a view or a widget to a place on one, which may be another one than before.
 
-#include "placing.h"
+#include "elements.h"
 
 #include "drawing/workspace.h"
-
-#include "zyvde-document.h"
-#include "zyvde-views.h"
 
 #include <cmath>
 
