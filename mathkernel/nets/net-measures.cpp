@@ -16,7 +16,7 @@ double Face::area() const
 }
 
 // Adds up the pyramids from one corner of the solid to all triangles. Those that the solid doesn't fill cancel out.
-double Net::algebraicVolume() const
+double Net::signedVolume() const
 {
     const Vec3* apex = nullptr;
     double sum = 0;
@@ -24,9 +24,9 @@ double Net::algebraicVolume() const
         for (const auto& [a, b, c] : face.triangles) {
             const Vec3& corner = face.vertices[a].world;
             if (!apex) apex = &corner;
-            sum += dot(cross(face.vertices[b].world - corner, face.vertices[c].world - corner), *apex - corner);
+            sum += dot(cross(face.vertices[b].world - corner, face.vertices[c].world - corner), corner - *apex);
         }
-    return std::fabs(sum) / 6;
+    return sum / 6;
 }
 
 static int getFace(const Net& net, int f, Plane3& plane, PolygonalSurfaceSubset& polygon,
@@ -74,9 +74,15 @@ int MKGetVolumeOfPolynet3(sMKNet3* net, int method, sMKReal* volume)
     return on(net, [&](const Net& net) {
         double& value = out(volume)->value;
         if (method != 0 && method != 1) return -1;
-        value = method == 0 && net.volume >= 0 ? net.volume : net.algebraicVolume();
+        value = method == 0 && net.volume >= 0 ? net.volume : std::fabs(net.signedVolume());
         return 1;
     });
+}
+
+// In a prism, say, that depends on the direction in which its base was drawn.
+int MKIsNetInsideOut3(sMKNet3* net)
+{
+    return on(net, [](const Net& net) { return sign(net.signedVolume()) < 0; });
 }
 
 int MKGetNetFace3(sMKNet3* net, int face, sMKPlane3* plane, sMKPlaneSubset3* polygon, int* type,

@@ -108,7 +108,7 @@ struct Net final : Object {
 
     void clear() { *this = Net(); }
     bool isClosed() const;
-    double algebraicVolume() const;
+    double signedVolume() const; // below 0 when the faces run counter-clockwise as seen from inside
 
     void glue(EdgeRef a, EdgeRef b);          // twins that either had before are let go
     void unglue(EdgeRef a);                   // frees the edge and its twin

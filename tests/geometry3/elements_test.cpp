@@ -23,14 +23,6 @@ class ElementsTest : public ConstructionTest {
         way = build(vector_by_two_points3, {A, C});
         polygon = makePolygon({point(0, 0, 0), point(4, 0, 0), point(4, 4, 0), point(0, 4, 0)});
     }
-    sDEObject* pickElement(int place, sDEObject* of, double x, double y)
-    {
-        const PickedPlace picked = pickPlace(place, {of}, x, y);
-        EXPECT_EQ(picked.answer, 1);
-        for (sDEObject* made : picked.implicit) // as the document does with what it keeps
-            if (made) DEScheduleUpdateActivity(made);
-        return picked.implicit[0];
-    }
     static std::wstring positionOf(sDEObject* output)
     {
         const std::wstring text = xml(DEGetControllingRelation(output));

@@ -2,6 +2,8 @@
 
 #include "construction_fixture.h"
 
+#include <zyvde-vectors.h>
+
 using namespace names;
 
 namespace {
@@ -210,6 +212,37 @@ TEST_F(LinesTest, ShareTheirToolsByTheAltKey)
 }
 
 // ---------------------------------------------------------------------------------------------- limits of figures
+
+// Whichever way round the base was drawn, and also when a corner has passed the others.
+TEST_F(LinesTest, PerpendicularsToFacesLeadOutOfTheSolid)
+{
+    sDEObject *o = is['O'], *a = is['A'], *b = is['B'], *tip = freePoint(1, 1, 3), *away = make(real, L"1.5");
+    sDEObject *base = build(triangle_by_three_points3, {o, a, b}),
+              *turned = build(triangle_by_three_points3, {o, b, a});
+    sDEObject* up = build(vector_by_two_points3, {o, tip});
+    struct LaidOff {
+        sDEObject *solid, *face, *point;
+    };
+    std::vector<LaidOff> all;
+    for (sDEObject* solid :
+         {build(box_by_two_points3, {o, tip}), build(polynet_product_of_subplane_and_vector3, {base, up}),
+          build(polynet_product_of_subplane_and_vector3, {turned, up}),
+          build(polynet_by_polygon_and_point3, {base, tip}), build(polynet_by_polygon_and_point3, {turned, tip})}) {
+        sDEObject* face = pickElement(DEPickFace, solid, 0.9, 0.8); // as seen from above
+        sDEObject* perpendicular = build(line_perpendicular_to_plane_by_point3, {face, o});
+        all.push_back({solid, face, build(point_by_real_and_line3, {away, perpendicular, o})});
+    }
+    const auto vec = [](const Place& place) { return de::Vec{place[0], place[1], place[2]}; };
+    for (const Place& place : {Place{1, 1, 3}, {-1, 1, 3}, {-1, 1, -3}, {-1, -1, -3}, {1, 1, -3}, {1, 1, 3}}) {
+        move(tip, place[0], place[1], place[2]);
+        for (const auto& [solid, face, point] : all) {
+            SCOPED_TRACE(testing::Message() << DEGetString(DEGetClass(DEGetControllingRelation(solid))) << " to "
+                                            << place[0] << ", " << place[1] << ", " << place[2]);
+            EXPECT_NEAR(de::length(vec(at(point))), 1.5, 1e-9);
+            EXPECT_GT(dot(vec(at(point)), vec(centerOf(face)) - vec(centerOf(solid))), 0);
+        }
+    }
+}
 
 TEST_F(LinesTest, MeetOnlyWithinSegmentsAndPolygons)
 {

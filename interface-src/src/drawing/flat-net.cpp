@@ -32,15 +32,9 @@ bool fold(sMKNet3* net, double opening)
            mk().MKOperateNetFoldingContext3(folding, net) >= 0;
 }
 
-// Whether the corners of the closed solid run counter-clockwise as seen from inside. In a prism, say, that depends on
-// the direction in which its base was drawn.
 bool isOfInvertedSolid(Net3 net)
 {
-    if (!fold(net, 0)) return false;
-    double volume = 0;
-    for (const Face& face : facesOf(net))
-        for (size_t i = 2; i < face.size(); ++i) volume += dot(face[0], cross(face[i - 1], face[i]));
-    return volume < 0;
+    return fold(net, 0) && mk().MKIsNetInsideOut3(net) > 0;
 }
 
 bool turnOver(sMKNet3* net)
