@@ -139,6 +139,9 @@ TEST_F(Expressions, FailWhereNothingIsDefined)
                                 L"1/sin(180.00000000000003\u00b0)",
                                 L"1/tan(180\u00b0)",
                                 L"(2cm)^1e10",
+                                L"3cm/(0.1cm+0.2cm-0.3cm)", // a distance of 0, but for rounding
+                                L"1/(1e-16cm*1cm)",
+                                L"(0.1cm+0.2cm-0.3cm)^-1",
                                 L"x"})
         EXPECT_TRUE(std::isnan(evaluate(text))) << text;
     for (const wchar_t* text : {L"exp(1000)*0", L"sin(exp(1000))", L"exp(1000)-exp(1000)", L"sign(exp(1000)*0)"})
