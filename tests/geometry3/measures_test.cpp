@@ -113,6 +113,20 @@ TEST_F(MeasuresTest, AskTheObject)
         EXPECT_EQ(pick(measure, {a}).result, 0) << "of a point";
 }
 
+// Whoever clicks a hull that lies in a plane means the face there, and not both of its sides.
+TEST_F(MeasuresTest, TheAreaOfAFlatHullIsThatOfItsFace)
+{
+    sDEObject *o = freePoint(0, 0, 0), *a = freePoint(3, 0, 0), *b = freePoint(0, 4, 0), *c = freePoint(1, 1, 0);
+    sDEObject* hull = build(polynet_convex_by_n_points3, {o, a, b, c, o});
+    DEPickVector ray{};
+    pointer = &ray;
+    openView();
+    EXPECT_EQ(pick(area_of_object3, {hull}).result, 0);
+    expect(measured(area_of_object3, {{in_object, {pickElement(DEPickFace, hull, 1, 1)}}}), 6, squares);
+    move(c, 1, 1, 2);
+    EXPECT_EQ(pick(area_of_object3, {hull}).result, 2);
+}
+
 TEST_F(MeasuresTest, FollowThroughInfiniteAndUndefinedValues)
 {
     sDEObject *a = freePoint(3, 0, 0), *b = freePoint(-3, 0, 0), *c = freePoint(0, 3, 0);
