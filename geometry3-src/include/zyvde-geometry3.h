@@ -52,7 +52,8 @@ enum DESubplaneType {
     DETriangle,
     DEConvexPolygon,
     DEGeneralPolygon,
-    DEGeneralSubplane // also a whole plane
+    DEGeneralSubplane, // also a whole plane
+    DECollapsedPolygon // its corners lie on one line: it has an area of 0, and no plane
 };
 
 struct DESubplane3Info {

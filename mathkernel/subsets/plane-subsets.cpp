@@ -56,6 +56,12 @@ Measured measureBorder(const Plane3& plane, const PolygonalSurfaceSubset& subset
 {
     Measured result = finite;
     double sum = 0;
+    if (subset.kind == SubplaneCollapsedPolygon) { // its sides enclose nothing, and are no border
+        for (int i = 0; i < subset.cornerCount(); i++)
+            sum += mk::length(subset.corners[subset.nextCorner(i)] - subset.corners[i]);
+        length = sum;
+        return finite;
+    }
     for (size_t i = 0; i < subset.faces.size(); i++) {
         subset.faces[i].genBorderEdges([&](const BorderEdge& edge) {
             Vec4 a, b;

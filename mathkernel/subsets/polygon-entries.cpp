@@ -4,16 +4,28 @@
 
 using namespace mk;
 
-int MKGetPolygonByNPoints3(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlaneSubset3* subset,
-                           MKRegularPolygonSymbol* symbol)
+static int getPolygon(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                      MKRegularPolygonSymbol* symbol, bool mayCollapse)
 {
     return guarded([&] {
         if (n < 0) return -1;
         const HandleArray handles(n, points);
         std::vector<Vec4> coordinates(n);
         for (int i = 0; i < n; i++) coordinates[i] = handles[i].x;
-        return polygonByNPoints(coordinates, *out(plane), *out(subset), symbol);
+        return polygonByNPoints(coordinates, *out(plane), *out(subset), symbol, mayCollapse);
     });
+}
+
+int MKGetPolygonByNPoints3(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                           MKRegularPolygonSymbol* symbol)
+{
+    return getPolygon(n, points, plane, subset, symbol, false);
+}
+
+int MKGetPolygonOrSegmentByNPoints3(int n, sMKPoint3** points, sMKPlane3* plane, sMKPlaneSubset3* subset,
+                                    MKRegularPolygonSymbol* symbol)
+{
+    return getPolygon(n, points, plane, subset, symbol, true);
 }
 
 int MKGetTriangleByThreePoints3(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, sMKPlane3* plane, sMKPlaneSubset3* subset,

@@ -18,6 +18,7 @@ enum MKSubplaneTypes {
     SubplaneTriangle = 3,
     SubplaneConvexPolygon = 4,
     SubplanePolygon = 5,
+    SubplaneCollapsedPolygon = 7, // its corners lie on one line, and it covers nothing
 };
 
 class PolygonalSurfaceSubset final : public Object {

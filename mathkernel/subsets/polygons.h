@@ -8,9 +8,10 @@
 namespace mk {
 
 // The polygon through at least 3 coplanar points (homogeneous) in the given order, and its kind (3, 4 or 5); 0 when it
-// isn't defined. `symbol` (may be null) receives {n/d} for a regular polygon or star, else {0, 0}.
+// isn't defined. `symbol` (may be null) receives {n/d} for a regular polygon or star, else {0, 0}. With
+// `mayCollapse`, corners on one line make a polygon, too (7). It covers nothing, and its plane is any around the line.
 int polygonByNPoints(std::span<const Vec4> points, Plane3& plane, PolygonalSurfaceSubset& subset,
-                     MKRegularPolygonSymbol* symbol = nullptr);
+                     MKRegularPolygonSymbol* symbol = nullptr, bool mayCollapse = false);
 
 // The part of a plane between the rays from the apex through p1 and p2.
 bool sectorByThreePoints(const Point3& apex, const Point3& p1, const Point3& p2, Plane3& plane,

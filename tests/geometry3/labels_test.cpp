@@ -133,6 +133,24 @@ TEST_F(LabelsTest, DragsStayOnTheObject)
         EXPECT_AT(Label{DEGetMemberByID(document, id)}.at(), place[0], place[1], place[2]);
 }
 
+// The area of a triangle still reads 0 where its corners lie in line, also in a document that is opened then.
+TEST_F(LabelsTest, LabelsStayAtATriangleWithoutWidth)
+{
+    sDEObject* triangle = through(triangle_by_three_points3, {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}});
+    const Label label = labelOf(triangle);
+    EXPECT_EQ(label.moveTo({{1, 1, 50}, {1, 1, 0}}), 1);
+    DEAssignIDToMembers(document);
+    const int id = DEGetID(label.relation), corner = DEGetID(points[1]);
+    move(points[1], 0, 0, 0);
+    EXPECT_AT(label.at(), 0, 1, 0);
+    reopen();
+    computeAll();
+    const Label opened{DEGetMemberByID(document, id)};
+    EXPECT_AT(opened.at(), 0, 1, 0);
+    move(DEGetMemberByID(document, corner), 3, 0, 0);
+    EXPECT_AT(opened.at(), 1, 1, 0);
+}
+
 TEST_F(LabelsTest, LabelsOfPlanesStayInView)
 {
     const Label label = labelOf(make(plane3, L"(0,0,1,0)"));

@@ -132,7 +132,9 @@ TEST_F(PolygonsTest, ComeBackFromPlacesWithoutAPolygon)
     const std::vector all = {triangle, square, halfPlane, sector};
     EXPECT_EQ(typeOf(square), DEConvexPolygon);
     move(is['C'], 2, 0, 0); // on the side OA
-    for (sDEObject* object : {triangle, halfPlane}) EXPECT_FALSE(de::isDefined(object));
+    EXPECT_FALSE(de::isDefined(halfPlane));
+    EXPECT_EQ(area(triangle), 0);
+    EXPECT_NEAR(length(triangle), 8, 1e-9);
     move(is['C'], 3, 1, 0);
     for (sDEObject* object : all) EXPECT_TRUE(de::isDefined(object));
     EXPECT_EQ(typeOf(square), DEGeneralPolygon);
@@ -141,6 +143,63 @@ TEST_F(PolygonsTest, ComeBackFromPlacesWithoutAPolygon)
     move(is['C'], 0, 4, 0);
     EXPECT_NEAR(area(triangle), 8, 1e-12);
     EXPECT_NEAR(area(square), 16, 1e-12);
+}
+
+// The corner C of a triangle goes along a segment to its ends. What the triangle and its neighbour have together stays.
+// There is no plane for that moment, and nothing that needs one.
+TEST_F(PolygonsTest, HaveAnAreaOfNothingWhereTheirCornersLieInLine)
+{
+    sDEObject *c = freePoint(1, 0, 0), *apex = is['C'], *away = is['D'];
+    sDEObject* left = build(triangle_by_three_points3, {is['O'], c, apex});
+    sDEObject* right = build(polygon_by_n_coplanar_points3, {c, is['A'], apex, c});
+    sDEObject* image = build(object_image_by_point_reflection3, {away, left});
+    std::vector<sDEObject*> numbers;
+    for (sDEObject* figure : {left, right, image}) {
+        sDEObject *relation = create(area_of_object3), *number = create(real);
+        set(relation, in_object, {figure});
+        set(relation, out_real, {number});
+        compute({relation, number});
+        numbers.push_back(number);
+    }
+    sDEObject* up = build(vector_by_two_points3, {is['O'], away});
+    sDEObject* solid = build(polynet_product_of_subplane_and_vector3, {left, up});
+    sDEObject* across = build(line_by_two_points3, {freePoint(0.1, 0.1, 0), freePoint(0.1, 0.1, 1)});
+    const std::vector onPlane = {build(plane_parallel_to_plane_by_point3, {left, away}),
+                                 build(line_perpendicular_to_plane_by_point3, {left, away}),
+                                 build(polynet_by_polygon_and_point3, {left, away}),
+                                 solid,
+                                 build(point_by_line_and_plane3, {across, left}),
+                                 pickElement(DEPickFace, solid, 0.5, 0.5),
+                                 pickElement(DEPickPlane, left, 0.1, 0.1)};
+    for (const sDEObject* object : onPlane) ASSERT_TRUE(object && de::isDefined(object));
+    DEAssignIDToMembers(document);
+    std::vector<int> ids;
+    for (const sDEObject* object : onPlane) ids.push_back(DEGetID(object));
+    std::vector<int> numberIds;
+    for (const sDEObject* number : numbers) numberIds.push_back(DEGetID(number));
+    const int corner = DEGetID(c);
+
+    const auto expectAt = [&](double x) {
+        SCOPED_TRACE(x);
+        const double areas[] = {2 * x, 8 - 2 * x, 2 * x};
+        for (int i = 0; i < 3; ++i) {
+            sDEObject* number = DEGetMemberByID(document, numberIds[i]);
+            double value = NAN;
+            EXPECT_EQ(DEProcessMessage(number, get_real_double_value, &value), 1);
+            EXPECT_TRUE(de::isDefined(number));
+            EXPECT_NEAR(value, areas[i], 1e-12);
+        }
+        for (const int id : ids) EXPECT_EQ(de::isDefined(DEGetMemberByID(document, id)), x > 0) << id;
+    };
+    for (const double x : {1., 0., 3., 4., 0., 2., 0.}) {
+        move(DEGetMemberByID(document, corner), x, 0, 0);
+        expectAt(x);
+    }
+    reopen();
+    computeAll();
+    expectAt(0);
+    move(DEGetMemberByID(document, corner), 1, 0, 0);
+    expectAt(1);
 }
 
 TEST_F(PolygonsTest, KnowWhatTheyLieOnByConstruction)

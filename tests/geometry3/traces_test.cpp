@@ -158,6 +158,7 @@ TEST_F(TracesTest, OfPolygonsAreUndone)
     const Places fewPlaces = places(trace);
     const de::OwnedTree few = snapshot();
     move(b, 4, 1, 0);
+    move(b, 0, 2, 0); // where c is
     move(c, 0, 3, 1);
     const Places manyPlaces = places(trace);
     ASSERT_GT(manyPlaces.size(), fewPlaces.size());

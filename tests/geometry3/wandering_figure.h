@@ -83,7 +83,7 @@ class WanderingFigure : public ConstructionTest {
         DEProcessTasks(0);
     }
 
-    bool wasUndefined = false; // some part of the figure, on the way
+    bool wasUndefined = false; // some part of the figure, or its plane, on the way
     void expectToStay(int steps)
     {
         DEAssignIDToMembers(document);
@@ -96,7 +96,9 @@ class WanderingFigure : public ConstructionTest {
             place(DEGetMemberByID(document, std::next(places.begin(), dice(static_cast<int>(places.size())))->first));
             DEProcessTasks(0);
             if (step % 10 == 0 && !wasUndefined)
-                wasUndefined = !std::ranges::all_of(members(names::gobject), de::isDefined);
+                wasUndefined = !std::ranges::all_of(members(names::gobject), [](sDEObject* object) {
+                    return de::isDefined(object) && (!de::isA(object, names::subplane3) || de::getMKPlane3(object));
+                });
         }
         const std::wstring moved = xml(document);
         EXPECT_NE(moved, before);

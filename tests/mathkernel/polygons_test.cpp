@@ -72,11 +72,36 @@ TEST_F(PolygonsTest, KindsAndSymbolsOfPolygons)
     }
     EXPECT_EQ(polygon({sheet.at(0, 0), sheet.at(2, 0), sheet.at(2, 2), sheet.at(0, 2, 0.001)}), 0);
 
+    const auto O = point(0, 0, 0), X = point(1, 0, 0);
+    // Who can do without its plane gets one whose corners lie in line.
+    for (const std::vector<double>& places : {std::vector{0., 1., 3., 2.}, {0., 0., 5.}, {2., 2., 2.}}) {
+        std::vector<Owned<sMKPoint3>> corners;
+        std::vector<sMKPoint3*> handles;
+        for (const double x : places) handles.push_back(corners.emplace_back(point(sheet.at(x, -x))));
+        const int count = static_cast<int>(places.size());
+        ASSERT_EQ(MKGetPolygonOrSegmentByNPoints3(count, handles.data(), carrier, region, &symbol), 7);
+        EXPECT_EQ(area(), 0);
+        EXPECT_EQ(symbol.n, 0);
+        for (int i = 0; i < count; i++) {
+            ASSERT_EQ(MKGetSubplaneVertex3(carrier, region, i, result), 1);
+            expectNear(result, sheet.at(places[i], -places[i]));
+        }
+    }
+    // On the way there it is never undefined.
+    for (double height = 1; height > 1e-16; height /= 3) {
+        sMKPoint3* corners[] = {O, X, nullptr};
+        const auto tip = point(0.3, height, 0);
+        corners[2] = tip;
+        ASSERT_GT(MKGetPolygonOrSegmentByNPoints3(3, corners, carrier, region, nullptr), 0) << height;
+        EXPECT_NEAR(area(), height / 2, 1e-5);
+        ASSERT_EQ(MKGetLengthOfSubplane3(carrier, region, measure), 1);
+        EXPECT_NEAR(value(measure), 1 + std::hypot(0.3, height) + std::hypot(0.7, height), 1e-5);
+    }
+
     sMKPoint3* missing[3] = {};
     EXPECT_EQ(MKGetPolygonByNPoints3(3, missing, carrier, region, nullptr), -1);
     EXPECT_EQ(MKGetPolygonByNPoints3(3, nullptr, carrier, region, nullptr), -1);
     EXPECT_EQ(MKGetPolygonByNPoints3(-1, missing, carrier, region, nullptr), -1);
-    const auto O = point(0, 0, 0), X = point(1, 0, 0);
     EXPECT_EQ(MKGetTriangleByThreePoints3(O, X, point(0, 1, 0), carrier, region, nullptr), 3);
     EXPECT_EQ(MKGetTriangleByThreePoints3(O, X, point(0, 1, 0, 0), carrier, region, nullptr), 0); // at infinity
 }

@@ -12,17 +12,17 @@ using MK = MKFunctionTable;
 
 // ---------------------------------------------------------------------------------------------- computation
 
-int triangle(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, DESubplane3Info& out)
-{
-    out.symbol = {};
-    return out.type = mk().MKGetTriangleByThreePoints3(a, b, c, out.plane, out.subset, &out.symbol);
-}
-
 int polygon(std::span<sMKPoint3*> corners, DESubplane3Info& out)
 {
     out.symbol = {};
-    return out.type = mk().MKGetPolygonByNPoints3(static_cast<int>(corners.size()), corners.data(), out.plane,
-                                                  out.subset, &out.symbol);
+    return out.type = mk().MKGetPolygonOrSegmentByNPoints3(static_cast<int>(corners.size()), corners.data(), out.plane,
+                                                           out.subset, &out.symbol);
+}
+
+int triangle(sMKPoint3* a, sMKPoint3* b, sMKPoint3* c, DESubplane3Info& out)
+{
+    sMKPoint3* corners[] = {a, b, c};
+    return polygon(corners, out);
 }
 
 int sector(sMKPoint3* apex, sMKPoint3* a, sMKPoint3* b, DESubplane3Info& out)

@@ -47,10 +47,10 @@ concept IsInfo = requires
     InfoMessages<T>::get;
 };
 
-template <IsInfo Info> bool readInfo(sDEObject* from, Info& info)
+// 0 when there is a record to be filled, but nothing in it that others could be built on.
+template <IsInfo Info> int readInfo(sDEObject* from, Info& info)
 {
-    return from && InfoMessages<Info>::isAnsweredBy(from) &&
-           DEProcessMessage(from, InfoMessages<Info>::get, &info) >= 0;
+    return from && InfoMessages<Info>::isAnsweredBy(from) ? DEProcessMessage(from, InfoMessages<Info>::get, &info) : -1;
 }
 bool readNumber(const Run::Taken& from, Number& number);
 bool writeNumber(sDEObject* output, Number& number, bool succeeded);
@@ -137,7 +137,7 @@ template <class Element> struct Argument<std::span<Element*>> {
 template <IsInfo Info> struct Argument<const Info&> {
     using Kept = None;
     Info info{};
-    bool take(Run& run, Kept&) { return readInfo(run.take().object, info); }
+    bool take(Run& run, Kept&) { return readInfo(run.take().object, info) > 0; }
     const Info& get() { return info; }
     bool give(bool) { return true; }
 };
@@ -149,7 +149,7 @@ template <IsInfo Info> struct Argument<Info&> {
     bool take(Run& run, Kept&)
     {
         output = run.take().object;
-        return output ? readInfo(output, info) : run.wasLeftOut();
+        return output ? readInfo(output, info) >= 0 : run.wasLeftOut();
     }
     Info& get() { return info; }
     bool give(bool succeeded)

@@ -21,12 +21,12 @@ struct Subplane {
 
 constexpr const wchar_t* SubplaneSubtypesBitNames[] = {L"undefined",      L"half_plane",      L"sector", L"triangle",
                                                        L"convex_polygon", L"general_polygon", L"general"};
-constexpr const wchar_t* type_names[] = {L"subplane3", L"half_plane3",     L"sector3",
-                                         L"triangle3", L"convex_polygon3", L"polygon3"};
+constexpr const wchar_t* type_names[] = {L"subplane3",       L"half_plane3", L"sector3",   L"triangle3",
+                                         L"convex_polygon3", L"polygon3",    L"subplane3", L"polygon3"};
 
 bool isPolygon(const Subplane& rep)
 {
-    return rep.type == DETriangle || rep.type == DEConvexPolygon || rep.type == DEGeneralPolygon;
+    return rep.type >= DETriangle && rep.type != DEGeneralSubplane;
 }
 
 bool isMeasurable(const Subplane& rep)
@@ -39,9 +39,11 @@ bool isRegular(const Subplane& rep)
     return rep.symbol.n || rep.symbol.d;
 }
 
-void getInfo(const Subplane& rep, DESubplane3Info& info)
+// Answers 0 for a polygon whose corners lie on one line, since it has no plane on which others could be built.
+int getInfo(const Subplane& rep, DESubplane3Info& info)
 {
     info = {rep.plane, rep.subset, rep.type, static_cast<int>(rep.subtypes.value), rep.symbol};
+    return rep.type != DECollapsedPolygon;
 }
 
 void setInfo(Subplane& rep, const DESubplane3Info& info)

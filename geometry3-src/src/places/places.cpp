@@ -14,7 +14,8 @@ bool readSupport(sDEObject* object, DESubline3Info& line)
 }
 bool readSupport(sDEObject* object, DESubplane3Info& plane)
 {
-    return getSubplane3Info(object, &plane);
+    const bool isPlane = object && isDefined(object) && (isA(object, plane3) || isA(object, subplane3));
+    return isPlane && DEProcessMessage(object, get_subplane3_info, &plane) >= 0;
 }
 bool readSupport(sDEObject* object, DESubconic3Info& conic)
 {
@@ -79,7 +80,7 @@ namespace {
 
 bool carriesPlaces(const DESubplane3Info& plane)
 {
-    return plane.subset && (plane.type == DETriangle || plane.type == DEConvexPolygon);
+    return plane.type == DETriangle || plane.type == DEConvexPolygon || plane.type == DECollapsedPolygon;
 }
 
 } // namespace

@@ -92,10 +92,13 @@ void showExisting(const DEProcessConstructorInput& input, Attempt& attempt)
     if (found.size() > placed) destroyAll(attempt.created);
 }
 
-// Parallel lines and planes meet at infinity, where nobody finds the point or line.
+// Parallel lines and planes meet at infinity, where nobody finds the point or line. Nor does anybody see a polygon
+// whose corners lie on one line.
 bool isOutOfReach(sDEObject* object)
 {
     const Point3 direction;
+    if (DESubplane3Info polygon{}; isA(object, subplane3))
+        return DEProcessMessage(object, get_subplane3_info, &polygon) <= 0;
     if (isA(object, point3)) return !finitePlace(handleOf<sMKPoint3>(object));
     return isA(object, line3) && mk().MKGetPointAtInfinity3(handleOf<sMKLine3>(object), direction) <= 0;
 }
