@@ -85,9 +85,7 @@ class Figure {
             DEScheduleOperate(relation);
             return;
         }
-        sMKPoint3* handle = nullptr;
-        DEProcessMessage(point, get_mk_handle, &handle);
-        de::mk().MKSetPointDoubleCoordinates3(coordinates, handle);
+        de::mk().MKSetPointDoubleCoordinates3(coordinates, de::getMKHandle<sMKPoint3>(point));
         de::setDefined(point, true);
         de::notifyValueChanged(point);
     }

@@ -73,7 +73,7 @@ int DEIsClassA(int classId, int baseId)
 
 // Objects hand questions on to each other. In a damaged document they may do so in a ring: the question then fails as a
 // whole, since trying another way at every object of the ring would take for ever.
-int DEProcessMessage(sDEObject* object, int message, void* data)
+int DEProcessMessage(sDEObject* object, DEAnyMessage message, void* data)
 {
     constexpr int deepest = 1000, shallow = 8;
     static int depth = 0;
@@ -89,7 +89,7 @@ int DEProcessMessage(sDEObject* object, int message, void* data)
     return object->send(message, data);
 }
 
-int DEProcessClassMessage(int classId, int message, void* data)
+int DEProcessClassMessage(int classId, DEAnyMessage message, void* data)
 {
     const ClassInfo* info = getClassInfo(classId);
     DE_REQUIRE(info, -1);

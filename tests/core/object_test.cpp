@@ -34,8 +34,8 @@ TEST_F(ObjectTest, ClassesAddTheirDataToThatOfTheirParents)
     EXPECT_EQ(DEIsClassA(number, special_number), 0);
     EXPECT_EQ(DEIsClassA(12345, 0), 1);
     EXPECT_EQ(DEIsClassA(12345, 12345), 0);
-    EXPECT_EQ(DEProcessClassMessage(names::object, 5000, nullptr), 0);
-    EXPECT_EQ(DEProcessClassMessage(12345, 5000, nullptr), -1);
+    EXPECT_EQ(DEProcessClassMessage(names::object, DEAnyMessage{5000}, nullptr), 0);
+    EXPECT_EQ(DEProcessClassMessage(12345, DEAnyMessage{5000}, nullptr), -1);
 
     // A class whose parent's data has an odd size still finds its own aligned.
     enum { odd = 9101, aligned };

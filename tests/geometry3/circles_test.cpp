@@ -400,7 +400,7 @@ TEST_F(CirclesTest, WhatHangsOnASectionFollowsItsEnds)
         SCOPED_TRACE(height);
         move(lift, 4, 0, height);
         EXPECT_AT(at(point), x, y, 2 + (height - 2) * x / 4);
-        for (const int measure : {query_length3_target, query_area3_target})
+        for (const auto measure : {query_length3_target, query_area3_target})
             EXPECT_EQ(DEProcessMessage(section, measure, nullptr), height == 3);
     }
 

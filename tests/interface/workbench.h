@@ -12,8 +12,15 @@
 #include "zyvde-vectors.h"
 #include "zyvde-views.h"
 
+#include <concepts>
 #include <functional>
 #include <map>
+
+// What tries many messages may send them by their numbers, with any data.
+int DEProcessMessage(sDEObject* object, std::same_as<int> auto message, void* data = nullptr)
+{
+    return DEProcessMessage(object, DEAnyMessage{message}, data);
+}
 
 // Stands in for the application or the window, and notes what it is sent.
 struct Listener {

@@ -29,9 +29,8 @@ int compute(sDEObject* relation, const RealFacet& rep)
     if (!output) return 0;
     sDEObject* input = DELookupAttributeElement(relation, in_object, 0, 1, 0);
     // The input writes its number straight into the output's.
-    DERealFacetRequest request{rep.name.c_str(), nullptr, {}, DERealFinite};
-    const bool offered = input && DEProcessMessage(output, get_mk_handle, &request.value) >= 0 && request.value &&
-                         DEProcessMessage(input, get_real_facet, &request) > 0 &&
+    DERealFacetRequest request{rep.name.c_str(), getMKHandle<sMKReal>(output), {}, DERealFinite};
+    const bool offered = input && request.value && DEProcessMessage(input, get_real_facet, &request) > 0 &&
                          DEProcessMessage(output, set_real_units_value, &request.units) >= 0;
     int state = offered ? request.state : DERealUndefined;
     DEProcessMessage(output, set_real_state_value, &state);

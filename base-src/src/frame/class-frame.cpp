@@ -321,7 +321,7 @@ int registerClass(ClassDescription description)
     return DERegisterClass(id, parentId, size, procedures[place]) > 0;
 }
 
-int askParent(int classId, sDEObject* object, int message, void* data)
+int askParent(int classId, sDEObject* object, DEAnyMessage message, void* data)
 {
     const Frame* frame = frameOf(classId);
     return frame ? frame->parentAnswer(object, message, data) : -1;

@@ -36,9 +36,7 @@ int hitPoint(std::span<sDEObject*> points, const DEPickVector& pick)
     std::vector<int> places;
     for (int i = 0; i < static_cast<int>(points.size()) && i < 2; ++i) {
         if (!isDefined(points[i])) continue;
-        sMKPoint3* handle = nullptr;
-        if (DEProcessMessage(points[i], get_mk_handle, &handle) < 0) return no_answer;
-        handles.push_back(handle);
+        handles.push_back(getMKHandle<sMKPoint3>(points[i]));
         places.push_back(i);
     }
     sMKPickingRay ray{pick.origin, pick.direction, 0.3, 200.0};

@@ -115,8 +115,7 @@ bool isHiddenLayer(sDEObject* layer)
 
 sMKExpression* getMKExpression(sDEObject* expression)
 {
-    sMKExpression* handle = nullptr;
-    return DEProcessMessage(expression, get_mk_handle, &handle) > 0 ? handle : nullptr;
+    return getMKHandle<sMKExpression>(expression);
 }
 
 int evaluateExpressionToReal(const wchar_t* expression, sMKReal* real)

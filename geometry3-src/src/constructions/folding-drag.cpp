@@ -304,11 +304,10 @@ bool showHinge(const sMKNetFoldingEdge& hinge, sDEObject* line, sDEObject* point
 {
     const std::optional<Axis> axis = axisOf(hinge);
     const Point3 start, end;
-    sMKLine3* lineHandle = nullptr;
+    sMKLine3* lineHandle = getMKHandle<sMKLine3>(line);
     sMKPoint3* place = pointToFill(point);
     DEConic3Info conic{};
-    if (!axis || !place || !line || !circle || DEProcessMessage(line, get_mk_handle, &lineHandle) <= 0 ||
-        DEProcessMessage(circle, get_conic3_info, &conic) <= 0)
+    if (!axis || !place || !lineHandle || !circle || DEProcessMessage(circle, get_conic3_info, &conic) <= 0)
         return false;
     conic.type = DECircle;
     return mk().MKSetPointDoubleCoordinates3(hinge.start, start) >= 0 &&

@@ -132,12 +132,10 @@ int getPointInView(sDEObject* relation, sDEObject* object, Anchor<PlaceOnPlane>&
     sDEObject* volume =
         isEndless ? DEGetMemberByID(relation, DEGetStringIndex(L"default_surface_clipping_transfo3", 0)) : nullptr;
     if (!isA(volume, transfo3)) return getPointAt<PlaceOnPlane>(object, anchor, anchor.point);
-    sMKTransfo3* handle = nullptr;
     const PlaneSubset3 shown;
     const PlaneParameter3& inView = anchor.inside.get();
-    const bool isFound = DEProcessMessage(volume, get_mk_handle, &handle) >= 0 &&
-                         mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
-                         mk().MKClipPlaneSubset3(shown, info.plane, handle) >= 0 &&
+    const bool isFound = mk().MKSetToFullPlaneSubset3(shown) >= 0 &&
+                         mk().MKClipPlaneSubset3(shown, info.plane, getMKHandle<sMKTransfo3>(volume)) >= 0 &&
                          mk().MKCopyPlaneParameter3(anchor.pos, inView) >= 0 &&
                          mk().MKProjectParameterOnPlaneSubset3(inView, shown, info.plane) >= 0;
     return isFound ? mk().MKGetPointFromPlaneParameter3(inView, info.plane, anchor.point) : -1;

@@ -9,8 +9,7 @@ namespace de {
 sMKReal* radiusOf(sDEObject* object, const Real& length)
 {
     DESubline3Info part{};
-    sMKReal* number = nullptr;
-    if (isFinite(object)) return DEProcessMessage(object, get_mk_handle, &number) > 0 ? number : nullptr;
+    if (isFinite(object)) return getMKHandle<sMKReal>(object);
     if (!getSubline3Info(object, &part)) return nullptr;
     const bool isMeasured = isPointLike(part) ? mk().MKSetRealDoubleValue(0, length) >= 0
                                               : mk().MKGetLengthOfSubline3(part.line, part.subset, length) > 0;

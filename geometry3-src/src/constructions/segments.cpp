@@ -56,13 +56,13 @@ bool isFree(sDEObject* point)
 }
 
 // Typed components move the end of the vector, when it is free.
-int acceptsComponents(sDEObject* relation, int message)
+int acceptsComponents(sDEObject* relation, DEAnyMessage message)
 {
     sDEObject* end = inputOf(relation, {in_end, 0});
     return isA<point3>(end) && isFree(end) ? DEProcessMessage(end, message, nullptr) : -1;
 }
 
-int setComponents(sDEObject* relation, int message, const double (&components)[3])
+int setComponents(sDEObject* relation, DEAnyMessage message, const double (&components)[3])
 {
     sDEObject *from = inputOf(relation, {in_origin, 0}), *end = inputOf(relation, {in_end, 0});
     double place[4];

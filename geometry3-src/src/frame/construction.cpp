@@ -67,10 +67,8 @@ bool takesLengths(sDEObject* object)
 bool isRadius(sDEObject* object)
 {
     double value = -1;
-    sMKReal* number = nullptr;
     if (!isFinite(object)) return isSegment(object);
-    return DEProcessMessage(object, get_mk_handle, &number) > 0 && number &&
-           mk().MKGetRealDoubleValue(number, &value) >= 0 && value > 0;
+    return mk().MKGetRealDoubleValue(getMKHandle<sMKReal>(object), &value) >= 0 && value > 0;
 }
 
 bool isConvex(sDEObject* object)
@@ -177,16 +175,6 @@ int Run::takeAll(sDEObject** objects, int capacity)
 
 namespace arguments {
 
-namespace {
-
-template <class Raw> Raw* ask(sDEObject* object)
-{
-    Raw* handle = nullptr;
-    return DEProcessMessage(object, get_mk_handle, &handle) >= 0 ? handle : nullptr;
-}
-
-} // namespace
-
 template <> sMKPoint3* handleOf(sDEObject* object, bool)
 {
     return pointToFill(object);
@@ -194,7 +182,7 @@ template <> sMKPoint3* handleOf(sDEObject* object, bool)
 
 template <> sMKLine3* handleOf(sDEObject* object, bool toFill)
 {
-    if (DEGetClass(object) == line3) return ask<sMKLine3>(object);
+    if (DEGetClass(object) == line3) return getMKHandle<sMKLine3>(object);
     if (!toFill) return getMKLine3(object);
     DESubline3Info info{};
     return DEProcessMessage(object, get_subline3_info, &info) >= 0 ? info.line : nullptr;
@@ -202,7 +190,7 @@ template <> sMKLine3* handleOf(sDEObject* object, bool toFill)
 
 template <> sMKPlane3* handleOf(sDEObject* object, bool toFill)
 {
-    if (DEGetClass(object) == plane3) return ask<sMKPlane3>(object);
+    if (DEGetClass(object) == plane3) return getMKHandle<sMKPlane3>(object);
     return toFill ? nullptr : getMKPlane3(object);
 }
 
@@ -231,12 +219,12 @@ template <> sMKNet3* handleOf(sDEObject* object, bool)
 
 template <> sMKTransfo3* handleOf(sDEObject* object, bool)
 {
-    return isA<transfo3>(object) ? ask<sMKTransfo3>(object) : nullptr;
+    return isA<transfo3>(object) ? getMKHandle<sMKTransfo3>(object) : nullptr;
 }
 
 template <> sMKReal* handleOf(sDEObject* object, bool toFill)
 {
-    return toFill || isFinite(object) ? ask<sMKReal>(object) : nullptr;
+    return toFill || isFinite(object) ? getMKHandle<sMKReal>(object) : nullptr;
 }
 
 template <> sMKExpression* handleOf(sDEObject* object, bool)
@@ -251,7 +239,8 @@ int classOf(const Run& run)
 
 bool readNumber(const Run::Taken& from, Number& number)
 {
-    if (!from.object || DEProcessMessage(from.object, get_mk_handle, &number.value) < 0 || !number.value) return false;
+    number.value = getMKHandle<sMKReal>(from.object);
+    if (!number.value) return false;
     if (from.toFill) return true;
     number.state = DERealUndefined;
     return DEProcessMessage(from.object, get_real_state_value, &number.state) > 0 && number.state == DERealFinite &&

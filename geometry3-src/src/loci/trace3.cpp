@@ -162,19 +162,14 @@ struct StoredCopy {
     bool (*read)(const Trace& trace, sDEObject* copy, const wchar_t*& text);
 };
 
-template <class Raw> Raw* handle(sDEObject* object)
-{
-    Raw* raw = nullptr;
-    return DEProcessMessage(object, get_mk_handle, &raw) >= 0 ? raw : nullptr;
-}
 template <class Raw> bool writeHandle(const Trace&, sDEObject* copy, std::wstring& text)
 {
-    write(handle<Raw>(copy), text);
+    write(getMKHandle<Raw>(copy), text);
     return true;
 }
 template <class Raw> bool readHandle(const Trace&, sDEObject* copy, const wchar_t*& text)
 {
-    return read(handle<Raw>(copy), text);
+    return read(getMKHandle<Raw>(copy), text);
 }
 
 bool writeSubline(const Trace&, sDEObject* copy, std::wstring& text)

@@ -48,9 +48,9 @@ int getCoordinates(sDEObject* object, const Point& rep, double (&coordinates)[3]
 
 // ---------------------------------------------------------------------------------------------- relations
 
-int belongsTo(sDEObject* point, int message, sDEObject* object)
+int belongsTo(sDEObject* point, sDEObject* object)
 {
-    if (const int answer = askRelation(point, message, object)) return answer;
+    if (const int answer = askRelation(point, does_belong_to, object)) return answer;
     DEOutputBelongsTo question{point, object};
     return askRelation(point, does_output_belong_to, &question);
 }

@@ -117,9 +117,9 @@ bool areEqual(sMKVector3* a, sMKVector3* b)
 }
 
 // A vector without a construction lies wherever its line does.
-int belongsTo(sDEObject* object, const Vector& rep, int message, sDEObject* other)
+int belongsTo(sDEObject* object, const Vector& rep, sDEObject* other)
 {
-    if (DEGetControllingRelation(object)) return askRelation(object, message, other);
+    if (DEGetControllingRelation(object)) return askRelation(object, does_belong_to, other);
     answerDependsOnPlaces();
     DESubplane3Info plane{};
     DESubline3Info line{};

@@ -24,8 +24,7 @@ template <class Record> bool ask(sDEObject* object, DEMessage<Record> message, R
 
 sMKPoint3* getMKPoint3(sDEObject* object)
 {
-    sMKPoint3* handle = nullptr;
-    return isDefinedA(object, point3) && DEProcessMessage(object, get_mk_handle, &handle) >= 0 ? handle : nullptr;
+    return isDefinedA(object, point3) ? getMKHandle<sMKPoint3>(object) : nullptr;
 }
 
 sMKLine3* getMKLine3(sDEObject* object)

@@ -70,10 +70,8 @@ int undefineKnownIntersectionPoints(sDEObject* a, sDEObject* b, int stride, int 
     }
     // The candidates stay the same for all known points: one that was listed twice must not take both.
     for (sDEObject* object : known) {
-        sMKPoint3* handle = nullptr;
         Coordinates place;
-        if (DEProcessMessage(object, get_mk_handle, &handle) < 0 ||
-            mk().MKGetPointDoubleCoordinates3(handle, place.data()) != 0 || !normalise(place))
+        if (mk().MKGetPointDoubleCoordinates3(getMKHandle<sMKPoint3>(object), place.data()) != 0 || !normalise(place))
             return -1;
         const Candidate* nearest = nullptr;
         double least = 0;

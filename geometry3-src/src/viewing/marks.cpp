@@ -11,7 +11,7 @@ namespace de {
 
 namespace {
 
-int passToNumber(sDEObject* mark, int message, void* data)
+int passToNumber(sDEObject* mark, DEAnyMessage message, void* data)
 {
     return DEProcessMessage(getNumberOn(mark), message, data);
 }

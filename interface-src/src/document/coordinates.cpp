@@ -24,7 +24,7 @@ sDEObject* targetOf(const Document& document)
     return DEProcessMessage(target, query_set_affine_double_coordinates_target, nullptr) == 1 ? target : nullptr;
 }
 
-bool acceptsValues(const Document& document, int message, void* values)
+bool acceptsValues(const Document& document, DEAnyMessage message, void* values)
 {
     sDEObject* target = targetOf(document);
     return (target ? DEProcessMessage(target, message, values) : DEProcessClassMessage(point3, message, values)) == 1;

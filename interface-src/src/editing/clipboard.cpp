@@ -17,38 +17,38 @@ struct Clipboard : Uncopied {
     std::map<int, std::string> data;
     sDEObject* system = nullptr;
 
-    int forward(int message, void* record, int alone) const
+    int forward(auto message, auto record, int alone) const
     {
         return system ? DEProcessMessage(system, message, record) : alone;
     }
 };
 
-int clear(sDEObject* object, Clipboard& rep, int message, void* record)
+int clear(sDEObject* object, Clipboard& rep)
 {
     rep.data.clear();
     DEClearAttribute(object, in_objects);
-    return rep.forward(message, record, 1);
+    return rep.forward(clear_clipboard, nullptr, 1);
 }
 
-int setData(Clipboard& rep, int message, DEClipboardItem& item)
+int setData(Clipboard& rep, DEClipboardItem& item)
 {
     if (!item.mData) return -1;
     rep.data[item.type] = std::string(item.mData);
     DEClipboardItem stored{item.type, rep.data[item.type].c_str()};
-    rep.forward(message, &stored, 1);
+    rep.forward(set_clipboard_data, &stored, 1);
     return 1;
 }
 
-int getData(const Clipboard& rep, int message, DEClipboardItem& item)
+int getData(const Clipboard& rep, DEClipboardItem& item)
 {
     const auto found = rep.data.find(item.type);
     item.mData = found == rep.data.end() ? nullptr : found->second.c_str();
-    return item.mData ? 1 : rep.forward(message, &item, 0);
+    return item.mData ? 1 : rep.forward(get_clipboard_data, &item, 0);
 }
 
-int hasData(const Clipboard& rep, int message, DEClipboardItem& item)
+int hasData(const Clipboard& rep, DEClipboardItem& item)
 {
-    return rep.data.contains(item.type) ? 1 : rep.forward(message, &item, 0);
+    return rep.data.contains(item.type) ? 1 : rep.forward(has_clipboard_data, &item, 0);
 }
 
 int acceptMember(const Clipboard& rep, const int& classId)
@@ -71,8 +71,7 @@ const Class<Clipboard> clipboard_class{
                  {notify_member_added, followMember},
                  {notify_member_removed, followMember},
                  {clear_clipboard, clear},
-                 {flush_clipboard,
-                  [](const Clipboard& rep, int message, void* record) { return rep.forward(message, record, 1); }},
+                 {flush_clipboard, [](const Clipboard& rep) { return rep.forward(flush_clipboard, nullptr, 1); }},
                  {set_clipboard_data, setData},
                  {get_clipboard_data, getData},
                  {has_clipboard_data, hasData}},

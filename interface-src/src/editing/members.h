@@ -22,8 +22,7 @@ bool marksCut(sDEObject* point);
 // The kernel's value of a defined object.
 template <class Handle> Handle* handleOf(sDEObject* object)
 {
-    Handle* handle = nullptr;
-    return isDefined(object) && DEProcessMessage(object, names::get_mk_handle, &handle) > 0 ? handle : nullptr;
+    return isDefined(object) ? getMKHandle<Handle>(object) : nullptr;
 }
 
 // All that goes when the objects are deleted: what can't exist without them, and what is there for them alone.

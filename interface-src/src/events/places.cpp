@@ -17,11 +17,8 @@ bool isFreePoint(sDEObject* point)
 
 std::optional<Vec> placeOfPoint(sDEObject* point)
 {
-    sMKPoint3* handle = nullptr;
     double place[4];
-    if (!isA(point, point3) || DEProcessMessage(point, get_mk_handle, &handle) != 1 || !handle ||
-        mk().MKGetPointDoubleCoordinates3(handle, place) < 0)
-        return {};
+    if (!isA(point, point3) || mk().MKGetPointDoubleCoordinates3(getMKHandle<sMKPoint3>(point), place) < 0) return {};
     const double weight = isZero(place[3]) ? 1 : place[3];
     return Vec{place[0] / weight, place[1] / weight, place[2] / weight};
 }

@@ -67,7 +67,7 @@ EventTarget getEventTarget(const Document& document, const DEInputEvent& event)
     sDEObject* const candidates[] = {!event.box || isA(pointed, view) ? document.activeTool : nullptr, pointed,
                                      document.activeTool, document.arrowTool};
     for (sDEObject* candidate : std::span(candidates).subspan(isOverToolButton(document, event) ? 3 : 0))
-        for (const int query : {query_constructor_accepted_events, query_manipulator_accepted_events}) {
+        for (const auto query : {query_constructor_accepted_events, query_manipulator_accepted_events}) {
             unsigned accepted = std::max(DEProcessMessage(candidate, query, nullptr), 0);
             if (!(accepted & mask)) continue;
             const bool isConstructor = query == query_constructor_accepted_events;
@@ -308,10 +308,12 @@ DocumentAnswers inputAnswers()
          }},
         {get_active_tool, [](const Document& d, sDEObject*& out) { out = d.activeTool; }},
         {get_tool_help,
-         [](const Document& d, int message, void* data) { return DEProcessMessage(d.activeTool, message, data); }},
+         [](const Document& d, DEToolHelp* help) { return DEProcessMessage(d.activeTool, get_tool_help, help); }},
         {get_expression_input_var_name,
-         [](const Document& d, int message, void* data) {
-             return isA(d.activeTool, expression_tool) ? DEProcessMessage(d.activeTool, message, data) : 0;
+         [](const Document& d, DEInputVariableName* name) {
+             return isA(d.activeTool, expression_tool)
+                        ? DEProcessMessage(d.activeTool, get_expression_input_var_name, name)
+                        : 0;
          }},
     };
 }

@@ -31,11 +31,9 @@ bool areSame(const Coordinates& a, const Coordinates& b)
 template <class Handle>
 bool isFixedAt(sDEObject* object, int classId, int (*getCoordinates)(Handle*, double*), const Coordinates& wanted)
 {
-    Handle* handle = nullptr;
     Coordinates found;
     return isA(object, classId) && isDefined(object) && !historyRelation(object) &&
-           DEProcessMessage(object, get_mk_handle, &handle) > 0 && getCoordinates(handle, found.data()) >= 0 &&
-           areSame(found, wanted);
+           getCoordinates(getMKHandle<Handle>(object), found.data()) >= 0 && areSame(found, wanted);
 }
 
 bool isFixedPoint(sDEObject* object, const Vec& place)

@@ -166,16 +166,16 @@ int makeLensScalable(sDEObject* object)
     return 1;
 }
 
-int turnByItself(sDEObject* object, int message)
+int turnByItself(sDEObject* object, DEAnyMessage message)
 {
     sDEObject *camera = cameraOf(object), *speed = DELookupAttributeElement(object, auto_rotate, 0, 1, real);
     return camera && speed ? askRelation(camera, message, speed) : 0;
 }
 
-int canTurnByItself(sDEObject* object, int message)
+int canTurnByItself(sDEObject* object)
 {
     sDEObject* camera = cameraOf(object);
-    return camera ? askRelation(camera, message, nullptr) : 0;
+    return camera ? askRelation(camera, query_can_auto_rotate, nullptr) : 0;
 }
 
 // A drag that the relations of the camera and of the lens share. Each step goes to the first that takes it.
@@ -305,11 +305,12 @@ int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
     }
 }
 
-int acceptedEvents(sDEObject* object, int message)
+int acceptedEvents(sDEObject* object)
 {
     const int whenSelected = hasState(object, DESelected) ? DE_ACCEPT_POINTER | DE_ACCEPT_DRAG : 0;
     sDEObject* relation = relationOf(object, projection);
-    const int steering = relation ? DEProcessMessage(relation, message, nullptr) : int{DE_ACCEPT_SECONDARY_DRAG};
+    const int steering =
+        relation ? DEProcessMessage(relation, query_manipulator_accepted_events) : int{DE_ACCEPT_SECONDARY_DRAG};
     return std::max(steering, 0) | whenSelected | DE_ACCEPT_SECONDARY_POINTER | DE_ACCEPT_DROP;
 }
 

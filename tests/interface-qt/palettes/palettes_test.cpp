@@ -176,7 +176,7 @@ TEST_F(Palettes, AnObjectOutlivesItsWidget)
 {
     sDEObject* palette = DECreateObject(view_palette, app(), host.mainWindow());
     delete deqt::widgetOf(palette);
-    for (int message : {refresh_window, show_window, hide_window})
+    for (auto message : {refresh_window, show_window, hide_window})
         EXPECT_EQ(DEProcessMessage(palette, message, nullptr), -1);
     DEDestroyObject(palette);
 }

@@ -677,7 +677,7 @@ TEST_F(Editors, APreviewOfAColourLeavesTheValuesOfATextThatIsBeingWritten)
     beginText();
     click(inLabel(label, 12));
     DEMenuActivated colour{named(L"document_view_background_color_menu"), named(L"red")};
-    for (const int message : {notify_menu_highlighted, notify_menu_dehighlighted}) send(message, &colour);
+    for (const auto message : {notify_menu_highlighted, notify_menu_dehighlighted}) send(message, &colour);
     EXPECT_EQ(DEGetAttributeElement(words(), in_objects, 0), all(real).back());
 }
 

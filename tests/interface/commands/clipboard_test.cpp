@@ -60,10 +60,8 @@ class Clipboard : public CommandTest {
             for (size_t j = 0; j < i; ++j) sizes.push_back(length(placeOf(points[i]) - placeOf(points[j])));
         for (sDEObject* one : only(known.objects(), real)) {
             double number = 0;
-            sMKReal* handle = nullptr;
             if (isA(DEGetControllingRelation(one), real_facet_of_object) || !isDefined(one)) continue; // a coordinate
-            DEProcessMessage(one, get_mk_handle, &handle);
-            if (mk().MKGetRealDoubleValue(handle, &number) >= 0) sizes.push_back(number);
+            if (mk().MKGetRealDoubleValue(getMKHandle<sMKReal>(one), &number) >= 0) sizes.push_back(number);
         }
         std::ranges::sort(sizes);
         return sizes;
@@ -1302,9 +1300,7 @@ TEST_F(Clipboard, ATextTakesTheValuesOfItsFigureAlong)
     ASSERT_EQ(Objects{shown}, only(pasted, real));
     moveTo(only(pasted, point3).at(0), {3, -4, 0});
     double centimetres = 0;
-    sMKReal* handle = nullptr;
-    DEProcessMessage(shown, get_mk_handle, &handle);
-    mk().MKGetRealDoubleValue(handle, &centimetres);
+    mk().MKGetRealDoubleValue(getMKHandle<sMKReal>(shown), &centimetres);
     EXPECT_NEAR(centimetres, 6, 0.1);
 }
 

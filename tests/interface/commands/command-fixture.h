@@ -29,7 +29,7 @@ class CommandTest : public DocumentTest {
         EXPECT_TRUE(found) << name;
         return found;
     }
-    int tell(int message, const std::wstring& name, sDEObject* value = nullptr) const
+    int tell(auto message, const std::wstring& name, sDEObject* value = nullptr) const
     {
         DEMenuActivated chosen{entry(name), value};
         return send(message, &chosen);

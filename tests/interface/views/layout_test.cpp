@@ -182,7 +182,7 @@ TEST_F(LayoutTest, ValuesSurviveBeingStoredWithAState)
     DEPageInfo paper{10.5, 14.8, 4, nullptr, nullptr, DEAnimationRunning};
     DEViewValues area{1.5, 2.25, 3, 4, true};
     DELightValues lamp{{1, 2, 3, 0}, {0.1f, 0.2f, 0.3f, 1}, {0.4f, 0.5f, 0.6f, 1}, {0.7f, 0.8f, 0.9f, 1}}, again{};
-    const auto twice = [&](int classId, int set, void* values) {
+    const auto twice = [&](int classId, auto set, auto* values) {
         sDEObject* made = DECreateObject(classId, doc, nullptr);
         DEProcessMessage(made, set, values);
         de::setState(made, DELocked);
