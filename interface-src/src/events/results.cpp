@@ -47,7 +47,7 @@ void arrangeResults(Document& document, bool isComplete)
         document.putOnVisibleLayer(result);
         giveWay(solid, result, document.getHiddenLayer());
     }
-    document.labelPlaces.findRoom({created.begin(), created.end()});
+    document.labelPlaces.findRoom(created);
 }
 
 void showCrossings(Document& document)
