@@ -134,6 +134,20 @@ TEST_F(BoundPointsTest, PointsOnPolygonsMoveWithTheirCorners)
     }
 }
 
+TEST_F(BoundPointsTest, PointsComeBackWhenTheirPolygonWasFlatForAMoment)
+{
+    const auto middle = [&](sDEObject* a, sDEObject* b) { return build(point_middle_of_two_points3, {a, b}); };
+    sDEObject *corner = freePoint(0, 0, 0), *right = freePoint(4, 0, 0), *top = freePoint(0, 4, 0);
+    sDEObject* dent = middle(middle(right, middle(corner, top)), corner);
+    const Free point = makeFree(free_point_on_plane3, in_plane,
+                                build(polygon_by_n_coplanar_points3, {corner, right, dent, top, corner}));
+    EXPECT_EQ(click(point, {above, {0.4, 0.3, 0}}), 1);
+    move(top, 0, 0, 0);
+    EXPECT_NEAR(at(point)[1], 0, 1e-9);
+    move(top, 0, 4, 0);
+    EXPECT_AT(at(point), 0.4, 0.3, 0);
+}
+
 TEST_F(BoundPointsTest, AtTheEndOfItsSegmentAPointHasNoDistanceToThat)
 {
     std::mt19937 random(3);

@@ -114,6 +114,8 @@ int PlaceOnPlane::settle(const Support& plane)
 // reaches the place, the nearest one that it covers stands in for it.
 int PlaceOnPlane::getPoint(sDEObject* object, const Support& plane, sMKPoint3* point)
 {
+    if (plane.type == DECollapsedPolygon) // for a moment, so nothing is taken over from there
+        return mk().MKGetPointFromPolygonParameter3(polypos, plane.plane, plane.subset, point);
     if (carriesPlaces(plane)) {
         int now = 0;
         mk().MKGetNumberOfSubplaneVertices3(plane.plane, plane.subset, &now);
