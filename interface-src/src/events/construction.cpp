@@ -139,7 +139,8 @@ Clicks Construction::clicks() const
     return clicks;
 }
 
-void Construction::takeUp(const Clicks& clicks)
+// Choosing the tool may make a step, so the clicks are a copy.
+void Construction::takeUp(Clicks clicks)
 {
     dropPreview();
     complete(); // what belonged to other clicks went with the step that was taken back

@@ -200,6 +200,7 @@ struct Label {
 
 void LabelPlaces::isGone(const sDEObject* object)
 {
+    if (!isA(object, glabel) && !isA(object, view)) return;
     std::erase_if(surroundings_,
                   [=](const auto& known) { return known.first.first == object || known.first.second == object; });
 }
