@@ -121,13 +121,13 @@ bool isUnitAlone(std::wstring_view operand)
     return unit != operand.npos && withoutSign(operand.substr(0, unit)) == L"1";
 }
 
-// Whether a product, which is written for the kernel, is known and has no unit.
-bool isPlainNumber(const std::wstring& product)
+// Whether a factor, which is written for the kernel, is known and has no unit.
+bool isPlainNumber(const std::wstring& factor)
 {
     const Expression trial;
     const Real number;
     MKUnits units{};
-    return mk().MKInitializeExpression(trial, product.c_str()) == 1 &&
+    return mk().MKInitializeExpression(trial, factor.c_str()) == 1 &&
            mk().MKEvaluateExpression(trial, number, &units) == 1 && !units.angle && !units.length && !units.time;
 }
 
@@ -140,10 +140,10 @@ void putInBrackets(std::wstring& text, size_t start)
 std::wstring writeForKernel(std::vector<Term> terms)
 {
     std::wstring text;
-    size_t product = 0; // where it begins
+    bool isPlain = true; // all factors so far are numbers without units
     for (size_t at = 0; at < terms.size(); ++at) {
         std::vector<std::wstring>& operands = terms[at].operands;
-        if (isSum(terms[at].before)) product = text.size() + 1;
+        if (isSum(terms[at].before)) isPlain = true;
         if (terms[at].before == L'*' && std::ranges::count(units, withoutSign(operands[0])))
             operands[0].insert(operands[0].find_first_not_of(signs_and_blanks), 1, L'1');
         for (size_t i = 0; i < operands.size(); ++i) {
@@ -151,8 +151,7 @@ std::wstring writeForKernel(std::vector<Term> terms)
             const size_t unit = findUnit(operands[i], !isLast);
             if (unit == std::wstring::npos) continue;
             // Behind 3/4 it is the unit of the quotient, but 6cm/4cm is divided by a length.
-            const bool isDivisor = terms[at].before == L'/',
-                       isOfQuotient = isDivisor && isPlainNumber(text.substr(product));
+            const bool isDivisor = terms[at].before == L'/', isOfQuotient = isDivisor && isPlain;
             // The kernel itself gives the unit behind a single power to all of it, as in 10^-2 cm.
             const bool isOfNumber = isNumber(operands[i].substr(0, unit)) && !isOfQuotient;
             if (isOfNumber && (isLast ? i < 2 : i == 0 && isUnitAlone(operands[i]))) continue;
@@ -173,6 +172,7 @@ std::wstring writeForKernel(std::vector<Term> terms)
         }
         if (term.before) text += term.before;
         text += power;
+        isPlain = isPlain && isPlainNumber(power);
     }
     return text;
 }
@@ -180,7 +180,7 @@ std::wstring writeForKernel(std::vector<Term> terms)
 std::wstring writeAsTyped(std::vector<Term> terms)
 {
     std::wstring text;
-    size_t product = 0;
+    bool isPlain = true;
     for (const auto& [before, operands] : terms) {
         std::wstring power = operands[0];
         for (size_t i = 1; i < operands.size(); ++i) {
@@ -189,11 +189,11 @@ std::wstring writeAsTyped(std::vector<Term> terms)
             power += L'^' + operands[i];
         }
         const bool hasUnit = findUnit(operands.back(), false) != std::wstring::npos || isUnitAlone(operands[0]);
-        if (before == L'/' && hasUnit && isPlainNumber(text.substr(product)))
-            putInBrackets(power, power.find_first_not_of(blanks));
-        if (isSum(before)) product = text.size() + 1;
+        if (isSum(before)) isPlain = true;
+        if (before == L'/' && hasUnit && isPlain) putInBrackets(power, power.find_first_not_of(blanks));
         if (before) text += before;
         text += power;
+        isPlain = isPlain && isPlainNumber(power);
     }
     return text;
 }

@@ -178,6 +178,9 @@ void DocumentRenderingArea::layOut()
         const QPointF half(window.width() / 2.0, window.height() / 2.0), middle = half + offset_;
         wantedOffset_ = {along(middle.x(), half.x(), pageBefore.left(), pageBefore.right(), page.left(), page.right()),
                          along(middle.y(), half.y(), pageBefore.top(), pageBefore.bottom(), page.top(), page.bottom())};
+    } else if (!pageBefore.isNull()) {
+        // Another page may have grown. The active one stays in its place.
+        wantedOffset_ += (boxOfActivePage().topLeft() - pageBefore.topLeft()).toPoint();
     }
     applyOffset();
     if (button_ == Up) resendMouseMoveEvent(); // the pointer is over something else now

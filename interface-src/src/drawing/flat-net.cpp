@@ -125,12 +125,22 @@ double turnAlongFolds(const Store2DMKDevice& net, double width, double height)
     return (turned.width > turned.height) == (width > height) ? turn : turn + 90;
 }
 
+// Askew only if it doesn't fit otherwise.
+double turnOnPage(const Store2DMKDevice& net, const DEViewValues& size)
+{
+    const double turn = turnAlongFolds(net, size.width, size.height);
+    return Turned(net, turn).fitsInto(size.width, size.height) ? turn : bestTurn(net, size);
+}
+
 // In the middle of the view.
 Matrix placementOf(const Store2DMKDevice& net, double turn, const DEViewValues& size)
 {
     if (net.edges.empty()) return {};
-    const bool fits = turn >= 0 && Turned(net, turn).fitsInto(size.width, size.height);
-    const auto& [right, up, x, y, width, height] = Turned(net, fits ? turn : bestTurn(net, size));
+    if (turn < 0)
+        turn = bestTurn(net, size);
+    else if (!Turned(net, turn).fitsInto(size.width, size.height))
+        turn = turnOnPage(net, size);
+    const auto& [right, up, x, y, width, height] = Turned(net, turn);
     return {{right.x, up.x, 0, 0, right.y, up.y, 0, 0, 0, 0, 1, 0, -x, -y, 0, 1}};
 }
 
@@ -218,18 +228,15 @@ void enlargeToNet(sDEObject* net, double& width, double& height)
         if (Turned(outline, degrees).fitsInto(width, height)) return;
     // Upright, as paper lies in printers.
     const Turned upright(outline, turnAlongFolds(outline, 0, 1));
-    width = upright.width + margins;
-    height = upright.height + margins;
+    width = std::max(width, upright.width + margins);
+    height = std::max(height, upright.height + margins);
 }
 
-// Askew only if it doesn't fit otherwise.
 NetView layOnPage(sDEObject* net, const DEViewValues& size)
 {
     Net3 flat;
     Store2DMKDevice outline;
-    if (!layFlat(net, true, flat, outline)) return {-1, true};
-    const double turn = turnAlongFolds(outline, size.width, size.height);
-    return {Turned(outline, turn).fitsInto(size.width, size.height) ? turn : bestTurn(outline, size), true};
+    return {layFlat(net, true, flat, outline) ? turnOnPage(outline, size) : -1, true};
 }
 
 bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const NetView& laid, const DEGLRenderView& request)
@@ -240,6 +247,8 @@ bool renderGNetView3(sDEObject* shownIn, sDEObject* net, const NetView& laid, co
     if (!request.node || DEProcessMessage(shownIn, get_view_info, &info) <= 0 ||
         !layFlat(net, laid.showsOutside, flat, outline))
         return false;
+    info.values.width = request.node->width / (request.zoom * request.scaleX); // with the room that the net needs
+    info.values.height = request.node->height / (request.zoom * request.scaleY);
     const Matrix placement = placementOf(outline, laid.turn, info.values);
     const Matrix toClip = viewProjection(request, info.values) * Matrix::scaling(1, 1, -0.5) * placement;
 

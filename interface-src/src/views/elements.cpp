@@ -1,6 +1,8 @@
 #include "elements.h"
 
+#include "drawing/workspace.h"
 #include "zyvde-commands.h"
+#include "zyvde-geometry3-names.h"
 
 #include <algorithm>
 #include <cstring>
@@ -27,6 +29,14 @@ void setRectangle(sDEObject* element, const Rectangle& rectangle)
         Rectangle copy = rectangle;
         DEProcessMessage(element, set_widget_values, &copy);
     }
+}
+
+std::optional<Rectangle> shownRectangleOf(sDEObject* view)
+{
+    std::optional<Rectangle> place = rectangleOf(view);
+    sDEObject* net = DELookupAttributeElement(view, target_polynet, 0, 1, polynet3);
+    if (place && net) enlargeToNet(net, place->width, place->height);
+    return place;
 }
 
 void requestLayout(sDEObject* document)

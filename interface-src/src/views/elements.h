@@ -27,6 +27,8 @@ template <class Rep, double Rep::*member> Stored<Rep, NoFamily> storedLength(int
 using Rectangle = DEWidgetValues;
 std::optional<Rectangle> rectangleOf(sDEObject* element);
 void setRectangle(sDEObject* element, const Rectangle& rectangle);
+// The place that a view takes on its page. A net is shown whole and at its true size, and enlarges both if it must.
+std::optional<Rectangle> shownRectangleOf(sDEObject* view);
 
 void requestLayout(sDEObject* document);
 

@@ -76,7 +76,7 @@ int layOutViews(sDEObject* object, const DEElementsLayout& layout)
     int answer = 0;
     for (int i = 0; i < DEGetAttributeSize(object, views); ++i) {
         sDEObject* element = DELookupAttributeElement(object, views, i, 0, view);
-        const std::optional<Rectangle> place = element ? rectangleOf(element) : std::nullopt;
+        const std::optional<Rectangle> place = element ? shownRectangleOf(element) : std::nullopt;
         if (!place) continue;
         DEElementsLayout inner = layout;
         inner.parent = appendBox(layout.parent, layout.scaleX * place->x, layout.scaleY * place->y,
@@ -122,7 +122,7 @@ bool wouldTakeDrop(sDEObject* object, const DEInputEvent& event)
 }
 
 // Clearing the data tells the window that it is welcome.
-int drop(sDEObject* object, const Page& rep, const DEProcessManipulatorInput& input)
+int drop(sDEObject* object, const DEProcessManipulatorInput& input)
 {
     DEInputEvent& event = *input.event;
     int answer = DEInputNotTaken;
@@ -130,22 +130,21 @@ int drop(sDEObject* object, const Page& rep, const DEProcessManipulatorInput& in
         answer = DEInputTaken;
     else if (event.kind == DEDropMoveEvent)
         answer = wouldTakeDrop(object, event) ? DEInputTaken : DEInputNotTaken;
-    else if (pasteLayoutFromClipboard(input.document, object, event.dragData,
-                                      rep.width / event.box->width * event.layoutX,
-                                      rep.height / event.box->height * event.layoutY))
+    else if (pasteLayoutFromClipboard(input.document, object, event.dragData, event.unitsPerPixelX * event.layoutX,
+                                      event.unitsPerPixelY * event.layoutY))
         answer = DEInputEdited;
     if (answer) event.dragData = nullptr;
     return answer;
 }
 
-int manipulate(sDEObject* object, const Page& rep, DEProcessManipulatorInput& input)
+int manipulate(sDEObject* object, DEProcessManipulatorInput& input)
 {
     if (!input.event) return -1;
     if (!input.event->box) return DEInputNotTaken;
     switch (input.event->kind) {
     case DEClickEvent: return click(object, input);
     case DEDropMoveEvent:
-    case DEDropEvent: return drop(object, rep, input);
+    case DEDropEvent: return drop(object, input);
     default: return passOn;
     }
 }
