@@ -149,6 +149,21 @@ TEST_F(Drawing, TheFullScreenAndBackLeavesThePageWhereItWas)
     }
 }
 
+TEST_F(Drawing, APageStaysWhereItIsWhenAnotherOneGrows)
+{
+    command(L"document_insert_empty_page_menu");
+    sDEObject* other = de::askObject(document(), get_active_page);
+    command(L"document_goto_previous_page_menu");
+    const QPointF before = boxOf(activeView()).topLeft();
+    DEPageInfo paper{};
+    DEProcessMessage(other, get_page_info, &paper);
+    paper.width *= 3;
+    DEProcessMessage(other, set_page_info, &paper);
+    DEUpdateWorkspaceLayout update{};
+    DEProcessMessage(document(), update_workspace_layout, &update);
+    EXPECT_LE((boxOf(activeView()).topLeft() - before).manhattanLength(), 1);
+}
+
 TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
 {
     sDEObject* point = makePoint({2, 2, 0});
