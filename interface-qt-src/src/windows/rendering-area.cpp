@@ -180,7 +180,8 @@ void DocumentRenderingArea::layOut()
                          along(middle.y(), half.y(), pageBefore.top(), pageBefore.bottom(), page.top(), page.bottom())};
     } else if (!pageBefore.isNull()) {
         // Another page may have grown. The active one stays in its place.
-        wantedOffset_ += (boxOfActivePage().topLeft() - pageBefore.topLeft()).toPoint();
+        const QPointF moved = wantedOffset_ + boxOfActivePage().topLeft() - pageBefore.topLeft();
+        wantedOffset_ = {wholePixels(std::round(moved.x())), wholePixels(std::round(moved.y()))};
     }
     applyOffset();
     if (button_ == Up) resendMouseMoveEvent(); // the pointer is over something else now
