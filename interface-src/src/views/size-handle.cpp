@@ -48,7 +48,7 @@ void moveSide(Side side, double pointer, double limit, double grid, double& star
 
 void SizeHandle::updateGeometry(double scaleX, double scaleY)
 {
-    const std::optional<Rectangle> whole = rectangleOf(target);
+    const std::optional<Rectangle> whole = shownRectangleOf(target);
     if (!whole) return;
     int pixels = 4;
     getSettingsIntValue(DEGetTopOwner(target), L"app_settings/layout_anchor_size", &pixels);
