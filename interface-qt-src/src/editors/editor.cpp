@@ -144,8 +144,9 @@ const LiveItem* storedItem(sTKHandle& text, int id)
     return stored.item(id);
 }
 
-bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
+bool keepPart(sTKHandle& text, int id, int part, QString typed)
 {
+    typed.replace(u'\u2212', u'-'); // a printed minus sign
     const LiveItem* item = storedItem(text, id);
     if (!item) return false;
     const std::wstring facet = item->part(part).attributes.value(u"facet"_s).toStdWString();
@@ -158,14 +159,14 @@ bool keepPart(sTKHandle& text, int id, int part, const QString& typed)
 // and z, like "E: 2x + y = 3", is kept as what is 0 in it, behind its name.
 bool keepWithCaption(sTKHandle& text, int id, int part, const QString& typed)
 {
-    static const QRegularExpression words(u"^[\\p{L}\\p{M}\\p{N}\\s'’′″(),.:]*$"_s), axis(u"^\\d*[xyz]$"_s),
-        sign_at_end(u"\\s*=\\s*$"_s);
+    static const QRegularExpression words(u"^[\\p{L}\\p{M}\\p{N}\\s'’′″(),.:]*$"_s), sign_at_end(u"\\s*=\\s*$"_s),
+        equation(u"^([\\d\\s.,]*[xyz]=|\\d[\\d\\s.,]*=.*(?<!\\p{L})[xyz](?!\\p{L}))"_s); // 2x = 6, or 6 = 2x+y
     const qsizetype sign = typed.lastIndexOf(u'=');
     if (!de::isA(text.owner, glabel) || sign < 0) return false;
-    const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed();
+    const QString left = typed.left(sign).trimmed(), right = typed.mid(sign + 1).trimmed().replace(u'\u2212', u'-');
     const qsizetype name = left.lastIndexOf(u':') + 1;
     const QString term = left.mid(name).trimmed();
-    if (!words.match(term).hasMatch() || axis.match(term).hasMatch()) {
+    if (!words.match(term).hasMatch() || equation.match(term + "=" + right).hasMatch()) {
         const bool isNegative = right.startsWith(u'-');
         const QString size = right.mid(isNegative).trimmed();
         const bool isSum = size.contains(u'+') || size.contains(u'-');

@@ -1072,9 +1072,11 @@ TEST_F(Editors, AnEquationIsKeptAsWhatIsZeroInIt)
                                             {"2x+3y=0.5z+1", L"2*x+3*y-(0.5*z+1)", ""},
                                             {"x-y=0", L">x-y<", ""},
                                             {"2(x-1)-3 (y+2)+4 z=0", L"2*(x-1)-3*(y+2)+4*z", ""},
+                                            {"6=2x+y", L"6-(2*x+y)", ""},
+                                            {"2 x = \u2212y", L"2*x+y", ""},
                                             {"E: 2x = 6", L"2*x-6", "E: "}}) {
         click(rectOf(activeView()).topLeft() + QPoint(100, 60 + 40 * row++));
-        type(typed);
+        compose({}, typed);
         key(Qt::Key_Return);
         std::wstring stored;
         DESerializeTreeRep(de::OwnedTree(DESerializeObject(all(expression).back())).get(), DEOutStreamToString(stored));
