@@ -75,6 +75,17 @@ QSize sizeOf(sDEObject* document, DEDocumentWorkspaceLayout layout, const QRect&
     return {static_cast<int>(size.width() + 1e-6), static_cast<int>(size.height() + 1e-6)};
 }
 
+// Where the view is drawn on its page. A net takes the room that it needs.
+QRect placeOf(sDEObject* view, sDEObject* document, DEDocumentWorkspaceLayout layout)
+{
+    DEProcessMessage(document, get_document_workspace_layout, &layout);
+    const std::unique_ptr<DEBoxHierarchy, decltype(&DEDestroyBoxHierarchy)> boxes(layout.root, DEDestroyBoxHierarchy);
+    DEBoxHierarchy* box = nullptr;
+    double x = 0, y = 0;
+    if (!boxes || !DEGetObjectBoxInHierarchy(boxes.get(), view, &box, &x, &y)) return {};
+    return QRectF(x, y, box->width, box->height).toRect();
+}
+
 } // namespace
 
 QSurfaceFormat drawingFormat(int samples)
@@ -146,12 +157,10 @@ QImage renderDocumentImage(const DEPrintDocumentToBitmap& request, QWidget* pare
     layout.scale = 1;
     layout.page = request.page;
     QRect part;
-    if (DEViewValues place{}; !request.page)
+    if (!request.page)
         layout.view = request.view;
-    else if (DEProcessMessage(request.view, get_view_values, &place) > 0)
-        part = QRectF(place.x * layout.resolutionX, place.y * layout.resolutionY, place.width * layout.resolutionX,
-                      place.height * layout.resolutionY)
-                   .toRect();
+    else if (request.view)
+        part = placeOf(request.view, request.document, layout);
     if (!request.showProgress) return renderOffscreen(request.document, layout, request.factor, {}, part);
 
     BitmapProgressDialog dialog(parent);

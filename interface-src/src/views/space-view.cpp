@@ -360,8 +360,8 @@ int drawNet(sDEObject* object, const NetView& rep, const DEGLRenderView& request
 
 void keepTurn(sDEObject* object, NetView& rep)
 {
-    DEViewValues size{};
-    if (DEProcessMessage(object, get_view_values, &size) > 0 && netOf(object)) rep = layOnPage(netOf(object), size);
+    const std::optional<Rectangle> place = shownRectangleOf(object);
+    if (place && netOf(object)) rep = layOnPage(netOf(object), {place->width, place->height, 0, 0, 0});
 }
 
 bool writeTurn(const NetView& rep, std::wstring& text)

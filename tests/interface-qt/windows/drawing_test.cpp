@@ -43,6 +43,15 @@ class Drawing : public WindowUser, public QObject {
             for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == color.rgb();
         return count;
     }
+    // Of the active page, or of a view on it.
+    QImage copiedPicture(bool showProgress, sDEObject* view = nullptr)
+    {
+        const de::OwnedObject result(DECreateObject(bitmap, nullptr, nullptr));
+        DEPrintDocumentToBitmap request{
+            document(), de::askObject(document(), get_active_page), view, 0, 0, 50, 2, result.get(), showProgress};
+        EXPECT_EQ(DEProcessMessage(document(), print_to_bitmap, &request), 1);
+        return deqt::convertDEBitmapToImage(result.get());
+    }
     int frames = 0;
 };
 
@@ -154,14 +163,23 @@ TEST_F(Drawing, APageStaysWhereItIsWhenAnotherOneGrows)
     command(L"document_insert_empty_page_menu");
     sDEObject* other = de::askObject(document(), get_active_page);
     command(L"document_goto_previous_page_menu");
-    const QPointF before = boxOf(activeView()).topLeft();
     DEPageInfo paper{};
     DEProcessMessage(other, get_page_info, &paper);
-    paper.width *= 3;
-    DEProcessMessage(other, set_page_info, &paper);
-    DEUpdateWorkspaceLayout update{};
-    DEProcessMessage(document(), update_workspace_layout, &update);
-    EXPECT_LE((boxOf(activeView()).topLeft() - before).manhattanLength(), 1);
+    const auto widen = [&](double width) {
+        paper.width = width;
+        DEProcessMessage(other, set_page_info, &paper);
+        DEUpdateWorkspaceLayout update{};
+        DEProcessMessage(document(), update_workspace_layout, &update);
+    };
+    for (const wchar_t* scale : {L"document_scale_1_1_menu", L"document_scale_1_2_menu"}) {
+        widen(21);
+        command(scale);
+        mainWindow()->resize(mainWindow()->size() - QSize(200, 0)); // where all fits, the pages come to its middle
+        settle();
+        const QPointF before = boxOf(activeView()).topLeft();
+        widen(100);
+        EXPECT_LE((boxOf(activeView()).topLeft() - before).manhattanLength(), 1) << before.x();
+    }
 }
 
 TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
@@ -169,14 +187,7 @@ TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
     sDEObject* point = makePoint({2, 2, 0});
     useTool(L"arrow_tool");
     ASSERT_TRUE(comesToRest());
-    const auto picture = [&](bool showProgress) {
-        const de::OwnedObject result(DECreateObject(bitmap, nullptr, nullptr));
-        DEPrintDocumentToBitmap request{
-            document(), de::askObject(document(), get_active_page), nullptr, 0, 0, 50, 2, result.get(), showProgress};
-        EXPECT_EQ(DEProcessMessage(document(), print_to_bitmap, &request), 1);
-        return deqt::convertDEBitmapToImage(result.get());
-    };
-    const QImage plain = picture(false);
+    const QImage plain = copiedPicture(false);
     EXPECT_EQ(plain.size(), QSize(413, 584));
     EXPECT_LT(pixelsOf(plain, Qt::white), plain.width() * plain.height() - 5000);
 
@@ -184,8 +195,27 @@ TEST_F(Drawing, ACopiedPictureShowsNeitherSelectionNorHighlightNorTip)
     ASSERT_EQ(selection(), de::Objects{point});
     move(spotOf({0, 0, 0}));
     de::insertInDocumentSet(document(), DELayoutSelectionSet, activeView());
-    EXPECT_TRUE(picture(true) == plain);
+    EXPECT_TRUE(copiedPicture(true) == plain);
     EXPECT_GT(pixelsOf(onScreen(), Qt::black), 0) << "the window draws on with its own context";
+}
+
+TEST_F(Drawing, ACopiedPictureOfANetIsWhole)
+{
+    useTool(L"cube_tool");
+    for (const de::Vec place : {de::Vec{-3, 3, 0}, de::Vec{0, 0, 0}, de::Vec{2, 2, 0}}) click(spotOf(place));
+    useTool(L"polynet_free_folding_from_polynet3");
+    click(spotOf({2, 1, 3}));
+    command(L"document_insert_net_page_menu");
+    DEViewValues small{5, 5, 0, 0, 0};
+    DEPageInfo paper{};
+    sDEObject* page = de::askObject(document(), get_active_page);
+    DEProcessMessage(page, get_page_info, &paper);
+    paper.width = paper.height = 5;
+    DEProcessMessage(page, set_page_info, &paper);
+    DEProcessMessage(activeView(), set_view_values, &small);
+    const QImage picture = copiedPicture(false, activeView());
+    EXPECT_GT(picture.width(), 12 * 50 / 2.54) << "three squares of 4 cm";
+    EXPECT_EQ(picture.size(), copiedPicture(false).size());
 }
 
 TEST(WithoutOpenGL, TheWindowSaysSo)
