@@ -173,6 +173,26 @@ TEST_F(TracesTest, OfPolygonsAreUndone)
     expectSame(manyPlaces);
 }
 
+TEST_F(TracesTest, GetTheirOldestPlacesBackWithTheirSize)
+{
+    sDEObject* trace = traceOf(build(point_middle_of_two_points3, {a, b}));
+    for (const double x : {4, 6, 8, 10}) move(b, x, 0, 0);
+    const de::OwnedTree before(DESerializeObjectForUndo(document));
+    setCapacity(trace, 2);
+    const de::OwnedTree after(DESerializeObjectForUndo(document));
+
+    sDETreeRep *forward = nullptr, *backward = nullptr;
+    ASSERT_EQ(DEBuildDeltaTrees(before.get(), after.get(), &forward, &backward), 1);
+    const de::OwnedTree redo(forward), undo(backward);
+    std::vector<sDEObject*> touched;
+    DEParseObjectForUndo(undo.get(), document, DEObjectStreamToVector(touched));
+    EXPECT_EQ(capacity(trace), 250);
+    EXPECT_EQ(places(trace), Places({1, 2, 3, 4, 5}));
+    DEParseObjectForUndo(redo.get(), document, DEObjectStreamToVector(touched));
+    EXPECT_EQ(capacity(trace), 2);
+    EXPECT_EQ(places(trace), Places({4, 5}));
+}
+
 TEST_F(TracesTest, RecordWhileANumberIsNearZero)
 {
     sDEObject *middle = build(point_middle_of_two_points3, {a, b}), *number = make(real, L"0.05");
@@ -224,7 +244,8 @@ TEST_F(TracesTest, SurviveDamagedDocuments)
     EXPECT_EQ(places(trace), Places({1, 2}));
     EXPECT_EQ(parse(trace, names::size, L"2"), 1);
     EXPECT_EQ(parse(trace, value, L"(1,0,0,1)(2,0,0,1)(3,0,0,1)"), 1);
-    EXPECT_EQ(places(trace), Places({2, 3}));
+    EXPECT_EQ(DEProcessMessage(trace, push_object_in_trace3, freePoint(4, 0, 0)), 1);
+    EXPECT_EQ(places(trace), Places({3, 4}));
 
     for (const wchar_t* name : {L"real", L"trace3", L"nothing", L""}) {
         EXPECT_EQ(parse(trace, class_name, name), 0);
