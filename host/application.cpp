@@ -580,6 +580,9 @@ bool Application::eventFilter(QObject* watched, QEvent* event)
 {
     // The answers hold until somebody goes on working.
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) mayEnd_ = false;
+    // A dialog opens. What moves by itself goes on from here afterwards, however long that and its work take.
+    if (event->type() == QEvent::WindowBlocked)
+        for (sDEObject* document : documentsInSight()) DEProcessMessage(document, perform_animation_init, nullptr);
     if (event->type() != QEvent::FileOpen || watched != qApp) return false;
     documents_.open(static_cast<QFileOpenEvent*>(event)->file().toStdU32String());
     return true;

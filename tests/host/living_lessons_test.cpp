@@ -184,6 +184,36 @@ TEST_F(LivingLesson, TheMidpointOfARunningPointDrawsItsPath)
     EXPECT_TRUE(de::isDefined(newest(locus1d3)));
 }
 
+TEST_F(LivingLesson, ARunningPointWaitsForADialog)
+{
+    construct("circle_on_plane_by_center_and_point3", {{-3, -3, 0}, {0, 0, 0}, {4, 0, 0}});
+    construct("free_point_in_space3", {{0, -4, 0}});
+    sDEObject* runner = newest(point3);
+    pickTool("arrow_tool");
+    clickAt(placeOf(runner));
+    constexpr double speed = 2; // centimetres per second
+    DEAnimationData data{1, speed, DECentimetresPerSecond, 0, 0, 0};
+    DEDocumentAnimationData state{DEAnimationStarting};
+    DEProcessMessage(document(), set_selection_animation_data, &data);
+    DEProcessMessage(document(), set_document_animation_data, &state);
+    const de::Vec start = placeOf(runner);
+    ASSERT_TRUE(waitFor([&] { return distance(placeOf(runner), start) > 0.2; }));
+
+    de::Vec held;
+    QElapsedTimer sinceClosed;
+    answerDialog([&](QWidget* dialog) {
+        held = placeOf(runner);
+        QTest::qWait(1500);
+        EXPECT_EQ(placeOf(runner), held);
+        dialog->close();
+        sinceClosed.start();
+    });
+    command(L"help_about_menu");
+    ASSERT_TRUE(waitFor([&] { return placeOf(runner) != held; }));
+    const double way = distance(placeOf(runner), held);
+    EXPECT_LT(way, speed * sinceClosed.elapsed() / 1000.0 + 0.1);
+}
+
 TEST_F(LivingLesson, NamesLooksAndANewDefinitionAreUndoneAndRedone)
 {
     const QImage empty = picture();

@@ -25,6 +25,7 @@ int Document::setAnimationState(int state)
 
 void Document::restartAnimation()
 {
+    for (sDEObject* one : membersOf(object, view)) DEProcessMessage(one, reset_auto_rotate_timer, nullptr);
     if (getAnimationState() != DEAnimationStopped) setAnimationState(DEAnimationStarting);
 }
 
@@ -150,6 +151,7 @@ DocumentAnswers animationAnswers()
         {set_document_animation_data,
          [](Document& d, const DEDocumentAnimationData& data) { return d.setAnimationState(data.state); }},
         {perform_animation, tick},
+        {perform_animation_init, [](Document& d) { d.restartAnimation(); }},
         {support_animation,
          [](Document& d) { return sendToAll(pointsOfPage(d, pageInfoOf(d.getActivePage())), support_animation); }},
         {perform_auto_rotate, [](Document& d) { return sendToAll(membersOf(d.object, view), perform_auto_rotate); }},

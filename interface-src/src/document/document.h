@@ -111,7 +111,7 @@ struct DE_EXPORT Document : Uncopied {
     int getAnimationState();
     int setAnimationState(int state);
     bool canRun();           // whether a point of the active page has a speed
-    void restartAnimation(); // if it runs: the time that has passed since the last tick doesn't count
+    void restartAnimation(); // for what moves: the time that has passed since the last tick doesn't count
     // What moves by itself now: the relations of the points of an animation with all that is computed from them, and
     // the cameras of views that turn.
     ObjectSet findRunning() const;

@@ -296,6 +296,23 @@ TEST_F(DocumentMessages, APointRunsAlongItsCircleWhileThePageIsAnimated)
     EXPECT_EQ(rep().getAnimationState(), DEAnimationStarting);
 }
 
+TEST_F(DocumentMessages, ATurningViewGoesOnFromWhereItIsWhenItsClockIsSet)
+{
+    DEViewAttributes turning{{}, 0, nullptr, named(L"fast_auto_rotate")};
+    DEProcessMessage(activeView(), set_view_attributes, &turning);
+    const auto turn = [&] {
+        EXPECT_EQ(send(perform_auto_rotate), 1);
+        DEProcessTasks(0);
+        return spotOf({4, 0, 0}).x;
+    };
+    const int start = turn();
+    usleep(200'000);
+    send(perform_animation_init);
+    EXPECT_EQ(turn(), start);
+    usleep(200'000);
+    EXPECT_NE(turn(), start);
+}
+
 TEST_F(DocumentMessages, FreePointsPulseUnlessLockedOrHidden)
 {
     int on = 1;
