@@ -502,6 +502,30 @@ TEST_F(ElementsTest, ThePartsOfAHullStayBetweenTheSamePoints)
 
 } // namespace
 
+// Such as the shadow of a cube. Any of its corners may go.
+TEST_F(ElementsTest, TheFaceOfAFlatHullStaysWhateverItsCornersAre)
+{
+    D = freePoint(6, 6, 0);
+    sDEObject *tip = freePoint(3, 3, 0), *hull = build(polynet_convex_by_n_points3, {A, B, C, D, tip, A}),
+              *face = pickElement(DEPickFace, hull, 2, 2), *stored = pickElement(DEPickFace, hull, 2, 2);
+    parse(DEGetControllingRelation(stored), position, L"-1027"); // by its first corners, as documents have it
+    const auto expectArea = [&](double wanted) {
+        for (sDEObject* one : {face, stored}) {
+            EXPECT_TRUE(de::isDefined(one));
+            EXPECT_NEAR(area(one), wanted, 1e-9);
+        }
+    };
+    for (sDEObject* corner : {A, B, C, D}) {
+        const Place home = at(corner);
+        move(corner, 3, 3, 0);
+        expectArea(18);
+        move(corner, home[0], home[1], home[2]);
+        expectArea(36);
+    }
+    move(tip, 3, 3, 4); // over its base
+    expectArea(36);
+}
+
 // Both are between the same points.
 TEST_F(ElementsTest, TheSidesOfAFlatTriangleStayApartInFiles)
 {
