@@ -88,7 +88,11 @@ TEST_F(QuadricTest, SpheresThatAreFlat)
     EXPECT_TRUE(arePlanesEqual(*Plane3::fromCoordinates(ground->frame[3]), plane(0, 0, 1, -2)));
     const auto wall = sphereByCenterAndPoint(infinity, point(2, 5, 7));
     EXPECT_TRUE(arePlanesEqual(*Plane3::fromCoordinates(wall->frame[3]), plane(1, 0, 0, -2)));
-    EXPECT_EQ(sphereByCenterAndPoint(point(2, 5, 7), infinity)->kind, DoublePlane);
+    for (const Point3& center : {point(2, 5, 7), Point3(0, 1, 0, 0)}) { // nothing of it is left in the figure
+        const auto faraway = sphereByCenterAndPoint(center, infinity);
+        EXPECT_EQ(faraway->kind, DoublePlane);
+        EXPECT_EQ(length(xyz(faraway->frame[3].v)), 0);
+    }
 
     EXPECT_FALSE(sphereByFourPoints(point(0, 0, 0), point(1, 1, 1), point(2, 2, 2), point(3, 3, 3)));
     EXPECT_FALSE(sphereByFourPoints(point(0, 0, 0), point(1, 1, 1), point(2, 0, 2), infinity));
