@@ -103,6 +103,7 @@ constexpr double beside = 1; // What lies right at the pointer comes before all 
 struct Hit : DEGLPickInfo {
     int dimension;
     bool isHidden = false;
+    bool isOutOfSight = false; // as what is hidden, and what lies behind a plane
     double depth() const { return atPointer == HUGE_VAL ? beside + zmin / 4294967295.0 : atPointer / 2 + 0.5; }
     bool isPoint() const { return dimension == DEPointPrimitive && isA(DEDereference(object), point3); }
 };
@@ -120,7 +121,8 @@ struct Readings {
     DEPickInfo& add(DEPickType type, const Hit& at, sDEObject* first, sDEObject* second = nullptr,
                     sDEObject* third = nullptr)
     {
-        return entries.emplace_back(DEPickInfo{type, at.depth(), {first, second, third}, {}, 0, 0, at.isHidden});
+        const bool isHidden = kindOf(type) == DEPickPointOnSurface ? at.isOutOfSight : at.isHidden;
+        return entries.emplace_back(DEPickInfo{type, at.depth(), {first, second, third}, {}, 0, 0, isHidden});
     }
     void add(Types types, const Hit& first, sDEObject* second = nullptr)
     {
@@ -266,7 +268,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     if (std::ranges::any_of(all, isLine))
         std::erase_if(all,
                       [](const Hit& hit) { return hit.dimension == DETextPrimitive && hit.atPointer == HUGE_VAL; });
-    // Through a plane one looks at the figure, but of what has no hidden parts nothing is seen there either.
+    // Through a plane one looks at the figure, but a new point lies on the plane, and of what has no hidden parts
+    // nothing is seen there either.
     std::uint32_t wall = UINT32_MAX, plane = UINT32_MAX;
     for (const Hit& hit : all) {
         if (!covers(hit)) continue;
@@ -276,7 +279,8 @@ void decodeSelectBuffer(std::vector<DEGLPickInfo> found, DEPickVector& pick)
     std::vector<Hit> hits;
     for (Hit& hit : all) {
         hit.isHidden = hit.zmin > wall;
-        if (hit.zmin <= std::min(wall, plane) || !(looksOf(hit.object).state & DENoHiddenParts)) hits.push_back(hit);
+        hit.isOutOfSight = hit.zmin > std::min(wall, plane);
+        if (!hit.isOutOfSight || !(looksOf(hit.object).state & DENoHiddenParts)) hits.push_back(hit);
     }
 
     const auto capacity = static_cast<size_t>(std::max(pick.capacity, 0));

@@ -356,6 +356,22 @@ TEST_F(NewPoints, APointFitsIntoTheEquationOfItsPlane)
     EXPECT_EQ(all(glabel).size(), 2u);
 }
 
+// Half of it lies below.
+TEST_F(NewPoints, BeforeASphereAPointLiesOnTheGround)
+{
+    build(L"sphere_by_center_and_point3", {Vec{0, 0, 0}, Vec{0, 2.5, 0}});
+    const Spot centre = spotOf(Vec{0, 0, 0});
+    useTool(L"free_point_in_space3");
+    std::set<std::string> tips;
+    for (int y = -100; y <= 130; y += 10)
+        for (int x = -100; x <= 100; x += 10) {
+            move(Spot{centre.x + x, centre.y + y});
+            tips.insert(tip());
+            for (sDEObject* point : rep().construction.inputs()) EXPECT_GT(placeOf(point).z, -1e-6) << x << ", " << y;
+        }
+    EXPECT_TRUE(tips.contains("a new point (on the sphere)") && tips.contains("a new point (on the plane)"));
+}
+
 // Such as the clock on a tower, whose back corner is pointed at through the wall.
 TEST_F(NewPoints, WhatLiesInsideASolidDoesntKeepAPointFromItsWall)
 {
