@@ -57,14 +57,6 @@ DEGraphicAttributesValues looksOf(sDEObject* object)
     return values;
 }
 
-// Dots and hatches, which planes have, leave in sight what lies behind. Holes are too small for that.
-bool isSeenThrough(sDEObject* surface)
-{
-    const int style = looksOf(surface).surfaceStyle;
-    return style == DENoSurface || style == DESmallDotSurface || style == DELargeDotSurface ||
-           style >= DESmallHatchSurface;
-}
-
 bool isInBackground(sDEObject* object)
 {
     const bool isSurface =
@@ -234,6 +226,13 @@ void setRay(const Matrix& clipToScene, double x, double y, DEPickVector& pick)
 }
 
 } // namespace
+
+bool isSeenThrough(sDEObject* surface)
+{
+    const int style = looksOf(surface).surfaceStyle;
+    return style == DENoSurface || style == DESmallDotSurface || style == DELargeDotSurface ||
+           style >= DESmallHatchSurface;
+}
 
 void addEntry(DEPickVector& pick, const DEPickInfo& entry)
 {

@@ -552,6 +552,26 @@ TEST_F(Pointing, AnEdgeAtTheBackOfItsSolidIsTakenWhereNoFaceIsWanted)
     expectTips("a new point (on the edge)");
 }
 
+// An edge that is seen has some room around it.
+TEST_F(Pointing, BesideAnEdgeAtTheBackItsSolidIsMeant)
+{
+    const Vec up{0, 0, std::sqrt(2) * length(Vec{1, 1.5, 0})}, back{-1.25, -0.25, 0};
+    cube();
+    for (const int aside : {-6, -5, 5, 6})
+        for (const bool isBehind : {true, false}) {
+            const Spot edge = spotOf(isBehind ? back : back + up);
+            const int y = isBehind ? edge.y + aside : edge.y + std::abs(aside); // of the other only the near side
+            for (const auto& [tool, seen, hidden] :
+                 {std::tuple{L"edges_and_faces_tool", "this edge", "this face"},
+                  {L"object_image_by_point_reflection3", "Reflection of this edge...", "Reflection of this cube..."},
+                  {L"length_of_object3", "Length of this edge", "Length of this edge"}}) {
+                useTool(tool);
+                move(Spot{edge.x, y});
+                EXPECT_EQ(tip(), isBehind ? hidden : seen) << aside;
+            }
+        }
+}
+
 TEST_F(Pointing, TheBackOfTheBaseOnWhichASolidWasBuiltIsTakenLikeAnEdge)
 {
     build(L"square_tool", {Vec{-3, -3, 0}, Vec{0, 0, 0}, Vec{1, 1.5, 0}});
