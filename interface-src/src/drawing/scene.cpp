@@ -495,12 +495,12 @@ void pick(sDEObject* shownIn, const DEGView3Info& info, Camera& camera, const DE
     const unsigned flags = request.flags | DE_RENDER_NO_HIGHLIGHT | DE_RENDER_NO_SELECTION;
     DEGraphicDeviceToGL device(drawing, camera, info, request.zoom, {}, true);
     device.record.view = shownIn;
-    std::vector<Shown> objects = whatIsShown(shownIn, info.view, flags);
+    // A preview can't be picked, and must not change what lies on top.
+    std::vector<Shown> objects = whatIsShown(shownIn, info.view, flags, DENoPicking);
     const size_t freePoints = putFreePointsLast(objects);
     for (size_t i = 0; i < objects.size(); ++i) {
         const Shown& shown = objects[i];
         if (i == freePoints) device.bringPointsForward();
-        if (shown.stateBits & (DENoDisplay | DENoPicking)) continue;
         if (shown.dimension == DESurfacePrimitive) device.drawSurfaces(shown.object, shown.stateBits, shown.setback);
         device.drawLines(shown.object, shown.stateBits, setbackOfLines(shown));
         selection.add(shown.object, drawing);

@@ -207,7 +207,7 @@ void bringPartsForward(std::vector<Shown>& all)
 
 } // namespace
 
-std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsigned flags)
+std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsigned flags, unsigned without)
 {
     std::vector<Shown> all;
     const Objects replayed = solidsOfReplay(shownIn, info.attributes);
@@ -216,7 +216,7 @@ std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsig
     for (sDEObject* object : objects) {
         unsigned bits = stateOf(object) & ~ignored;
         if (std::ranges::count(replayed, object)) bits |= shown_in_full;
-        if (!(bits & DENoDisplay) || bits & DEHighlighted)
+        if ((!(bits & DENoDisplay) || bits & DEHighlighted) && !(bits & without))
             all.push_back({object, bits, DEProcessMessage(DEDereference(object), get_primitive_dimension, nullptr)});
     }
     setSurfacesBack(all);

@@ -13,6 +13,7 @@ struct Shown {
 };
 
 // The newest first: where two things coincide, the one that is drawn first stays. The flags are those for rendering.
-std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsigned flags);
+// What has a state of `without` is left out, and buries nothing.
+std::vector<Shown> whatIsShown(sDEObject* shownIn, const DEViewInfo& info, unsigned flags, unsigned without = 0);
 
 } // namespace de

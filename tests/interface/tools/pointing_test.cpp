@@ -332,6 +332,24 @@ TEST_F(Pointing, ASideIsMeantAndNotTheLineBehindIt)
     EXPECT_EQ(tip(), "Length of this segment");
 }
 
+// Such as the shadow of a cube, and below it the square on which that stands.
+TEST_F(Pointing, TheAreaIsThatOfTheFaceThatTheTipNames)
+{
+    const Vec place{1.3, 0.7, 0};
+    build(L"triangle_by_three_points3", {Vec{1.5, -0.5, 0}, Vec{1.5, 1.5, 0}, Vec{0.5, 1, 0}});
+    useTool(L"polynet_convex_by_n_points3");
+    for (const Vec& corner : {Vec{3, -3, 0}, Vec{3, 3, 0}, Vec{1, 3.5, 0}, Vec{-2, 3, 0}, Vec{-2, -3, 0}})
+        click(corner);
+    key(DEReturnKey);
+    useTool(L"area_of_object3");
+    for (const char* time : {"first", "again"}) { // with a preview of the face
+        move(place);
+        EXPECT_EQ(tip(), "Area of this face") << time;
+    }
+    click(place);
+    EXPECT_NEAR(valueOf(newest(real)), 31.25, 1);
+}
+
 // Another polygon elsewhere, smaller and older, changes nothing about that.
 TEST_F(Pointing, AFaceThatWasPickedOutLiesOnItsSolid)
 {
