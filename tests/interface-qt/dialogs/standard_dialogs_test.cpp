@@ -99,6 +99,30 @@ TEST_F(StandardDialogs, AWholePathIsTakenAsItIsTyped)
     }
 }
 
+TEST_F(StandardDialogs, WhatStandsBetweenQuotationMarksIsNoNameOfItsOwn)
+{
+    makeFile("big.zyv");
+    typeName("a \"big\" box");
+    EXPECT_EQ(askForFile(DESaveFile), "a 'big' box.zyv");
+    // A name from elsewhere is proposed in the same way, and a click opens its file.
+    const QString foreign = "cone 3\".zyv";
+    makeFile(foreign);
+    answerDialog([](QWidget* dialog) { static_cast<QDialog*>(dialog)->accept(); });
+    EXPECT_EQ(askForFile(DESaveFile, foreign), "cone 3'.zyv");
+    answerDialog([&](QWidget* dialog) {
+        auto* list = child<QAbstractItemView>(dialog, "listView");
+        QModelIndexList found;
+        QTRY_VERIFY(!(found = list->model()->match(list->model()->index(0, 0, list->rootIndex()), Qt::DisplayRole,
+                                                   foreign, 1, Qt::MatchExactly))
+                         .empty());
+        list->setFocus();
+        list->setCurrentIndex(found[0]);
+        static_cast<QDialog*>(dialog)->accept();
+        if (dialog->isVisible()) dialog->close();
+    });
+    EXPECT_EQ(askForFile(DEOpenFile), foreign.toStdString());
+}
+
 TEST_F(StandardDialogs, NoFileIsReplacedWithoutAYes)
 {
     makeFile("taken.zyv");
