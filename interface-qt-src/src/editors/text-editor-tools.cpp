@@ -6,6 +6,7 @@
 #include "ground/resources.h"
 #include "text/text-handle.h"
 #include "windows/system-clipboard.h"
+#include "zyvde-commands.h"
 #include "zyvde-tools.h"
 
 #include <QApplication>
@@ -286,8 +287,14 @@ void ZyvTextEdit::insertTool(sDEObject* tool)
 
 void ZyvTextEdit::copy()
 {
-    const QString markup = TKIGetCopyFromRender(mText, document().selectedText());
-    if (!markup.isEmpty()) QApplication::clipboard()->setMimeData(createTextMimeSource(markup).release());
+    const QByteArray markup = TKIGetCopyFromRender(mText, document().selectedText()).toUtf8();
+    if (markup.isEmpty()) return;
+    sDEObject* board = DEGetMemberByID(engineDocument(), clipboard);
+    DEClipboardItem item{DEClipboardText, markup.constData()};
+    DEProcessMessage(board, clear_clipboard, nullptr);
+    DEProcessMessage(board, set_clipboard_data, &item);
+    de::setElements(board, in_objects, de::elementsOf(mText->owner, in_objects));
+    DEProcessMessage(board, flush_clipboard, nullptr);
 }
 
 void ZyvTextEdit::paste()

@@ -5,7 +5,6 @@
 #include "ground/conversions.h"
 #include "zyvde-objects.h"
 
-#include <QUuid>
 #include <QWidget>
 
 using namespace names;
@@ -15,17 +14,6 @@ namespace deqt {
 using namespace Qt::StringLiterals;
 
 namespace {
-
-// Objects are numbered alike in every document, so a copy must say whose it means. The name lives and dies with the
-// document's window, and no other document ever has it, in this run of the program or in another.
-QString documentName(sDEObject* textOwner)
-{
-    constexpr char property[] = "nameInCopies";
-    QWidget* area = screenWindowOf(textOwner);
-    if (!area) return {};
-    if (!area->property(property).isValid()) area->setProperty(property, QUuid::createUuid().toString(QUuid::Id128));
-    return area->property(property).toString();
-}
 
 // What a live item shows at this moment.
 QString wordsOf(sDEObject* owner, const Element& item)
@@ -90,7 +78,6 @@ QString makeCopyString(sDEObject* owner, QString markup)
         if (!object || !DEGetID(object)) return shown;
         item.attributes.remove(u"index"_s);
         item.attributes[u"id"_s] = QString::number(DEGetID(object));
-        item.attributes[u"document"_s] = documentName(owner);
         return buildTag(u"zvobject"_s, item.attributes, shown);
     });
     return markup;
@@ -105,13 +92,14 @@ QString TKIGetCopyFromRender(sTKHandle* text, const QString& markup)
 int TKIPasteText(sTKHandle* text, const QString& copy)
 {
     if (!isText(text) || !de::isA(text->owner, names::text)) return 0;
-    const QString here = documentName(text->owner);
+    sDEObject* document = DEGetOwner(text->owner);
+    // The number alone may mean another object, here by now or in another document.
+    const de::Objects copied = de::elementsOf(DEGetMemberByID(document, clipboard), in_objects);
     QString markup = copy;
     replaceLiveItems(markup, [&](Element& item) {
         const int id = numberIn(item.attributes, u"id"_s).value_or(0);
-        const bool isOurs = id && !here.isEmpty() && item.attributes.take(u"document"_s) == here;
-        sDEObject* object = isOurs ? DEGetMemberByID(DEGetOwner(text->owner), id) : nullptr;
-        const int index = object ? de::liveItemFor(text->owner, object) : -1;
+        sDEObject* object = id ? DEGetMemberByID(document, id) : nullptr;
+        const int index = object && std::ranges::count(copied, object) ? de::liveItemFor(text->owner, object) : -1;
         if (index < 0) return item.content;
         item.attributes.remove(u"id"_s);
         item.attributes[u"index"_s] = QString::number(index);

@@ -20,10 +20,10 @@ DE_EXPORT sTKRenderDevice* TKICreateQtDevice(QPainter* painter);
 // The text with the values that its live items have now, for other programs and for printing. 0 when it is empty.
 DE_EXPORT int TKIGetHtmlString(sTKHandle* text, sDEOutStream* out);
 
-// Markup of this text for the clipboard: live items name their object and its document, and hold their value. Null
-// for a label.
+// Markup of this text for the clipboard: live items name their object, and hold their value. Null for a label.
 DE_EXPORT QString TKIGetCopyFromRender(sTKHandle* text, const QString& markup);
-// Inserts such markup. Live items of other documents become plain text.
+// Inserts such markup. A live item stays one when its object, which the clipboard lists, is still in this document.
+// Any other becomes plain text.
 DE_EXPORT int TKIPasteText(sTKHandle* text, const QString& markup);
 
 // For an editor that its creator places and deletes.

@@ -233,6 +233,25 @@ TEST_F(Editors, ACopiedValueStaysAliveOnlyInItsDocument)
     EXPECT_TRUE(de::elementsOf(words(), in_objects).empty());
 }
 
+TEST_F(Editors, ACopiedValueIsWordsOnceItsNumberMeansAnotherObject)
+{
+    const int steps = undoSteps();
+    sDEObject* label = buildDistance();
+    const int number = DEGetID(de::getLabelTarget(label));
+    beginText();
+    click(inLabel(label, 12));
+    key(Qt::Key_A, Qt::ControlModifier);
+    key(Qt::Key_C, Qt::ControlModifier);
+    endText();
+    while (undoSteps() > steps) key(Qt::Key_Z, Qt::ControlModifier);
+    buildDistance();
+    ASSERT_EQ(DEGetID(all(real).back()), number);
+    beginText();
+    key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(shownText(), QApplication::clipboard()->text().toStdString());
+    EXPECT_TRUE(de::elementsOf(words(), in_objects).empty());
+}
+
 TEST_F(Editors, AToolBecomesAButtonThatChoosesIt)
 {
     beginText();
