@@ -13,8 +13,8 @@ class QDropEvent;
 namespace deqt {
 
 inline constexpr char ownTextFormat[] = "application/x-zyvtext", qtTextFormat[] = "application/x-qrichtext";
-inline constexpr char layoutFormat[] = "tavro3d/layout", documentFormat[] = "application/tavro3d",
-                      interObjectFormat[] = "tavro3d/interobj";
+inline constexpr char layoutFormat[] = "tavro3d/layout", figureFormat[] = "tavro3d/figure",
+                      documentFormat[] = "application/tavro3d", interObjectFormat[] = "tavro3d/interobj";
 
 // Rich text as plain text, as Qt's rich text without the marks of live items, and as it is. QClipboard::setMimeData
 // takes it over with release().

@@ -252,6 +252,29 @@ TEST_F(Editors, ACopiedValueIsWordsOnceItsNumberMeansAnotherObject)
     EXPECT_TRUE(de::elementsOf(words(), in_objects).empty());
 }
 
+// The next run of the program is another program, which finds what the first one has left on the clipboard.
+TEST_F(Editors, AFigureIsPastedInAnotherProgramWithPlainWordsForWhatStaysBehind)
+{
+    for (const bool isWhole : {true, false}) {
+        SCOPED_TRACE(isWhole);
+        sDEObject* label = buildDistance();
+        beginText();
+        click(inLabel(label, 12));
+        endText();
+        isWhole ? void(command(L"select_all_menu"))
+                : de::insertInDocumentSet(document(), DESelectionSet, de::Objects{box()});
+        command(L"edit_copy_menu");
+        restart();
+        buildDistance(); // with the same numbers as the copied objects
+        const size_t points = all(point3).size();
+        command(L"edit_paste_menu");
+        key(Qt::Key_Return);
+        EXPECT_EQ(all(point3).size(), points + (isWhole ? 2 : 0));
+        EXPECT_EQ(de::elementsOf(words(), in_objects), isWhole ? de::Objects{all(real).back()} : de::Objects());
+        EXPECT_TRUE(markupOf(words()).contains(isWhole ? "<zvobject" : " cm")) << markupOf(words()).toStdString();
+    }
+}
+
 TEST_F(Editors, AToolBecomesAButtonThatChoosesIt)
 {
     beginText();

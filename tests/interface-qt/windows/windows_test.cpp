@@ -238,6 +238,7 @@ TEST_F(Windows, TheClipboardOffersEveryFormAndYieldsToOtherPrograms)
               "<!--StartFragment-->a 𝔸<sup>-2n</sup><sub>1</sub><!--EndFragment-->");
     EXPECT_TRUE(deqt::RichTextDecode(offered, deqt::ownTextFormat).contains("<zvobject index=0>"));
     EXPECT_EQ(offered->data(deqt::layoutFormat), QByteArray("<page/>", 8));
+    EXPECT_EQ(offered->data(deqt::figureFormat), QByteArray("<figure/>", 10));
 
     DEClipboardItem figure{DEClipboardFigure, nullptr};
     EXPECT_EQ(DEProcessMessage(board, has_clipboard_data, &figure), 1);
