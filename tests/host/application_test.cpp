@@ -417,6 +417,27 @@ Outcome run(const fs::path& program, const QStringList& arguments)
             process.readAllStandardError().toStdString()};
 }
 
+TEST_F(Program, ExportsAFileAsItsWindowShowsIt)
+{
+    const fs::path file = folder / "views.zyv", shown = folder / "shown.png", read = folder / "read.png";
+    start(false);
+    sDEObject* document = documents().createFrom(ZYV_RESOURCE_DIR "/templates/technical.zyv");
+    for (const double height : {1, 3}) { // from above they are in one place
+        DEEditionCoordinates place{1, 1, 2, height};
+        DEProcessMessage(document, set_edition_coordinates, &place);
+        DEInputEvent letter{};
+        letter.kind = DEKeyInputEvent;
+        letter.key = {DECharacterKey, 'P', nullptr};
+        DEProcessMessage(document, process_input_event, &letter);
+    }
+    ASSERT_EQ(de::membersOf(document, glabel).size(), 2u);
+    ASSERT_TRUE(documents().saveTo(document, file) && documents().close(document));
+    chooseFile(shown);
+    ASSERT_TRUE(documents().exportActivePage(documents().open(file)));
+    ASSERT_TRUE(documents().exportFirstPage(file, read));
+    EXPECT_EQ(QImage(shown.c_str()), QImage(read.c_str()));
+}
+
 TEST_F(Program, ExportsFromWhereverItIsInstalled)
 {
     const fs::path home = folder / "géométrie dans l'espace", zyv = home / "bin" / "zyv";

@@ -16,7 +16,8 @@ class DE_EXPORT LabelPlaces : Uncopied {
     enum Occasion { // and which of them move
         Edit,       // those around which something has changed
         Drag,       // numbers that lie on another text
-        Return      // to what a file or a step holds: none in the first view
+        Return,     // to what a step holds: none in the first view
+        Opening     // of a file: the same, on all pages
     };
     explicit LabelPlaces(Document& document) : document_(document) {}
 

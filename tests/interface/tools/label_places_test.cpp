@@ -340,7 +340,7 @@ class LabelsInViews : public LabelPlaces {
 
     de::Objects shown() const
     {
-        de::Objects found = de::elementsOf(activePage(), views);
+        de::Objects found = de::elementsOf(all(page)[0], views);
         std::erase_if(found, [](sDEObject* one) { return !de::isA(one, gview3); });
         return found;
     }
@@ -378,6 +378,17 @@ TEST_F(LabelsInViews, FindRoomInEachAlsoAfterADragUndoAndSaving)
     expectLegible("redone");
     EXPECT_EQ(placesInAll()[0], first);
     reopen();
+    expectLegible("opened");
+    EXPECT_EQ(placesInAll()[0], first);
+    EXPECT_FALSE(isDirty());
+}
+
+TEST_F(LabelsInViews, FindRoomOnAPageToWhichNobodyTurns)
+{
+    const Places first = placesInAll()[0];
+    ASSERT_TRUE(rep().addPageFromTemplate(zyv::wide(templatePath("default")).c_str(), false));
+    reopen();
+    ASSERT_NE(activePage(), all(page)[0]);
     expectLegible("opened");
     EXPECT_EQ(placesInAll()[0], first);
     EXPECT_FALSE(isDirty());
