@@ -60,10 +60,13 @@ std::optional<FormulaFault> findFaultOfInput(const std::wstring& reference, cons
     int place = 0;
     if (DEParseInt(reference.c_str() + 1, &end, &place) <= 0 || place >= std::ssize(inputs)) return {};
     sDEObject* object = inputs[place];
-    if (!object || isA(object, real) || isA(object, expression)) return {};
+    const bool isNumber = isA(object, real) || isA(object, expression), hasField = *end == L'.';
+    if (!object || (isNumber && !hasField)) return {};
+    // The area A has no coordinates, but there may also be a point A.
+    if (isNumber) return FormulaFault{unknown_name_fault.data(), userText(reference, names)};
     const Real number;
     DERealFacetRequest request{end + 1, number, {}, DERealUndefined};
-    if (*end == L'.' && DEProcessMessage(object, get_real_facet, &request) == 1) return {};
+    if (hasField && DEProcessMessage(object, get_real_facet, &request) == 1) return {};
     return FormulaFault{L"formula_coordinate_fault_string", names[place]};
 }
 

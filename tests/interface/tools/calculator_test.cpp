@@ -234,6 +234,7 @@ TEST_F(Calculator, AFormulaThatHasNoResultSaysWhatItLacks)
         {L"sin 30°", "“sin” needs brackets, as in sin(2)"},
         {L"√a", "“√” needs brackets, as in √(2)"},
         {L"d_y/2", "“d_y” is unknown: click its value"},
+        {L"a_x", "“a_x” is unknown: click its value"},
         {L"2*b", "Write b_x, b_y or b_z for a coordinate"},
         {L"5mm", "Write lengths in cm, not in mm"},
         {L"5 km²", "Write lengths in cm, not in km"},
@@ -581,6 +582,11 @@ TEST_F(Calculator, AClickedCoordinateTakesThePlaceOfAnUnknownName)
         for (const Spot& place : places) click(place);
         EXPECT_EQ(formula, L"(a_x-b_x)/a_x") << narrow(typed);
     }
+    writeWithCaption(L"5", L"Q = ", {100, 100});
+    useTool(L"expression_tool");
+    typeFormula(L"Q_x*Q");
+    click(places[0]);
+    EXPECT_EQ(formula, L"a_x*Q");
 }
 
 TEST_F(Calculator, ANumberShowsItsLetterInTheFormulaUnlessItsCaptionDoes)
