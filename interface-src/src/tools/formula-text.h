@@ -12,6 +12,8 @@ namespace de {
 
 using InputNames = std::span<const std::wstring>;
 
+inline constexpr wchar_t pi = L'\u03c0'; // stands for itself, and in no name
+
 DE_EXPORT std::wstring kernelText(std::wstring_view user, InputNames names);
 DE_EXPORT std::wstring userText(std::wstring_view kernel, InputNames names);
 
