@@ -371,7 +371,6 @@ int takePaletteInput(sDEObject* tool, ExpressionTool& rep, const DEExpressionWin
     rep.shown.marked = input.marked;
     if (input.action == DEExpressionTextChanged) {
         rep.shown.text = input.text ? input.text : L"";
-        std::ranges::replace(rep.shown.text, L'\u2212', L'-'); // a printed minus sign
         takeTypedNames(rep.shown);
         updateExpression(tool, rep);
         updatePalette(tool, rep, typed_fields);
