@@ -1078,6 +1078,7 @@ TEST_F(Editors, ANumberMayBeTypedWithItsCaption)
         {Qt::Key_Home, "the ", "the long side ", L"8cm+1cm+2cm"},
         {all_of_it, "the long side 3cm", "the long side ", L"3cm"},
         {all_of_it, "c = 7cm", "c = ", L"7cm"},
+        {all_of_it, "1. x = 5", "1. x = ", L"5"},
     };
     for (const auto& [before, typed, caption, shown] : cases) {
         mouse(QTest::MouseDClick, area(), inLabel(label, 4));
