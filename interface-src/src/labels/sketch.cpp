@@ -102,6 +102,7 @@ Sketch::Sketch(sDEObject* shownIn) : view(shownIn)
     for (const auto& [side, row] : {std::pair(&right_, 0), {&up_, 1}})
         *side = direction({toView_.at(row, 0), toView_.at(row, 1), toView_.at(row, 2)}).value_or(Vec{});
     sheet = info.view.values;
+    zoom = optic.at(0, 0);
 }
 
 Vec Sketch::placeOf(const DELabelAnchor& point) const
